@@ -46,7 +46,7 @@ test('shows reasoning, steps and text live, then replaces them with the finished
   await expect(page.locator('[data-reasoning-live-seq65]')).toContainText('Reasoning');
   await continueUntil('app_settings');
   await expect(live).toContainText('Checking settings');
-  for (const words of ['I looked around', 'On the team', 'My clock']) {
+  for (const words of ['I looked around', 'The team', 'My clock']) {
     await continueUntil(words);
     await expect(page.locator('.message--streaming')).toContainText(words);
     await expect(live).toContainText('Tolva is responding');

@@ -96,7 +96,7 @@ test('a change at a service is reviewed, sent once and reported in the chat', as
   service.sendResponses();
   await expect(card(page)).toContainText('Ran');
   await page.keyboard.press('Escape');
-  await expect(page.locator('.message--assistant').last()).toContainText('has taken it');
+  await expect(page.locator('.message--assistant').last()).toContainText('accepted it');
 
   await link(page).click();
   await expect(card(page)).toContainText('Ran');

@@ -38,7 +38,7 @@ test('adds a server after its fingerprint was confirmed', async ({ page, engine 
   await layer.getByRole('button', { name: /Workshop/ }).click();
   await layer.getByRole('button', { name: 'Control' }).click();
   await layer.getByRole('button', { name: 'What the bot did' }).click();
-  await expect(layer.getByRole('listitem')).toContainText('A bot may work here');
+  await expect(layer.getByRole('listitem')).toContainText('A bot can work here');
   await host.remove();
 });
 

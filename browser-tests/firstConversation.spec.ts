@@ -199,7 +199,7 @@ test.describe('with fast answers', () => {
     await engine.kill();
     await engine.start();
 
-    await expect(lastAnswer(page)).toContainText('This answer broke off.');
+    await expect(lastAnswer(page)).toContainText('This answer was cut off.');
     await expect(question).toHaveCount(1);
     const asked = (await readMessages(engine, bot)).filter(({ text }) => text === 'slow, please');
     expect(asked).toHaveLength(1);

@@ -194,7 +194,7 @@ test('a guest with a used-up budget can ask for more or use their own model', as
   await expect(page.getByText('token limit is used up')).toHaveCount(0);
   await page.keyboard.press('Escape');
   await sendMessage(page, 'Three');
-  await expect(messageWithText(page, 'On a model of your own')).toBeVisible();
+  await expect(messageWithText(page, 'On your own model')).toBeVisible();
 
   // After the owner raises the budget, the bot is available again.
   await sendAsOwner(engine, 'POST', `/api/bot-invites/${invite_id}/top-up`, {

@@ -66,7 +66,7 @@ test('lists what a bot remembers, and removes a fact on request', async ({ page,
   const memory = page.getByRole('dialog', { name: 'Active memory' });
   await page.locator('#tolva-composer').fill('Please remember: I like tea');
   await page.keyboard.press('Enter');
-  await expect(page.locator('.message--assistant').last()).toContainText('I have noted that');
+  await expect(page.locator('.message--assistant').last()).toContainText("I've noted that");
   await expect(page.locator('.memory-pill-seq69')).toBeAttached();
 
   await chooseInConversationMenu(page, 'Active memory');
@@ -74,7 +74,9 @@ test('lists what a bot remembers, and removes a fact on request', async ({ page,
   await expectAccessible(page, '.memory-panel-seq69');
   await memory.getByRole('button', { name: 'Ask to forget' }).click();
   await page.keyboard.press('Enter');
-  await expect(page.locator('.message--assistant').last()).toContainText('gone from my notes');
+  await expect(page.locator('.message--assistant').last()).toContainText(
+    'removed that from my notes',
+  );
   await expect(page.locator('.memory-pill-seq69')).toHaveCount(0);
 });
 
@@ -86,7 +88,7 @@ test('a fact proposed for all bots can be accepted in the team memory', async ({
   const field = page.locator('#tolva-composer');
   await field.fill('Remember for all: Anna is our accountant');
   await field.press('Enter');
-  const card = page.getByRole('group', { name: 'Shall all bots know this: Anna?' });
+  const card = page.getByRole('group', { name: 'Should all bots know this: Anna?' });
   await expect(card.getByRole('button', { name: 'Allow', exact: true })).toBeEnabled();
 
   await clickButton(page, 'Tools and memory');

@@ -96,7 +96,7 @@ test('a shared page with a PIN opens for others until its link is revoked', asyn
   await expectAccessible(visit, 'body');
   await visit.getByLabel('PIN').fill('Oslo8');
   await visit.getByRole('button', { name: 'Open' }).click();
-  await expect(visit.getByRole('alert')).toHaveText('This PIN does not fit.');
+  await expect(visit.getByRole('alert')).toHaveText('This PIN is wrong.');
   await visit.getByLabel('PIN').fill('Oslo7');
   await visit.getByRole('button', { name: 'Open' }).click();
   const shared = visit.frameLocator('iframe');

@@ -106,7 +106,9 @@ test('an owner publishes a bot, and lends it to a guest who requests it', async 
   // it.
   await page.keyboard.press('Escape');
   const inbox = page.getByRole('dialog', { name: 'Waiting for you' });
-  const asking = inbox.getByRole('listitem').filter({ hasText: 'bea@example.org asks for me' });
+  const asking = inbox
+    .getByRole('listitem')
+    .filter({ hasText: 'bea@example.org would like to use me' });
   // The second unread entry is the visitor's report.
   await page.getByRole('button', { name: 'Inbox · 2 unread', exact: true }).click();
   await asking.getByRole('button', { name: 'Open' }).click();

@@ -19,7 +19,7 @@ test('counts down the free messages, and grants more after a sign-in by e-mail',
     await field.fill(text);
     await field.press('Enter');
     await expect(page.locator('.message--user').last()).toContainText(text);
-    await expect(page.locator('.message').last()).toContainText('I only practise here');
+    await expect(page.locator('.message').last()).toContainText("I'm only practising here");
   };
   const pill = page.locator('.starter-pill83');
   const plus = page.getByRole('button', { name: 'Add to message' });

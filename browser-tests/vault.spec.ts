@@ -58,7 +58,7 @@ test('exports the workspace to one file and restores it from there', async ({ pa
   await field.press('Enter');
   const isAnswered = async (text: string) => {
     await expect(page.locator('.message--user').last()).toContainText(text);
-    await expect(page.locator('.message').last()).toContainText('I only practise here');
+    await expect(page.locator('.message').last()).toContainText("I'm only practising here");
   };
   await isAnswered('lighthouse');
   let settings = await openSettings(page, 'Import memory');

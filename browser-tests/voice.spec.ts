@@ -133,7 +133,7 @@ test('a bot draws a picture with a connected model only after approval', async (
   const call = { name: 'generate_image', arguments: JSON.stringify({ prompt }) };
   model.replies = [{ calls: [call] }, { text: 'There they are.' }];
   await sendMessage(page, 'Draw me some hills');
-  await expect(page.getByText('Draw a picture with gpt-image-2?')).toBeVisible();
+  await expect(page.getByText('Create a picture with gpt-image-2?')).toBeVisible();
   expect(maker.requests.filter((one) => one.prompt === prompt)).toEqual([]);
   await page
     .getByRole('button', { name: /^Allow/ })

@@ -132,7 +132,7 @@ test.each<[string, () => void, RegExp]>([
       db.exec('PRAGMA user_version = 9999');
       db.close();
     },
-    /^A newer version of Tolva has written this data\. Update Tolva\.$/,
+    /^This data was written by a newer version of Tolva\. Update Tolva\.$/,
   ],
 ])('the error for %s says what to do', async (_, damageFolder, sentence) => {
   restoreRelease('december-2026');

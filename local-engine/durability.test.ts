@@ -92,7 +92,7 @@ test('a killed engine keeps every message that it confirmed', async () => {
   const [partial, notice] = all.slice(all.findIndex(({ text }) => text === 'slow') + 1);
   expect(partial?.text).toMatch(/^Good things take a moment/);
   expect(notice).toMatchObject({ turnTerminal: true, turnId: partial?.turnId });
-  expect(notice?.text).toContain('broke off');
+  expect(notice?.text).toContain('was cut off');
 });
 
 test('a clean-up that is killed is either complete or has changed nothing', async () => {
@@ -196,7 +196,7 @@ test.runIf(process.platform === 'linux')(
 
     execFileSync('prlimit', ['--pid', String(child.pid), '--fsize=unlimited:unlimited']);
     let all = await messages();
-    while (!all.at(-1)?.text.includes('broke off')) all = await messages();
+    while (!all.at(-1)?.text.includes('was cut off')) all = await messages();
     expect(await send('thanks')).toMatchObject({ ok: true });
   },
 );

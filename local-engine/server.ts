@@ -30,7 +30,7 @@ import { webhookEndpoint } from './routes/webhookEndpoint';
 import { TestRules } from './testRules';
 
 const phonesOnlyMessage = `Only phones may open this Tolva here.
-At its computer, under Settings, Devices, switch on "My other computers".`;
+On its computer, under Settings, Devices, switch on "My other computers".`;
 
 /**
  * Returns the language of the page that sent the request. The client's own requests name exactly
@@ -114,7 +114,7 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
     });
     if (isForeign) {
       if (!isPhoneAppPage(c, engine.settings.phonePages)) {
-        throw new ApiError(403, 'foreign_origin', 'Another page may not ask the engine.');
+        throw new ApiError(403, 'foreign_origin', 'Other pages may not use the engine.');
       }
       // Sets the CORS headers on the Node.js response, because event streams do not use the
       // response of the framework. Sockets have no response.
@@ -162,7 +162,7 @@ function createErrorResponse(error: Error): Response {
   const isGone = (error as NodeJS.ErrnoException).code === 'ECONNRESET';
   if (!isGone) console.error(error);
   const body = asPermanentError(error)?.toBody() ?? {
-    error: 'The engine failed at this. Its terminal says why.',
+    error: 'Something went wrong in the engine. Its terminal says why.',
     code: 'engine_failed',
   };
   return Response.json(body, { status: 500 });

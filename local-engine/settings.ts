@@ -123,7 +123,7 @@ function readMailSender({ TOLVA_MAIL_SERVER, TOLVA_MAIL_FROM }: NodeJS.ProcessEn
   // The address contains a password, so the error must not repeat it.
   if (sender) return sender;
   throw new Error(
-    'TOLVA_MAIL_SERVER must look like smtps://name:password@mail.example.org. If the name is not an e-mail address, set TOLVA_MAIL_FROM.',
+    'TOLVA_MAIL_SERVER must look like smtps://name:password@mail.example.org. If the name is not an email address, set TOLVA_MAIL_FROM.',
   );
 }
 

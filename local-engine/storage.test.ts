@@ -20,7 +20,7 @@ beforeEach(async () => {
 });
 afterEach(() => tolva.remove());
 
-const sentence = { disk_full: /^The disk is full/, data_locked: /^Another program holds/ };
+const sentence = { disk_full: /^The disk is full/, data_locked: /^Another program has locked/ };
 
 test.each(['disk_full', 'data_locked'] as const)(
   'while the database cannot be written (%s), shows the reason and keeps the running answer',

@@ -47,7 +47,7 @@ export function restoreUrl(address: string, stored: string | undefined): string 
 }
 
 const createMaskedValueError = (field: string) =>
-  new ApiError(400, 'hidden_value', `A hidden value was changed. Type it anew in full.`, field);
+  new ApiError(400, 'hidden_value', `A hidden value was changed. Enter it again in full.`, field);
 
 /**
  * Replaces the given secrets in a text. Some servers repeat the secrets of a request in their

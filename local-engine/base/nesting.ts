@@ -21,4 +21,4 @@ export function isTooDeep(value: unknown): boolean {
 }
 
 export const createNestingError = () =>
-  new ApiError(400, 'nested_too_deeply', 'This is nested too deeply to be stored.');
+  new ApiError(400, 'nested_too_deeply', 'This is nested too deeply to store.');

@@ -21,7 +21,7 @@ export function introduceChats(w: Workspace, { botId, maker }: ChatOwner): void 
   );
   if (!chats[0]) return;
   const text =
-    'Your chats from {maker} are here: {count}. The newest is “{title}”. They stand in the list of my chats, and the search finds every word in them. You can also ask me about them.';
+    'Your chats from {maker} are here: {count}. The newest is “{title}”. They are in my list of chats, and the search finds every word in them. You can also ask me about them.';
   const title = toSingleLine(chats[0].title, MAX_TITLE_LENGTH);
   const wording = { text, values: { maker, count: chats.length, title } };
   addMessage(w, threadId, { role: 'bot', text: formatLine(w, wording), wording });

@@ -61,7 +61,7 @@ export async function receiveParts(c: Context, takesChats = true): Promise<Impor
 
 export function parseImport({ fields, chats }: ImportParts): ReceivedImport {
   const document = readMigrationDocument(fields.document);
-  if (!document) throw new BadInput('document', 'must be a document of an import');
+  if (!document) throw new BadInput('document', 'must be an import document');
   return { fields, document: redactExceptChats(document), chats };
 }
 

@@ -22,7 +22,7 @@ export function skillUrlOf(source: string): URL {
   if (!url || !/^https?:$/.test(url.protocol)) {
     throw createRefusal(
       'bad_source',
-      'Give the address of a SKILL.md file, or OWNER/REPO of GitHub.',
+      'Give the address of a SKILL.md file, or OWNER/REPO on GitHub.',
     );
   }
   if (url.host === 'github.com') {
@@ -70,10 +70,10 @@ export async function fetchSkill(w: Workspace, source: string): Promise<NewSkill
   const text = await downloadText(w, url).catch((error) => {
     throw error instanceof ApiError
       ? error
-      : createRefusal('source_unreachable', 'Nobody answers at this address.');
+      : createRefusal('source_unreachable', 'Nothing answers at this address.');
   });
   if (!text.trim() || /^\s*<(?:!doctype|html)/i.test(text)) {
-    throw createRefusal('no_skill_there', 'This address shows a page and no skill.');
+    throw createRefusal('no_skill_there', 'This address shows a page, not a skill.');
   }
   const folders = url.pathname.split('/').filter((part) => part && !/^skill\.md$/i.test(part));
   const name = readFrontMatter(text, 'name') || decodeUrlPart(folders.at(-1) ?? url.host);

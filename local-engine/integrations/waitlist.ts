@@ -14,7 +14,7 @@ export async function sendWaitlistRequest(
   request: WaitlistRequest,
 ): Promise<void> {
   if (!settings.waitlistUrl) {
-    throw new ApiError(404, 'not_available', 'Nobody takes requests for packages here.');
+    throw new ApiError(404, 'not_available', 'Requests for packages are not accepted here.');
   }
   const response = await fetch(settings.waitlistUrl, {
     method: 'POST',

@@ -152,7 +152,7 @@ export function requireInvitation({ db, clock }: SignUpContext, code: string): I
   );
   if (!found) throw new ApiError(403, 'invite_code_invalid', 'This invitation does not exist.');
   if (found.revokedAt !== null) {
-    throw new ApiError(403, 'invite_code_revoked', 'This invitation was taken back.');
+    throw new ApiError(403, 'invite_code_revoked', 'This invitation was withdrawn.');
   }
   if (found.usedBy !== null) {
     throw new ApiError(409, 'invite_code_already_redeemed', 'This invitation was already used.');

@@ -38,5 +38,5 @@ export function authenticate(engine: Engine, c: Context<ApiEnv>): Caller | null 
 export function requireCaller(engine: Engine, c: Context<ApiEnv>): Caller {
   const caller = authenticate(engine, c);
   if (caller) return caller;
-  throw new ApiError(401, 'signed_out', 'Sign in to go on.');
+  throw new ApiError(401, 'signed_out', 'Sign in to continue.');
 }

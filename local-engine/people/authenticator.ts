@@ -32,7 +32,7 @@ export const emailOf = ({ db }: Engine, accountId: string): string | null =>
 export function startAuthenticator(w: Workspace): string {
   const email = emailOf(w, w.accountId);
   if (!email) {
-    throw new ApiError(409, 'totp_unavailable', 'This account does not sign in by e-mail.');
+    throw new ApiError(409, 'totp_unavailable', 'This account does not sign in by email.');
   }
   if (hasAuthenticator(w, w.accountId)) {
     throw new ApiError(409, 'totp_enabled', 'An authenticator app is connected already.');

@@ -31,7 +31,7 @@ export function inviteByCommand(dataFolder: string, [command, email = '']: strin
         : `${email} was not invited.`;
     }
     const code = invite(owner, email);
-    return `${email} can open an account within two weeks. Another e-mail address needs this code: ${code}`;
+    return `${email} can open an account within two weeks. Another email address needs this code: ${code}`;
   } finally {
     db.close();
   }

@@ -115,7 +115,7 @@ const nameDevice = (agent: string): string =>
 /** Returns the device's token. The engine stores only its hash. */
 export function openSession(engine: Engine, session: NewSession): OpenedSession {
   if (isBlocked(engine, session.accountId)) {
-    const text = 'The owner of this Tolva has taken back your invitation.';
+    const text = 'The owner of this Tolva has withdrawn your invitation.';
     throw new ApiError(403, 'invite_revoked', text);
   }
   const [id, token, now] = [newId(), newToken(), engine.clock.now()];

@@ -19,9 +19,9 @@ interface RoomBotRequest {
 }
 
 const requestTexts = {
-  room: '**{person}** wants me in the room “{room}”. With your yes I bring along what you have told me, and {host} pays for my answers there.',
+  room: "**{person}** wants me in the room “{room}”. If you agree, I'll bring your instructions with me, and {host} pays for my answers there.",
   bot_owner:
-    '**{person}** wants me in the room “{room}”. With your yes I bring along what you have told me, and you pay for my answers there.',
+    "**{person}** wants me in the room “{room}”. If you agree, I'll bring your instructions with me, and you pay for my answers there.",
 };
 
 /**

@@ -36,7 +36,7 @@ export function addParticipant(context: RoomContext, { kind, id, payer }: NewPar
   const { workspace, room } = context;
   const personWorkspace = workspaceOf(workspace, workspace.person);
   if (kind === 'concierge') {
-    throw new ApiError(503, 'no_concierge', 'This Tolva has no concierge who could be called.');
+    throw new ApiError(503, 'no_concierge', 'This Tolva has no concierge to call.');
   }
   if (kind === 'bot' && findBot(personWorkspace, id)) {
     // In a client portal, only admins may add bots for which the room pays.

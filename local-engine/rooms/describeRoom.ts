@@ -99,7 +99,7 @@ export function describeRoom(context: RoomContext) {
     rights: [
       'r20a.right_read',
       'r20a.right_reply',
-      translate(workspace, 'buy or send things only after a yes'),
+      translate(workspace, 'buy or send things only with approval'),
     ],
     concierge: null,
   };

@@ -29,18 +29,21 @@ export class HostBudget implements TurnBudget {
   async requireBudget(choice: ModelSelection, input: number): Promise<void> {
     const { w } = this.turn;
     if (isBlocked(w, this.host.w.accountId)) {
-      const text = 'Whoever pays for me cannot use Tolva at the moment, so I stop here.';
+      const text =
+        "The person who pays for me can't use Tolva at the moment, so I'm stopping here.";
       throw createCapError(w, text);
     }
     const room = findRoom(w, w.accountId);
     if (room && isRoomBudgetUsedUp(w, room)) {
-      const text = 'The budget of this room is used up, so I stop here. Its owner can raise it.';
+      const text =
+        "The budget of this room is used up, so I'm stopping here. Its owner can raise it.";
       throw createCapError(w, text);
     }
     // The host is not present, so caps on unattended work apply too.
     const isDemoBudgetUsedUp = !room && isShowcaseBudgetUsedUp(w, SHOWCASE_GRANT_ID);
     if (isDemoBudgetUsedUp || findBlockingCap(this.host.w, '', true)) {
-      const text = 'Whoever pays for me has reached a limit of their own, so I stop here for now.';
+      const text =
+        "The person who pays for me has reached their own limit, so I'm stopping here for now.";
       throw createCapError(w, text);
     }
     await this.lenderBudget?.requireBudget(choice, input);

@@ -28,7 +28,7 @@ export async function inviteByEmail(
 ): Promise<string | undefined> {
   const { workspace, room } = context;
   if (!EMAIL.test(email)) {
-    throw new ApiError(400, 'bad_email', 'This is no e-mail address.', 'email');
+    throw new ApiError(400, 'bad_email', 'This is not an email address.', 'email');
   }
   workspace.rateLimiter.countMail(workspace.person);
   const { id, url } = createInvite(context, '7d', origin, email);
@@ -48,7 +48,7 @@ export async function inviteByEmail(
       subject: translate(reader, '{person} invites you to the room “{room}”', values),
       text: translate(
         reader,
-        '{person} invites you to the room “{room}” in Tolva, where people and bots talk together.\n\n{url}\n\nSign in there with your e-mail address. The link is for you alone and works for seven days.',
+        '{person} invites you to the room “{room}” in Tolva, where people and bots talk together.\n\n{url}\n\nSign in there with your email address. The link is only for you and works for seven days.',
         values,
       ),
     });

@@ -15,8 +15,8 @@ beforeEach(async () => {
 afterEach(() => tolva.remove());
 
 test.each([
-  ['en', 'Every morning at 8 give me a table', 'nothing on a schedule'],
-  ['en', 'Set up a morning routine', 'nothing on a schedule'],
+  ['en', 'Every morning at 8 give me a table', 'anything on a schedule'],
+  ['en', 'Set up a morning routine', 'anything on a schedule'],
   ['ru', 'Каждое утро в 8 присылай таблицу', 'по расписанию'],
 ])('a bot in a room creates no routine and says so (%s: %s)', async (lang, request, answer) => {
   const { owner } = await openRoom(tolva, []);

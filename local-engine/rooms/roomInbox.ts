@@ -66,7 +66,7 @@ function describeBudgetRequest({ workspace, room }: RoomContext) {
   if (!budgetAsked) return [];
   const person = getPersonName(workspace, budgetAsked.by);
   const text =
-    '**{person}** asks you to raise the spending limit of the room “{room}”. You find it there under “Access & Caps”.';
+    "**{person}** asks you to raise the spending limit of the room “{room}”. You'll find it there under “Access & Caps”.";
   return [
     {
       id: budgetRowIdOf(room),

@@ -109,7 +109,7 @@ export function addMember(
 /** Also closes the person's event streams of the room. */
 export function removeMember({ workspace, room }: RoomContext, person: string): void {
   if (person === room.ownerId) {
-    throw new ApiError(409, 'owner_stays', 'The owner cannot be put out of the room.');
+    throw new ApiError(409, 'owner_stays', 'The owner cannot be removed from the room.');
   }
   const sql = 'DELETE FROM members WHERE home = ? AND person = ?';
   if (workspace.db.run(sql, room.id, person) === 0) throw notFound('participant');

@@ -22,7 +22,7 @@ function requireTurn({ workspace, room }: RoomContext, id: string): TurnRow {
 
 function requireTurnControl({ workspace, room }: RoomContext, { askedBy }: TurnRow): void {
   if (askedBy === workspace.person || isAdmin(workspace, room)) return;
-  const text = 'Only who has asked for this answer, or an admin, may do that.';
+  const text = 'Only the person who asked for this answer, or an admin, can do that.';
   throw new ApiError(403, 'not_your_turn', text);
 }
 
@@ -87,7 +87,7 @@ function findApproval(context: RoomContext, turn: TurnRow, approvalId: string) {
   if (!message.ownerAsked) return { w: workspace, request, card: message.card };
   const bot = listRoomBots(workspace).find((one) => one.bot.id === turn.botId);
   if (bot?.ownerId !== workspace.person) {
-    throw new ApiError(403, 'not_yours', 'Only the owner of what the bot needs decides about it.');
+    throw new ApiError(403, 'not_yours', 'Only the owner of what the bot needs can decide this.');
   }
   const owner = workspaceOf(workspace, bot.ownerId);
   return { w: owner, request: findOwnerRequest(owner, approvalId), card: message.ownerAsked.card };
@@ -101,7 +101,7 @@ function findOwnerRequest(owner: Workspace, requestId: string): UserRequest {
     requestId,
   );
   const request = row && findRequest(owner, row.threadId, row.id);
-  if (!request) throw new ApiError(409, 'already_decided', 'This was already decided.');
+  if (!request) throw new ApiError(409, 'already_decided', 'This has already been decided.');
   return request;
 }
 

@@ -462,7 +462,7 @@ test('a shared chat includes its bot and pages, but only the names of its files'
   });
   await owner.send('file');
   expect((await readLastMessage(owner))?.text).toMatch(
-    /^Here I can show only words\. Write file to me/,
+    /^I can only show text here\. Write file to me/,
   );
 });
 

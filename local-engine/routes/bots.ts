@@ -183,7 +183,7 @@ export const bots = new Hono<ApiEnv>()
       c.req.header('x-tolva-delete-confirm') !== '2-step' ||
       !input.flag('acknowledgedIrreversible')
     ) {
-      throw new ApiError(403, 'not_confirmed', 'Deleting for ever must be confirmed twice.');
+      throw new ApiError(403, 'not_confirmed', 'Permanent deletion must be confirmed twice.');
     }
     requireRemovable(settings);
     if (!settings.hidden) {
@@ -194,7 +194,7 @@ export const bots = new Hono<ApiEnv>()
       throw new ApiError(
         400,
         'confirm_name_mismatch',
-        'The typed name is another one.',
+        'The typed name does not match.',
         'confirmName',
       );
     }

@@ -9,7 +9,7 @@ import { decidePairing, pollPairing, startPairing } from '../integrations/comput
 function requireTestWorkspace(c: Context<ApiEnv>) {
   const w = c.var.workspace;
   if (w.settings.isTest) return w;
-  throw new ApiError(501, 'not_enabled', 'This engine gives out no codes for computers.');
+  throw new ApiError(501, 'not_enabled', 'This engine does not give out codes for computers.');
 }
 
 /** Links a computer by a code that its user confirms in the browser. */

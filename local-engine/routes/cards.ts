@@ -68,7 +68,7 @@ function answerSecretCard(
 function resumeAfterSecret(w: Workspace, threadId: string, id: string, secret: SecretRecord): void {
   const request = findRequest(w, threadId, id);
   if (!request || !secret.provided || secret.resumed) {
-    throw new ApiError(409, 'already_decided', 'This request is already over.');
+    throw new ApiError(409, 'already_decided', 'This request has already ended.');
   }
   settleRequest(w, request, () => ({ secret: { ...secret, resumed: true } }));
 }

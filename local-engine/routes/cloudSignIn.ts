@@ -151,7 +151,7 @@ export const cloudSignIn = new Hono<ApiEnv>()
       const email = getProvenAddress(c);
       if (!email) {
         if (authenticate(w, c)) return c.json({ ok: true });
-        throw new ApiError(401, 'challenge_missing', 'Ask for a code by e-mail first.');
+        throw new ApiError(401, 'challenge_missing', 'Ask for a code by email first.');
       }
       const opened = w.rateLimiter.attempt(remoteAddressOf(c), () =>
         w.db.transaction(() => {

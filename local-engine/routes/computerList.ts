@@ -109,7 +109,7 @@ const findMac = (c: Context<ApiEnv>) =>
 
 export const computerList = new Hono<ApiEnv>()
   .post('/computers/:id/wake', async (c) => {
-    if (findMac(c)) throw new ApiError(400, 'not_possible', 'A Mac wakes only by itself.');
+    if (findMac(c)) throw new ApiError(400, 'not_possible', 'A Mac cannot be woken from here.');
     const { w, simulated, server } = requireComputer(c);
     if (simulated) return c.json(w.simulatedComputers.wake(simulated));
     const outcome = await testServer(w, server.id);
@@ -155,8 +155,8 @@ export const computerList = new Hono<ApiEnv>()
       const summary = translate(
         w,
         accessLevel === 'ask'
-          ? 'A bot may work here and asks before it changes anything.'
-          : 'A bot may work here without asking.',
+          ? 'A bot can work here and asks before it changes anything.'
+          : 'A bot can work here without asking.',
       );
       logComputerStep(w, computer.computerId, { actor: 'human', action: 'binding', summary });
     }
@@ -172,7 +172,7 @@ export const computerList = new Hono<ApiEnv>()
 /** Cloud computers are only simulated, and only in tests. */
 function requireSimulatedComputers({ settings, simulatedComputers }: Workspace) {
   if (settings.isTest) return simulatedComputers;
-  throw new ApiError(404, 'not_offered', 'This engine has no computers to give away.');
+  throw new ApiError(404, 'not_offered', 'This engine has no computers to offer.');
 }
 
 export const cloudComputers = new Hono<ApiEnv>()

@@ -36,7 +36,7 @@ export const email = new Hono<ApiEnv>()
   .post('/email/accounts', async (c) => {
     const input = await readInput(c);
     const address = input.text('address', { max: 254 }).trim();
-    if (!/^\S+@\S+\.\S+$/.test(address)) throw input.bad('address', 'must be a mail address');
+    if (!/^\S+@\S+\.\S+$/.test(address)) throw input.bad('address', 'must be an email address');
     const password = input.text('password', { max: 1000, mayBeBlank: true });
     const imap = readServer(input, 'imap', 993);
     const smtp = readServer(input, 'smtp', 465);

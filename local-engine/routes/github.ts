@@ -28,7 +28,9 @@ export const github = new Hono<ApiEnv>()
     respondWithState(c, await checkSignIn(c.var.workspace, c.req.query('check') === '1')),
   )
   .get('/github/sign-in/practice', (c) =>
-    c.text('This is a practice sign-in. Type nothing: in a few seconds Tolva goes on by itself.'),
+    c.text(
+      'This is a practice sign-in. There is nothing to type: Tolva continues by itself in a few seconds.',
+    ),
   )
   .post('/github/sign-in/start', async (c) =>
     respondWithState(c, await startSignIn(c.var.workspace)),

@@ -53,7 +53,7 @@ export const liveScreen = new Hono<ApiEnv>()
     const input = await readInput(c);
     const address = parseDesktopAddress(input.text('address').trim());
     if (!address)
-      throw new ApiError(400, 'desktop_bad_address', 'This is no address of a desktop.');
+      throw new ApiError(400, 'desktop_bad_address', 'This is not the address of a desktop.');
     const desktop = { ...address, password: input.optionalText('password') };
     const host = await resolveAllowedAddress(c.var.workspace, desktop.host);
     // The desktop is saved only if a connection succeeds.

@@ -93,7 +93,7 @@ test('a change to a service waits in the inbox for approval and is sent exactly 
   expect((await decide(id, 'deny')).status).toBe(409);
   expect(received).toMatchObject([{ method: 'POST', path: '/pages', body: '{"title":"Hello"}' }]);
   expect(received[0]?.headers['idempotency-key']).toMatch(/^[\w-]{36}$/);
-  expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('Done. The service has taken it.');
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('Done. The service accepted it.');
   expect((await inbox()).body.rows[0]).toMatchObject({ tab: 'done' });
   const { decisions } = (await tolva.call<{ decisions: object[] }>('GET', '/api/decisions')).body;
   expect(decisions[0]).toMatchObject({ decision: 'user-approved', requestId: id });
@@ -137,7 +137,7 @@ test('a restart during the request leaves the result uncertain and sends nothing
   tolva = await tolva.restart();
   open();
   expect(await read(id)).toMatchObject({ status: 'uncertain' });
-  expect((await tolva.waitUntilIdle()).at(-1)?.text).toMatch(/cannot tell whether/);
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toMatch(/can't tell whether/);
   expect((await decide(id, 'approve')).status).toBe(409);
   expect(received).toHaveLength(1);
 });

@@ -92,7 +92,7 @@ export const packages = new Hono<ApiEnv>()
     runOnce(played, `restore ${input.text('requestId')} ${snapshotId}`, () => {
       requireFreeScreen(w, played);
       restoreSnapshot(w, played, snapshotId);
-      logStepOfPerson(w, played.computerId, 'restore', 'The computer was taken back to a copy.');
+      logStepOfPerson(w, played.computerId, 'restore', 'The computer was restored from a copy.');
     });
     return c.json({ ok: true });
   })
@@ -101,7 +101,12 @@ export const packages = new Hono<ApiEnv>()
     const handoverId = c.req.param('handoverId');
     runOnce(played, `hand over ${handoverId} ${(await readInput(c)).text('requestId')}`, () => {
       resumeHandover(w, played, handoverId);
-      logStepOfPerson(w, played.computerId, 'handover', 'You did what only a person can do.');
+      logStepOfPerson(
+        w,
+        played.computerId,
+        'handover',
+        'You did the part that only a person can do.',
+      );
     });
     return c.json({ ok: true });
   });

@@ -50,7 +50,7 @@ const reservedHeaders =
 function readHeaders(input: Input): ProviderChange['headers'] {
   const rows = input.records('headers', 40).map((row): HeaderChange => {
     const name = row.text('name', { max: 128 });
-    if (!/^[\w!#$%&'*+.^`|~-]+$/.test(name)) throw row.bad('name', 'is no name of a header');
+    if (!/^[\w!#$%&'*+.^`|~-]+$/.test(name)) throw row.bad('name', 'is not a valid header name');
     if (reservedHeaders.test(name)) throw row.bad('name', 'is set by the connection itself');
     const value = row.optionalText('value', { ...KEY_TEXT, mayBeBlank: true });
     if (/[\r\n]/.test(value ?? '')) throw row.bad('value', 'must be one line');

@@ -16,7 +16,7 @@ export const qrSignIn = new Hono<ApiEnv>()
     // Only scripts may call this. Otherwise a link could sign a visitor in to another person's
     // account.
     if (c.req.header('sec-fetch-mode') === 'navigate') {
-      throw new ApiError(403, 'not_a_page', 'This is no page to open.');
+      throw new ApiError(403, 'not_a_page', 'This page cannot be opened.');
     }
     const w = c.var.workspace;
     const opened = collectQrSignIn(w, c.req.query('id') ?? '');

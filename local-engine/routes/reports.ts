@@ -34,7 +34,7 @@ export const reports = new Hono<ApiEnv>()
       return c.json({ ok: true, payload: report, sourcesRead: report.techLogTail ? LOGS : [] });
     }
     if (fields.optInConfirmed !== true) {
-      throw new ApiError(400, 'opt_in_required', 'Nothing is sent without a yes.');
+      throw new ApiError(400, 'opt_in_required', "Nothing is sent without the user's approval.");
     }
     const done = await sendReport(w, report);
     if (report.crashId) deleteCrash(w.settings.dataFolder, String(report.crashId));

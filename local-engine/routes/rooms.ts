@@ -271,5 +271,5 @@ export const rooms = new Hono<ApiEnv>()
   })
   .post('/rooms/:id/concierge/request', (c) => {
     requireRoomContext(c);
-    throw new ApiError(503, 'no_concierge', 'This Tolva has no concierge who could be called.');
+    throw new ApiError(503, 'no_concierge', 'This Tolva has no concierge to call.');
   });

@@ -44,7 +44,7 @@ function readSchedule(w: Workspace, input: Input): Schedule {
       throw createScheduleError(part, 'An interval cannot be limited here. Use a cron expression.');
   }
   if (nextRunAfter(schedule, w.clock.now(), timeZoneOf(w)) === null) {
-    throw createScheduleError('schedule', 'This schedule has no time to come.');
+    throw createScheduleError('schedule', 'This schedule has no time in the future.');
   }
   return schedule;
 }

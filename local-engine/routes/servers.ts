@@ -62,7 +62,7 @@ export const servers = new Hono<ApiEnv>()
     const { fingerprint: hostKeyFingerprint, type: keyType } = outcome.untrusted;
     const isChanged = server.hostKeyFingerprint !== undefined;
     const error = isChanged
-      ? 'The server shows another host key than before.'
+      ? 'The server shows a different host key than before.'
       : 'The host key of this server is not known yet.';
     const code = isChanged ? 'host_key_changed' : 'host_key_unknown';
     return c.json({ error: translate(w, error), code, hostKeyFingerprint, keyType, server }, 409);

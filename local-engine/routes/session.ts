@@ -47,7 +47,7 @@ const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 export function readEmail(input: Input): string {
   const email = input.text('email', { max: 254 }).trim().toLowerCase();
   if (EMAIL.test(email)) return email;
-  throw new ApiError(400, 'bad_email', 'This is not an e-mail address.', 'email');
+  throw new ApiError(400, 'bad_email', 'This is not an email address.', 'email');
 }
 
 /** Also removes the session cookie. */
@@ -117,7 +117,7 @@ export const session = new Hono<ApiEnv>()
     }
     if (caller) return c.json({ kind: 'loopback', scopes: caller.scopes, name, ...codes });
     if (readSessionToken(w, c) !== null) {
-      throw new ApiError(401, 'signed_out', 'This session is over. Sign in to go on.');
+      throw new ApiError(401, 'signed_out', 'This session has ended. Sign in to continue.');
     }
     return c.json({ kind: 'anonymous', authenticated: false });
   })
@@ -223,7 +223,7 @@ export const devices = new Hono<ApiEnv>()
     const requestedScopes = input.has('scopes') ? input.texts('scopes') : ['client'];
     const scopes = ALL_SCOPES.filter((scope) => requestedScopes.includes(scope));
     if (scopes.some((scope) => !caller.scopes.includes(scope))) {
-      throw new ApiError(403, 'not_allowed', 'This session may not give that right.');
+      throw new ApiError(403, 'not_allowed', 'This session cannot give that right.');
     }
     const offer = offerPairing(w, {
       scopes,

@@ -7,12 +7,13 @@ const brands: Record<ShareBrand, string> = { tolva: 'Tolva', vantrel: 'Vantrel C
 const texts = {
   en: {
     pinTitle: 'This page has a PIN',
-    pinText: 'You got it from whoever sent you the link.',
+    pinText: 'Ask the person who sent you the link for it.',
     open: 'Open',
-    wrong: 'This PIN does not fit.',
+    wrong: 'This PIN is wrong.',
     tired: 'Too many wrong tries. Please try again in a few hours, or ask for a new link.',
     closedTitle: 'There is no page here',
-    closedText: 'The link has expired or was closed. Ask whoever sent it to you for a new one.',
+    closedText:
+      'The link has expired or was closed. Ask the person who sent it to you for a new one.',
   },
   ru: {
     pinTitle: 'Страница открывается по PIN-коду',

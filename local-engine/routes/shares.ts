@@ -36,7 +36,7 @@ export const shares = new Hono<ApiEnv>()
     const input = await readInput(c, 8 * MAX_PAGE_SIZE);
     const html = input.text('html', { max: Number.POSITIVE_INFINITY });
     if (Buffer.byteLength(html) > MAX_PAGE_SIZE) {
-      throw new ApiError(413, 'too_large', 'The page is too large to share: at most 512 KB fit.');
+      throw new ApiError(413, 'too_large', 'The page is too large to share: the limit is 512 KB.');
     }
     const pin = input.optionalText('pin');
     if (pin !== undefined && !/^[A-Za-z0-9]{4,12}$/.test(pin)) {

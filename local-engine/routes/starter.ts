@@ -27,11 +27,11 @@ function describeStatus(w: Workspace, allowance: Allowance) {
 function requireAllowance(w: Workspace): Allowance {
   const allowance = readAllowance(w);
   if (!allowance) {
-    throw new ApiError(404, 'starter_unavailable', 'This engine grants no free messages.');
+    throw new ApiError(404, 'starter_unavailable', 'This engine does not offer free messages.');
   }
   if (allowance.isPaused) {
     const code = 'starter_accounting_unavailable';
-    throw new ApiError(503, code, 'The free messages have a pause.');
+    throw new ApiError(503, code, 'Free messages are paused.');
   }
   return allowance;
 }

@@ -18,7 +18,7 @@ const readSelection = (input: Input): CleanUpSelection => ({
 /** Deleting permanently always needs a passkey. People without one must add it first. */
 function requirePurgeConfirmation(c: Context<ApiEnv>, input: Input): void {
   if (validPasskeys(c.var.workspace).length === 0) {
-    const text = 'Add a passkey first: with it you confirm what is deleted for ever.';
+    const text = 'Add a passkey first: you need it to confirm permanent deletion.';
     throw new ApiError(412, 'passkey_needed', text);
   }
   const grant = input.optionalRecord('stepUpGrant') ?? new Input({});

@@ -11,7 +11,7 @@ const protocolVersion = 'tma_bridge_v1';
 
 function requireBotToken({ settings }: Engine): string {
   if (settings.telegramBot) return settings.telegramBot;
-  throw new ApiError(501, 'telegram_off', 'This Tolva is not connected with a bot of Telegram.');
+  throw new ApiError(501, 'telegram_off', 'This Tolva is not connected to a Telegram bot.');
 }
 
 /** Called by the Mini App in Telegram, before anybody is signed in. */

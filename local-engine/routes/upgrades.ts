@@ -13,7 +13,7 @@ export const upgrades = new Hono<ApiEnv>()
   .post('/tolva-upgrades/waitlist', async (c) => {
     const input = await readInput(c);
     const email = input.text('email', { max: 254 }).trim();
-    if (!EMAIL.test(email)) throw input.bad('email', 'must be an e-mail address');
+    if (!EMAIL.test(email)) throw input.bad('email', 'must be an email address');
     const planId = input.text('planId', { max: 64 });
     const source = input.oneOf('source', ['settings_plan', 'offline_banner']);
     await sendWaitlistRequest(c.var.workspace, { email, planId, source });

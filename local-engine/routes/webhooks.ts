@@ -19,13 +19,13 @@ import { readSentFields } from '../workspaces/settings/settingsInput';
 export function readBotId(w: Workspace, input: Input): string {
   const id = input.optionalText('botId', { mayBeBlank: true });
   if (id) return requireBot(w, id).id;
-  throw new ApiError(400, 'no_bot', translate(w, 'Create a bot first: somebody has to wake up.'));
+  throw new ApiError(400, 'no_bot', translate(w, 'Create a bot first: this needs one to wake up.'));
 }
 
 function readEventTypes(input: Input, field: string): string[] {
   const types = input.texts(field, 20);
   if (types.every((type) => /^[\w.:*-]{1,80}$/.test(type))) return types;
-  throw input.bad(field, 'must hold names such as "order.created"');
+  throw input.bad(field, 'must contain names such as "order.created"');
 }
 
 const readName = (input: Input) => input.text('name', { max: 120 }).trim();
@@ -36,7 +36,7 @@ function describeCredential(w: Workspace, origin: string, id: string, secret: st
   const isHere = /^(127\.|localhost$)/.test(new URL(url).hostname);
   const note = [
     'Send the secret in the header “Authorization: Bearer …”, or give it to a service that signs with it, as GitHub does.',
-    isHere && 'This address is reached only from this computer.',
+    isHere && 'This address only works on this computer.',
   ];
   return { url, secret, note: note.flatMap((text) => (text ? translate(w, text) : [])).join(' ') };
 }

@@ -88,7 +88,7 @@ test.each([
   });
   await lending.send(text);
   const chat = await lending.readMessages();
-  expect(chat.at(-1)).toMatchObject({ isPractice: true, text: expect.stringContaining('lent') });
+  expect(chat.at(-1)).toMatchObject({ isPractice: true, text: expect.stringContaining('on loan') });
   expect(JSON.stringify(chat)).not.toContain('Diary');
 });
 
@@ -109,7 +109,7 @@ test.each([
     const message = await lending.ask('Look there', call('request_access', { what }));
     const card = message?.card as CardRecord;
     expect(card.title).toContain(scope);
-    expect(card.subtitle).toContain('lent');
+    expect(card.subtitle).toContain('on loan');
     lending.model.replies = [{ text: 'I can now.' }];
     const { botId, threadId } = await findLentBot();
     const answer = { requestId: card.requestId, behavior: 'allow' };

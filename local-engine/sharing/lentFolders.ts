@@ -107,13 +107,13 @@ export const readLentPath = (loan: Loan, path: string, signal: AbortSignal) =>
       const lines = shown.map((one) => (one.kind === 'dir' ? `${one.name}/` : one.name));
       return lines.sort().join('\n') || 'The folder is empty.';
     }
-    if (kind !== 'file') throw new Error('This is no file.');
+    if (kind !== 'file') throw new Error('This is not a file.');
     if (size > MAX_READ_BYTES)
-      throw new Error(`The file has ${Math.round(size / KB)} KB: too many.`);
+      throw new Error(`The file is ${Math.round(size / KB)} KB: too large.`);
     const pieces: Buffer[] = [];
     for await (const piece of target.disk.read(target.path)) pieces.push(Buffer.from(piece));
     const content = Buffer.concat(pieces);
-    if (content.includes(0)) throw new Error('This is no text file.');
+    if (content.includes(0)) throw new Error('This is not a text file.');
     const text = content.toString('utf8');
     if (hasPrivateKey(text)) throw new Error(PROTECTED_TEXT);
     return text;
@@ -134,6 +134,6 @@ export const writeLentFile = (
       await saveAtomically(disk, dirname(target.path), text, async () => basename(target.path));
     } else if ((await disk.stat(target.path)).kind === 'file')
       await disk.replace(target.path, text);
-    else throw new Error('Something that is no file has this name.');
+    else throw new Error('Something that is not a file has this name.');
     return `${path} is written.`;
   });

@@ -35,13 +35,13 @@ export function findLoan(w: Workspace, botId: string): Loan | undefined {
 }
 
 const endTexts = {
-  owner: 'The owner has ended your access to this bot. Everything that was said is kept.',
-  time: 'Your time with this bot is over. Everything that was said is kept.',
+  owner: 'The owner has ended your access to this bot. Your conversation is saved.',
+  time: 'Your time with this bot is over. Your conversation is saved.',
 };
 const pauseTexts = {
-  owner: 'The owner has paused this bot. You can go on once they let it.',
-  guest: 'You have paused this bot. Let it go on, then ask again.',
-  ownerBlocked: 'The owner of this bot cannot use Tolva at the moment, so it rests.',
+  owner: 'The owner has paused this bot. You can continue once they resume it.',
+  guest: 'You have paused this bot. Resume it, then ask again.',
+  ownerBlocked: "The owner of this bot can't use Tolva at the moment, so it is paused.",
 };
 
 export function requireActiveLoan({ grant, invite, owner }: Loan): void {

@@ -41,7 +41,7 @@ function getGuestThread(owner: Workspace, botId: string): string {
     botId,
   );
   if (open) return open.id;
-  const title = translate(owner, 'Questions of guests');
+  const title = translate(owner, 'Questions from guests');
   return createThread(owner, { botId, title, settings: { forGuests: true } }).id;
 }
 
@@ -106,7 +106,10 @@ export function askOwner(
     const wishId = newId();
     const guest = getGuestName(owner, grant.guestId);
     const guestWish: GuestRequest = { grantId: grant.id, threadId, wishId };
-    const question = { text: '**{guest}** works with me and needs your yes:', values: { guest } };
+    const question = {
+      text: '**{guest}** is working with me and needs your approval:',
+      values: { guest },
+    };
     sendCardToOwner(owner, invite.botId, question, {
       ...action,
       ...formatCard(owner, words),
@@ -117,7 +120,7 @@ export function askOwner(
     return { ownerAsked: { wishId, card } };
   };
   const wording = {
-    text: 'I have asked the owner of this bot: **{title}** I go on as soon as they answer.',
+    text: "I have asked the owner of this bot: **{title}** I'll continue as soon as they answer.",
     values: { title: words.head },
   };
   return { text: formatLine(w, wording), wording, call, beforeStore: atEnd };

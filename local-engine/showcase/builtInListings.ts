@@ -65,7 +65,7 @@ const texts: Record<string, Pick<BuiltInListing, 'category' | 'texts'>> = {
     texts: {
       en: {
         title: "Founder's Chief of Staff",
-        tagline: 'Makes of letters, meetings and promises what to move today.',
+        tagline: 'Turns letters, meetings and promises into what to move forward today.',
         useCase: 'Sort my email',
         request: 'Here are my notes from this morning. What comes first?',
         answer: 'Three things for today, who waits for you, and answers ready to be sent',
@@ -84,7 +84,7 @@ const texts: Record<string, Pick<BuiltInListing, 'category' | 'texts'>> = {
     texts: {
       en: {
         title: 'Subscriptions & Spend Auditor',
-        tagline: 'Finds in your lists what costs too much and what runs out soon.',
+        tagline: 'Finds out from your lists what costs too much and what will run out soon.',
         useCase: 'Check stock levels',
         request: 'Coffee 12 kg, cups 300, milk 20 l. We sell about 90 cups a day',
         answer: 'What runs out first, how much to order and by when, with the calculation',
@@ -103,7 +103,7 @@ const texts: Record<string, Pick<BuiltInListing, 'category' | 'texts'>> = {
     texts: {
       en: {
         title: 'Growth & Content Studio',
-        tagline: 'Turns one fact about your product into a text that can go out.',
+        tagline: 'Turns one fact about your product into a text that is ready to publish.',
         useCase: 'Write a post about my product',
         request: 'Our app now works without a network',
         answer: 'A post in your voice and a short checklist before you publish it',

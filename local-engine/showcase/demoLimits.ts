@@ -28,7 +28,7 @@ class DemoLimitError extends ApiError {
 export const createDailyLimitError = (now: number): ApiError =>
   new DemoLimitError(
     'ERR_DEMO_DAILY_CAP',
-    'The free demos of today are used up.',
+    "Today's free demos are used up.",
     startOfDemoDay(now) + DAY,
   );
 
@@ -44,7 +44,7 @@ export function requireFreeDemo({ db, clock }: Engine, address: string, listingI
   );
   if (!today) return;
   if (today.address >= MAX_DEMOS_PER_DAY.address) {
-    const text = 'This network has used up its free demos of today.';
+    const text = 'This network has used up its free demos for today.';
     throw new DemoLimitError('ERR_DEMO_IP_LIMIT', text, startOfDemoDay(now) + DAY);
   }
   if (today.listing >= MAX_DEMOS_PER_DAY.listing || today.all >= MAX_DEMOS_PER_DAY.all)

@@ -21,7 +21,7 @@ export interface DemoMessage {
 function useFreeTurn(engine: Engine, demoId: string): void {
   const sql = 'UPDATE demos SET turns = turns + 1 WHERE id = ? AND turns < ?';
   if (engine.db.run(sql, demoId, MAX_DEMO_TURNS) > 0) return;
-  const text = 'The free messages of this demo are used up. Sign in to go on.';
+  const text = 'The free messages of this demo are used up. Sign in to continue.';
   throw new ApiError(429, 'ERR_DEMO_TURNS_EXCEEDED', text);
 }
 

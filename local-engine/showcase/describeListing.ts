@@ -11,7 +11,7 @@ const permissionLines: Record<Language, string[]> = {
 };
 
 const noPriceTexts: Record<Language, string> = {
-  en: 'The author names no price. Asking for access costs nothing.',
+  en: 'The author has not set a price. Asking for access is free.',
   ru: 'Автор не назвал цену. Заявка на доступ ничего не стоит.',
 };
 

@@ -24,7 +24,7 @@ interface ListingRequestRow {
 }
 
 const BOT_REQUEST_TEXT =
-  '**{guest}** asks for me. Your answer: [Codes & access](tolva://access), “Requests”.';
+  '**{guest}** would like to use me. You can answer under [Codes & access](tolva://access), “Requests”.';
 
 /**
  * Asks the owner of a listed bot for access. A built-in bot is given at once, and its id is
@@ -36,11 +36,7 @@ export function requestListedBot(
   message: string,
 ): string | undefined {
   if (listing.ownerId === w.accountId) {
-    throw new ApiError(
-      409,
-      'ERR_OWN_INVITE',
-      'This bot is your own: it stands in your list already.',
-    );
+    throw new ApiError(409, 'ERR_OWN_INVITE', 'This is your own bot: it is already in your list.');
   }
   if (listing.ownerId === SHOWCASE_ACCOUNT) return giveListedBot(w, listing);
   w.db.transaction(() => {
@@ -98,7 +94,7 @@ export function answerListingRequest(w: Workspace, id: string, days: number | nu
         guest,
         lendListedBot(guest, listing, 'request', days).botId,
       );
-      const text = 'You asked for me, and here I am for {days} days. What shall we begin with?';
+      const text = 'You asked for me, and here I am for {days} days. Where shall we start?';
       postBotMessage(guest, botId, threadId, translate(guest, text, { days }));
     }
     const status = days === null ? 'declined' : 'approved';

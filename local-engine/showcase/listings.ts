@@ -209,7 +209,7 @@ export function reportListing(
     'INSERT INTO listingReports (listingId, accountId, at, reason, comment) VALUES (?, ?, ?, ?, ?)',
     ...[listing.id, w.accountId, w.clock.now(), reason, comment],
   );
-  const text = 'Somebody reports the bot “{bot}” in Explore ({reason}). {comment}';
+  const text = 'Somebody reported the bot “{bot}” in Explore ({reason}). {comment}';
   const bot = listing.texts?.title ?? listing.slug;
   const engineOwner = workspaceOf(w, LOOPBACK_ACCOUNT);
   reportIncident(engineOwner, {

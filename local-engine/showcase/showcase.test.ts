@@ -111,7 +111,7 @@ test('a repeated demo message returns the same answer and counts only once', asy
     expect(events.at(-1)).toEqual({ name: 'done', data: { turns_left: 2, max_turns: 3 } });
   }
   // A demo cannot show images, so the bot says so instead of announcing one.
-  expect((await visitor.say(demo, 'image')).text).toMatch(/^Here I can show only words/);
+  expect((await visitor.say(demo, 'image')).text).toMatch(/^I can only show text here/);
 });
 
 test('limits the free messages of a demo per visitor, and the visitors per network', async () => {

@@ -14,11 +14,11 @@ const errorCodeOf = (error: unknown): string =>
 export function asTemporaryError(error: unknown): ApiError | undefined {
   const code = errorCodeOf(error);
   if (diskFullCodes.test(code)) {
-    const text = 'The disk is full. Make room on the computer on which Tolva runs.';
+    const text = 'The disk is full. Free up space on the computer that runs Tolva.';
     return new ApiError(507, 'disk_full', text);
   }
   if (lockedCodes.test(code)) {
-    return new ApiError(503, 'data_locked', 'Another program holds the data of Tolva locked.');
+    return new ApiError(503, 'data_locked', "Another program has locked Tolva's data.");
   }
   return undefined;
 }
@@ -29,6 +29,6 @@ export function asTemporaryError(error: unknown): ApiError | undefined {
  */
 export function asPermanentError(error: unknown): ApiError | undefined {
   if (!damagedCodes.test(errorCodeOf(error))) return undefined;
-  const text = 'The database of Tolva is damaged. Start Tolva again: it says what to do.';
+  const text = "Tolva's database is damaged. Restart Tolva: the terminal says what to do.";
   return new ApiError(500, 'data_damaged', text);
 }

@@ -23,7 +23,7 @@ export function migrate(
 ): void {
   const version = readSchemaVersion(db);
   if (version > steps.length) {
-    throw new StartFailure('A newer version of Tolva has written this data. Update Tolva.');
+    throw new StartFailure('This data was written by a newer version of Tolva. Update Tolva.');
   }
   if (version === steps.length) return;
   if (version > 0) beforehand?.();

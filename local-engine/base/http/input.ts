@@ -82,7 +82,7 @@ export class Input {
     if (typeof value !== 'number' || !Number.isFinite(value)) {
       throw this.bad(field, 'must be a number');
     }
-    if (value < min || value > max) throw this.bad(field, `must lie between ${min} and ${max}`);
+    if (value < min || value > max) throw this.bad(field, `must be between ${min} and ${max}`);
     return value;
   }
 
@@ -111,14 +111,15 @@ export class Input {
 
   records(field: string, max = 100): Input[] {
     return this.list(field, max).map((value, index) => {
-      if (!isRecord(value)) throw this.bad(field, 'must hold objects');
+      if (!isRecord(value)) throw this.bad(field, 'must contain only objects');
       return new Input(value, `${this.path}${field}.${index}.`);
     });
   }
 
   texts(field: string, max = 500): string[] {
     return this.list(field, max).map((value) => {
-      if (typeof value !== 'string' || value.length > 400) throw this.bad(field, 'must hold texts');
+      if (typeof value !== 'string' || value.length > 400)
+        throw this.bad(field, 'must contain only texts');
       return value;
     });
   }
@@ -173,7 +174,7 @@ export async function readBody(c: Context, max: number): Promise<Buffer> {
   }
   if (size > max) {
     const most = max < MB ? `${max / 1024} KB` : `${Math.round(max / MB)} MB`;
-    throw new ApiError(413, 'too_large', `This is too large to send: at most ${most} fit.`);
+    throw new ApiError(413, 'too_large', `This is too large to send: the limit is ${most}.`);
   }
   return Buffer.concat(pieces);
 }

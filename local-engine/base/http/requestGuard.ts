@@ -82,5 +82,5 @@ export const pageOrigin = (c: Context): string =>
 /** Rejects requests without a header that a form on another page cannot send. */
 export function requireCsrfHeader(c: Context): void {
   if (c.req.header('x-tolva-csrf') === '1') return;
-  throw new ApiError(403, 'csrf_missing', 'This call must come from the app.');
+  throw new ApiError(403, 'csrf_missing', 'This request must come from the app.');
 }

@@ -132,7 +132,7 @@ test('a card is translated for each reader, also in the inbox and after Undo', a
     'en',
   );
   const undone = messages.find(({ card }) => card?.requestId === done?.requestId)?.card;
-  expect(undone).toMatchObject({ undone: true, subtitle: 'It is as it was before.' });
+  expect(undone).toMatchObject({ undone: true, subtitle: 'It is back to how it was.' });
 });
 
 test('a guest gets a welcome message of their own, in both languages', async () => {

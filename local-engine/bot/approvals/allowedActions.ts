@@ -17,13 +17,13 @@ const scopeTexts: Record<string, string> = {
   'bot:create': 'create any bot',
   'home:mail': 'read your email',
   'home:github': 'use your GitHub account',
-  generate_image: 'draw pictures that cost money',
-  generate_video: 'film videos that cost money',
+  generate_image: 'create pictures that cost money',
+  generate_video: 'create videos that cost money',
 };
 
 function describeServerScope(w: Workspace, id: string, tool: string): string {
   const server = listSshServers(w).find((one) => one.id === id)?.label;
-  if (!server) return translate(w, 'work on a server that is gone');
+  if (!server) return translate(w, 'work on a server that no longer exists');
   const text = tool === 'bash' ? 'run any command on {server}' : 'write any file on {server}';
   return translate(w, text, { server });
 }
@@ -44,7 +44,7 @@ export function describeScope(w: Workspace, allowKey: string): string {
         site: allowKey.slice('browser:'.length),
       });
     case 'address':
-      return translate(w, 'tell {site} anything by its address', {
+      return translate(w, 'send anything to {site} in its address', {
         site: allowKey.slice('address:'.length),
       });
     case 'login':
@@ -105,7 +105,8 @@ export function allowPendingAction(
       request.botId === botId &&
       requireMessage(w, threadId, request.messageId).card?.allowKey === allowKey,
   );
-  if (pending.length === 0) throw new ApiError(409, 'already_decided', 'This was already decided.');
+  if (pending.length === 0)
+    throw new ApiError(409, 'already_decided', 'This has already been decided.');
   allowAction(w, botId, allowKey);
   for (const { messageId } of pending) {
     changeMessage(w, threadId, messageId, ({ card }) => ({

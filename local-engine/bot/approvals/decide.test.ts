@@ -68,7 +68,7 @@ test('the card of a new routine shows its task and its next runs', async () => {
   expect(await routines()).toMatchObject([{ prompt: 'Give me a table', schedule, enabled: true }]);
 
   await respond(await tolva.ask('Delete the routine Give me a table'), 'allow');
-  expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('Done. It is gone.');
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe("Done. I've removed it.");
   expect(await routines()).toEqual([]);
 });
 
@@ -222,7 +222,7 @@ test('a permanent permission is shown on its card, listed and can be revoked', a
   expect((await tolva.ask('ask')).card?.autoApplied).toBeUndefined();
 
   await tolva.call('PATCH', `/api/bots/${bot.id}`, { approvalMode: 'full' });
-  expect((await tolva.ask('ask')).text).toContain('I may act here without asking');
+  expect((await tolva.ask('ask')).text).toContain('allowed to act here without asking');
 });
 
 test('denying a request removes its permanent permission and refuses a new one', async () => {

@@ -100,7 +100,7 @@ export function closeRequestParts(message: MessageRecord) {
     widget: widget && { ...widget, settled: widget.settled ?? {} },
     secret: secret && { ...secret, stopped },
     signIn: signIn && { ...signIn, stopped },
-    mutation: mutation && { outcome: 'The user took another way instead.', ...mutation },
+    mutation: mutation && { outcome: 'The user chose to do something else instead.', ...mutation },
   };
 }
 

@@ -28,7 +28,7 @@ export function submitForm(w: Workspace, action: FormAction): SendResult {
   const request = findRequest(w, threadId, messageId);
   if (!widget || !request) throw new ApiError(404, 'form_not_found', 'This form does not exist.');
   if (request.state === 'closed') {
-    throw new ApiError(409, 'form_settled', 'This form was already answered.');
+    throw new ApiError(409, 'form_settled', 'This form has already been answered.');
   }
   if (rev !== (widget.rev ?? 0)) {
     throw new ApiError(409, 'form_changed', 'This form has changed. Look at it again.');

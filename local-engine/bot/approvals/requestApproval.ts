@@ -58,7 +58,7 @@ export function requestConfirmation(
     return { mutation: { intentId, state: 'pending_approval' } };
   };
   const text =
-    'I have prepared this for **{service}**. It is only sent with your yes:\n\n[See what will be sent](/?c9={intentId})';
+    'I have prepared this for **{service}**. It will only be sent if you agree:\n\n[See what will be sent](/?c9={intentId})';
   return { text: translate(w, text, { service: serviceName, intentId }), beforeStore };
 }
 

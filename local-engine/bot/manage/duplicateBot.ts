@@ -20,7 +20,7 @@ const copiedTables = [
 export function duplicateBot(w: Workspace, id: string): { bot: Bot; isPaused: boolean } {
   const { settings } = requireBot(w, id);
   if (findGrantOfBot(w, id)) {
-    const text = 'Somebody else lends you this bot, so it cannot be copied.';
+    const text = 'This bot is only on loan to you, so it cannot be copied.';
     throw new ApiError(409, 'lent_bot', text);
   }
   const name = translate(w, '{name} copy', { name: settings.name });

@@ -9,7 +9,7 @@ const TASK = 'Find three good places for a picnic';
 const picnicPlaces = `The old orchard is the best of them.
 
 1. **The old orchard**: shade, a table, and nobody minds a guitar.
-2. **The meadow by the mill**: the finest view, but bring a blanket.
+2. **The meadow by the mill**: the best view, but bring a blanket.
 3. **The lake steps**: lovely in the evening, crowded at noon.`;
 
 const findPlaces: TurnHandler = async (turn) => {
@@ -17,7 +17,7 @@ const findPlaces: TurnHandler = async (turn) => {
     name: 'session_search',
     detail: 'picnic',
     delayMs: 1800,
-    work: () => `${searchEarlierChats(turn, 'picnic', 'messages').length} messages speak of it`,
+    work: () => `${searchEarlierChats(turn, 'picnic', 'messages').length} messages mention it`,
   });
   const { w } = turn;
   const search = translate(w, 'I looked through our conversations first: {known}.', {
@@ -36,7 +36,7 @@ export const askTeammate: TurnHandler = async (turn) => {
   const { w } = turn;
   const helper = findFreeTeammate(turn);
   if (!helper) {
-    return { text: 'There is no colleague free to help. Create a second bot and ask me again.' };
+    return { text: 'No teammate is free to help. Create a second bot and ask me again.' };
   }
   const { name } = helper.settings;
   await turn.steps.run({ name: 'coordinate_bots', detail: name, work: () => `${name} takes it.` });
@@ -44,12 +44,12 @@ export const askTeammate: TurnHandler = async (turn) => {
   const { state } = await delegate(turn, {
     helper,
     title: translate(w, TASK),
-    request: `${TASK}, please. Shade would be good, and a view would be better.`,
+    request: `${TASK}, please. Some shade would be nice, and a view even better.`,
     start: (threadId) => w.turns.start(w, helper.id, threadId, findPlaces),
   });
   const outcome =
     state === 'done'
       ? 'I asked {name}, and the advice is clear: take **the old orchard**.'
-      : '{name} could not finish. Ask me again, and I try once more.';
+      : "{name} could not finish. Ask me again and I'll give it another try.";
   return { text: translate(w, outcome, { name }) };
 };

@@ -46,7 +46,7 @@ export const browse =
       const name = 'agent_browser_screenshot';
       await turn.steps.run({ name, detail: typed, delayMs: 0, work: () => showScreenshot(turn) });
       const text =
-        'I opened **{title}**. You can watch it under **Screen**, and take over whenever you like. It begins like this:\n\n> {words}';
+        'I opened **{title}**. You can watch it under **Screen**, and take over whenever you like. It starts like this:\n\n> {words}';
       return { text: translate(w, text, parsePage(output, typed)) };
     } catch (error) {
       turn.signal.throwIfAborted();

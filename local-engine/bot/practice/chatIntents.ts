@@ -41,16 +41,16 @@ const matchNames = (patterns: RegExp[], text: string): string[] => {
 };
 
 const resultTexts = {
-  title: 'This chat is now called **{title}**. **Undo** stands in my main chat.',
-  titleByName: '**{before}** is now called **{title}**. **Undo** stands in my main chat.',
-  archive: '**{title}** is in the archive. **Undo** stands in my main chat.',
-  main: 'This is my main chat: it keeps its name and its place. I can do that with every other one.',
+  title: "This chat is now called **{title}**. You'll find **Undo** in my main chat.",
+  titleByName: "**{before}** is now called **{title}**. You'll find **Undo** in my main chat.",
+  archive: "**{title}** is in the archive. You'll find **Undo** in my main chat.",
+  main: 'This is my main chat: it keeps its name and its place. I can do that with any other chat.',
 };
 
 const sameNameTexts = {
   open: 'Several chats are called **{name}**. Open the one you mean and tell me there.',
   archived:
-    'Several chats are called **{name}**. The search finds the one you mean by what was said there, and brings it back.',
+    'Several chats are called **{name}**. Search for something that was said in the one you mean, and bring it back from there.',
 };
 
 /**
@@ -92,7 +92,10 @@ function renameOrArchive(turn: Turn, query: string, title?: string): Answer {
 function removeAutomation(turn: Turn, name: string): Answer {
   try {
     return proposeRoutine(turn, makeRemovalCard(turn, name), (allowedBy) =>
-      translate(turn.w, allowedBy ? 'It is gone. **Undo** brings it back.' : 'Shall it go?'),
+      translate(
+        turn.w,
+        allowedBy ? "I've removed it. **Undo** brings it back." : 'Should I remove it?',
+      ),
     );
   } catch (error) {
     return describeNameError(turn, error);

@@ -15,7 +15,7 @@ export const continuePractice =
   (w: Workspace, { threadId, messageId, kind }: UserRequest): TurnHandler =>
   async (turn) => {
     const message = requireMessage(w, threadId, messageId);
-    await turn.think(translate(w, 'The answer is here, so I go on from it.'));
+    await turn.think(translate(w, "I have the answer, so I'll carry on from there."));
     if (message.widget?.root.ref === NEW_BOT_FORM) return createBotFromForm(turn, message.widget);
     return { text: replies[kind](message, (text, values) => translate(w, text, values), w) };
   };
@@ -31,16 +31,16 @@ const replies: Record<UserRequest['kind'], FormatReply> = {
   widget: ({ widget }, translate) => (widget ? afterForm(widget, translate) : ''),
   secret: ({ secret }, translate) =>
     secret?.dismissed
-      ? translate('No hurry. Ask me again when you have the key at hand.')
+      ? translate('No hurry. Ask me again when you have the key.')
       : translate(
-          'Thank you. **{label}** is in your vault and I may use it. I never saw the value itself, and no message holds it.',
+          "Thank you. **{label}** is in your vault, and I can use it. I never saw the value itself, and it isn't in any message.",
           { label: secret?.label ?? '' },
         ),
   signIn: ({ signIn }, translate) =>
     signIn?.cancelled
-      ? translate('All right, we leave it. Nothing was opened.')
+      ? translate("All right, let's leave it. Nothing was opened.")
       : translate(
-          'Good, you are signed in to **{site}**. With a real site I would go on there; this one is only for practice.',
+          'Good, you are signed in to **{site}**. On a real site I would carry on from here, but this one is only for practice.',
           { site: signIn?.site ?? '' },
         ),
   mutation: ({ mutation }, translate) => translate(afterMutation[mutation?.state ?? ''] ?? ''),
@@ -49,33 +49,33 @@ const replies: Record<UserRequest['kind'], FormatReply> = {
 };
 
 const afterMutation: Record<string, string> = {
-  succeeded: 'Done. The service has taken it.',
-  rejected_remote: 'The service did not take it. I have not tried again.',
+  succeeded: 'Done. The service accepted it.',
+  rejected_remote: "The service did not accept it. I haven't tried again.",
   uncertain:
-    'I cannot tell whether the service has done it. Please look there before you ask me again.',
-  denied: 'All right, I leave it as it is. Nothing was changed.',
+    "I can't tell whether it went through. Please check with the service before you ask me again.",
+  denied: "All right, I'll leave it as it is. Nothing was changed.",
 };
 
 function afterPermission(card: CardRecord, translate: Translate, w: Workspace): string {
   const routine = card.routineRequest as RoutineRequest | undefined;
   if (card.answered === 'Deny') {
-    const unchanged = translate('All right, I leave it as it is. Nothing was changed.');
+    const unchanged = translate("All right, I'll leave it as it is. Nothing was changed.");
     if (!card.denyReason) return unchanged;
     return `${unchanged} ${translate('I noted your reason: “{reason}”', { reason: String(card.denyReason) })}`;
   }
-  if (isCallRequest(card)) return translate('Thank you. The step above says how it went.');
+  if (isCallRequest(card)) return translate('Thank you. The step above shows how it went.');
   if (card.tool === PRACTICE_TOOL) {
     return translate(
-      'Thank you. With a real task I would begin now; this one is only for practice.',
+      'Thank you. With a real task I would start now, but this one is only for practice.',
     );
   }
-  if (routine?.isRemoved || card.webhookRequest) return translate('Done. It is gone.');
+  if (routine?.isRemoved || card.webhookRequest) return translate("Done. I've removed it.");
   if (!routine) return translate('Thank you. You allowed it, so I went ahead.');
   const time = formatNextRuns(w, routine.schedule)[0] ?? '';
   if (routine.earlier)
     return translate('Done. **{name}** runs next on {time}.', { name: routine.name, time });
   return translate(
-    'Done. **{name}** runs for the first time on {time}. Each run opens a chat of its own here.',
+    'Done. **{name}** runs for the first time on {time}. Each run gets its own chat here.',
     { name: routine.name, time },
   );
 }
@@ -83,7 +83,7 @@ function afterPermission(card: CardRecord, translate: Translate, w: Workspace): 
 const dayPlan = `A plan for **{day}**:
 
 1. A slow breakfast, and nothing else before ten.
-2. One thing that has waited for long. Only one.
+2. One thing you have been putting off. Only one.
 3. A walk, whatever the weather says.
 4. Something good to eat, with somebody you like.`;
 
@@ -94,7 +94,7 @@ function afterForm({ settled }: WidgetRecord, translate: Translate): string {
     day: values.day ? translate(' on **{day}**', { day: String(values.day) }) : translate(' soon'),
     dish: translate(String(dish ?? 'something good')).toLowerCase(),
     guests: String(values.guests ?? translate('all of you')),
-    music: values.music === true ? translate(' Somebody brings a guitar.') : '',
+    music: values.music === true ? translate(' Somebody is bringing a guitar.') : '',
   });
 }
 

@@ -4,7 +4,7 @@ import { OwnedByOtherBot } from '../tools/otherBots';
 import type { Answer, Turn } from '../turn/turn';
 
 const otherBotText =
-  '**{name}** belongs to **{owner}**. Please ask {owner}: I can change only what is mine.';
+  '**{name}** belongs to **{owner}**. Please ask {owner}: I can only change my own things.';
 
 /**
  * Explains why a name in a message could not be resolved: it matches nothing, several things, or
@@ -18,6 +18,6 @@ export function describeNameError({ w }: Pick<Turn, 'w'>, error: unknown): Answe
   if (!(error instanceof AmbiguousName)) throw error;
   const names = error.names.map((name) => `**${name}**`).join(', ');
   return names
-    ? { text: translate(w, 'I cannot tell which one you mean. There are: {names}.', { names }) }
-    : { text: translate(w, 'I have nothing like that yet.') };
+    ? { text: translate(w, "I can't tell which one you mean. I have these: {names}.", { names }) }
+    : { text: translate(w, "I don't have anything like that yet.") };
 }

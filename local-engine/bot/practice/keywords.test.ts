@@ -10,7 +10,7 @@ test.each([
   ['Table, code and a diagram, as soon as you can', 'table code diagram'],
   ['Make me a small page that adds up a budget', 'budget'],
   ['Сделай страницу, которая складывает бюджет', 'budget'],
-  ['team: work handed to a colleague', 'team'],
+  ['team: work handed to a teammate', 'team'],
   ['My team moves to a new office next week', ''],
   ['Can you read the file that I sent to my colleague?', 'file'],
   ['Покажи мне таблицу и схему на сегодня', 'table diagram'],

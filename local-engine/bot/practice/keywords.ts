@@ -43,7 +43,9 @@ const replyWith =
 
 const sendLongText: TurnHandler = async (turn) => {
   const { title } = requireThread(turn.w, turn.threadId);
-  const opening = translate(turn.w, 'A long read, as promised, written into “{title}”.', { title });
+  const opening = translate(turn.w, 'As promised, here is a long read for “{title}”.', {
+    title,
+  });
   return { text: `${opening}\n\n${longGuide((text, values) => translate(turn.w, text, values))}` };
 };
 
@@ -59,7 +61,7 @@ export const keywords: Keyword[] = [
   {
     word: 'code',
     russian: 'код',
-    about: 'a piece of program text',
+    about: 'a piece of code',
     pattern: /code/,
     stem: /код/,
     handler: replyWith({ text: code }),
@@ -75,7 +77,7 @@ export const keywords: Keyword[] = [
   {
     word: 'diagram',
     russian: 'схема',
-    about: 'a drawing of a process',
+    about: 'a diagram of a process',
     pattern: /diagram/,
     stem: /схем|диаграмм/,
     handler: replyWith({ text: diagram }),
@@ -97,7 +99,7 @@ export const keywords: Keyword[] = [
     kindOf: 'page',
     isChatOnly: true,
     russian: 'бюджет',
-    about: 'a small page that adds up what things cost',
+    about: 'a small page that adds up your costs',
     pattern: /budget/,
     stem: /бюджет|смет/,
     handler: replyWith({
@@ -109,7 +111,7 @@ export const keywords: Keyword[] = [
     word: 'browser',
     isChatOnly: true,
     russian: 'браузер',
-    about: 'a site, opened in a browser of my own',
+    about: 'a site, opened in my own browser',
     pattern: /browser/,
     stem: /браузер/,
     handler: browse('example.org'),
@@ -152,7 +154,7 @@ export const keywords: Keyword[] = [
     word: 'team',
     isAction: true,
     russian: 'команда',
-    about: 'work handed to a colleague',
+    about: 'work handed to a teammate',
     pattern: /team/,
     stem: /команд|коллег/,
     handler: withTool('coordinate_bots', askTeammate),
@@ -160,17 +162,17 @@ export const keywords: Keyword[] = [
   {
     word: 'remember',
     russian: 'запомни',
-    about: 'a note that I keep about you',
+    about: 'a note I keep about you',
     pattern: /remember/,
     stem: /запомн/,
     handler: replyWith({
-      text: 'Say what I shall keep in mind, for example: **remember that I like tea**. What begins with **remember for all: Anna is our accountant** is meant for every bot.',
+      text: 'Tell me what to remember, for example: **remember that I like tea**. If every bot should know it, write **remember for all: Anna is our accountant**.',
     }),
   },
   {
     word: 'data',
     russian: 'данные',
-    about: 'the figures above, kept as a table of their own',
+    about: 'the figures above, saved as a table',
     pattern: /data/,
     stem: /данны/,
     handler: saveFigures,
@@ -179,7 +181,7 @@ export const keywords: Keyword[] = [
     word: 'ask',
     isAction: true,
     russian: 'спроси',
-    about: 'an action that waits for your yes',
+    about: 'an action that waits for your approval',
     pattern: /ask/,
     stem: /спрос/,
     handler: showApprovalCard,
@@ -188,7 +190,7 @@ export const keywords: Keyword[] = [
     word: 'undo',
     isAction: true,
     russian: 'отмена',
-    about: 'a change you can take back',
+    about: 'a change you can undo',
     pattern: /undo/,
     stem: /отмен/,
     handler: showUndoCard,
@@ -197,7 +199,7 @@ export const keywords: Keyword[] = [
     word: 'question',
     isAction: true,
     russian: 'вопрос',
-    about: 'a question with answers to choose',
+    about: 'a question with answers to choose from',
     pattern: /question/,
     stem: /вопрос/,
     handler: showQuestionCard,
@@ -217,7 +219,7 @@ export const keywords: Keyword[] = [
     isChatOnly: true,
     isAction: true,
     russian: 'секрет',
-    about: 'a key that never enters the chat',
+    about: 'a key that never appears in the chat',
     pattern: /secret/,
     stem: /секрет/,
     handler: showSecretField,
@@ -227,7 +229,7 @@ export const keywords: Keyword[] = [
     isChatOnly: true,
     isAction: true,
     russian: 'вход',
-    about: 'a site that wants you to sign in',
+    about: 'a site where you need to sign in',
     pattern: /sign[ -]?in/,
     stem: /вход|войти/,
     handler: showSignInCard,
@@ -254,10 +256,10 @@ export const keywords: Keyword[] = [
     word: 'fail',
     isAction: true,
     russian: 'сбой',
-    about: 'an answer that breaks off',
+    about: 'an answer that gets cut off',
     pattern: /fail/,
     stem: /сбой|сбо/,
-    handler: replyWith({ text: failing, failureReason: 'It was meant to, for practice.' }),
+    handler: replyWith({ text: failing, failureReason: 'That was on purpose, for practice.' }),
   },
 ];
 

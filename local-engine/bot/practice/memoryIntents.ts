@@ -39,17 +39,18 @@ const listPattern =
 const showNotes: TurnHandler = async ({ w, botId }) => {
   const notes = findNote(w, botId, MAIN_NOTE)?.text.trim();
   if (!notes) return { text: translate(w, 'My notes are still empty.') };
-  return { text: translate(w, 'This stands in my notes:\n\n{notes}', { notes }) };
+  return { text: translate(w, 'Here are my notes:\n\n{notes}', { notes }) };
 };
 
 function describeResult({ replaces, fact }: MemoryUpdate): string {
-  if (replaces) return fact ? 'I have corrected that in my notes.' : 'That is gone from my notes.';
-  return 'I have noted that. **Turn changes** below shows it, and from there you open my memory to change it.';
+  if (replaces)
+    return fact ? "I've corrected that in my notes." : "I've removed that from my notes.";
+  return "I've noted that. You can see it in **Turn changes** below, and open my memory from there to change it.";
 }
 
 async function changeMemory(turn: Turn, update: MemoryUpdate): Promise<Answer> {
   if (!update.replaces && isFactKnown(turn, update.fact)) {
-    return { text: translate(turn.w, 'I know that already: it stands in my notes.') };
+    return { text: translate(turn.w, "I know that already: it's in my notes.") };
   }
   const step = { name: 'memory_update', detail: update.fact || (update.replaces ?? '') };
   try {
@@ -57,7 +58,7 @@ async function changeMemory(turn: Turn, update: MemoryUpdate): Promise<Answer> {
     return { text: translate(turn.w, describeResult(update)) };
   } catch {
     turn.signal.throwIfAborted();
-    return { text: translate(turn.w, 'I find no such line in my notes, so I left them alone.') };
+    return { text: translate(turn.w, "I can't find that in my notes, so I haven't changed them.") };
   }
 }
 

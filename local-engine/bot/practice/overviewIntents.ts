@@ -13,7 +13,7 @@ const runOverviewStep = (turn: Turn, work: () => string): Promise<string> =>
 export const NEW_BOT_FORM = 'new-bot';
 
 const showNewBotForm: TurnHandler = async () => ({
-  text: 'Gladly. Tell me what it is for, and it appears in your list at once:',
+  text: "Gladly. Tell me what it's for, and it will appear in your list right away:",
   widget: {
     rev: 1,
     root: {
@@ -35,7 +35,7 @@ export function createBotFromForm({ w, botId }: Turn, { settled }: WidgetRecord)
   const name = read('name').slice(0, 80) || translate(w, 'New bot');
   createProposedBot(w, botId, { name, description: read('job').slice(0, 4000) });
   const text =
-    'Done: **{name}** stands in your list of bots and knows its task. Open it there and say hello. For real answers it needs a model: you connect one under “AI & Models”.';
+    'Done: **{name}** is now in your list of bots and knows its task. Open it there and say hello. It needs a model for real answers: you can connect one under “AI & Models”.';
   return { text: translate(w, text, { name }) };
 }
 

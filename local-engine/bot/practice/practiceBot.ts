@@ -23,25 +23,25 @@ import { translateAnswer } from './translateAnswer';
 const routineExample = {
   word: 'every morning at 8',
   russian: 'каждое утро в 8',
-  about: 'whatever you write with it, again and again',
+  about: 'whatever you ask for, again and again',
 };
 
 const archiveExample = {
   word: 'archive the chat about taxes',
   russian: 'убери в архив чат про налоги',
-  about: 'one chat less; **call this chat Taxes** gives it a name',
+  about: 'one chat fewer; **call this chat Taxes** gives it a name',
 };
 
 const serverExamples = [
   {
     word: 'list the files on my server',
     russian: 'покажи файлы на моём сервере',
-    about: 'what lies in its home folder',
+    about: 'what is in its home folder',
   },
   {
     word: 'run df -h on my server',
     russian: 'выполни df -h на моём сервере',
-    about: 'the answer of a command, once you have allowed it',
+    about: 'the output of a command, once you have allowed it',
   },
 ];
 
@@ -54,7 +54,7 @@ function formatHelp(w: Workspace): string {
     ...(hasServer ? serverExamples : []),
   ].map((word) => `| **${getKeywordName(w, word)}** | ${translate(w, word.about)} |`);
   const text =
-    'I am a practice bot: I answer on this computer, without a model and without any outside service. Begin a message with one of these words, or with several at once:\n\n| Word | You get |\n| --- | --- |\n{rows}';
+    'I am a practice bot: I answer on this computer, without a model and without any outside service. Start a message with one or more of these words:\n\n| Word | You get |\n| --- | --- |\n{rows}';
   return translate(w, text, { rows: rows.join('\n') });
 }
 
@@ -66,14 +66,14 @@ export const isHelpRequest = (text: string): boolean =>
   /\bhelp\b|помощь/i.test(text) && withoutAttachmentTags(text).trim().split(/\s+/).length <= 3;
 
 const noModelText =
-  'I only practise here: connect a model under **Settings**, **AI & Models** for real answers, or write **help**.';
+  "I'm only practising here: connect a model under **Settings**, **AI & Models** for real answers, or write **help**.";
 
 /** Readers in a room or a demo cannot open the settings of the bot's owner. */
 const noModelInRoomText =
-  'I only practise here, because no model is connected for me yet. Write **help** to see what I can show.';
+  "I'm only practising here, because I have no model yet. Write **help** to see what I can show you.";
 
 const practiceChosenText =
-  'This chat practises, because **Practice** is its model. Choose **{model}** above the chat for real answers, or write **help**.';
+  'This chat is only for practice, because its model is **Practice**. Choose **{model}** above the chat for real answers, or write **help**.';
 
 /**
  * Explains that no model is connected, or that the user has chosen the practice bot although a
@@ -86,8 +86,7 @@ function describeMissingModel(turn: Turn): string {
   return own ? translate(w, practiceChosenText, { model: own.model }) : translate(w, noModelText);
 }
 
-const appChoiceText =
-  'Your choice in **{app}** has arrived. A real model would go on from here with what you chose.';
+const appChoiceText = 'Your choice in **{app}** has arrived. A real model would take it from here.';
 
 /** Answers a message without a keyword: greetings, thanks, requests for help. */
 function getDefaultAnswer(turn: Turn, text: string): string {
@@ -95,7 +94,7 @@ function getDefaultAnswer(turn: Turn, text: string): string {
   if (/^\s*(hi|hello|hey|good (morning|evening|day)|привет|здравствуй)/i.test(text)) {
     return translate(
       w,
-      'Hello! Good to see you. I am a practice bot, so I have no model behind me, but I can show you around. Write **help** to see what I know, or try **page** for a start.',
+      "Hello! Good to see you. I'm a practice bot without a model, but I can show you around. Write **help** to see what I can do, or start with **page**.",
     );
   }
   if (/\b(thanks|thank you)\b|спасибо/i.test(text)) {
@@ -108,7 +107,7 @@ function getDefaultAnswer(turn: Turn, text: string): string {
 }
 
 const filesReceivedText =
-  'Thank you, {files} arrived. You find everything in your message whenever you like. I am a practice bot and cannot look inside.';
+  "Thank you, {files} arrived. You can always find everything in your message. I'm a practice bot and can't look inside.";
 
 /** Merges two answers into one message. Returns null if both use the same part, such as a card. */
 function mergeAnswers(first: Answer, second: Answer): Answer | null {
@@ -131,10 +130,10 @@ const usesQuickModel = (turn: Turn): boolean => modelSelectionOf(turn).model ===
 
 const continuePattern = /^\s*(please )?(continue|go on)\b|^\s*продолж(и|ай)/i;
 const nothingToContinueText =
-  'There is nothing I could go on with. Ask me again, and I answer from the beginning.';
+  "There is nothing for me to continue. Ask me again and I'll start over.";
 
 const textOnlyText =
-  'Here I can show only words. Write **{word}** to me in a chat of your own, and you see what I mean.';
+  "I can only show text here. Write **{word}** to me in a chat of your own, and you'll see what I mean.";
 
 /** In characters. Longer messages are not searched for requests, except for facts to remember. */
 const MAX_REQUEST_LENGTH = 2000;
@@ -172,8 +171,8 @@ const answerMessage =
     if (!usesQuickModel(turn)) {
       const requested = keywords.map((word) => getKeywordName(turn.w, word)).join(', ');
       const thought = requested
-        ? 'The message asks for {words}. I have that ready, so I only put it in order.'
-        : 'No word here asks for anything in particular. I answer briefly and say what I can do.';
+        ? 'The message asks for {words}. I have that ready, so I just need to put it in order.'
+        : "The message doesn't ask for anything in particular. I'll answer briefly and say what I can do.";
       await turn.think(translate(turn.w, thought, { words: requested }));
     }
     let answer: Answer | null = null;

@@ -34,8 +34,8 @@ const makeMorningSummary = (w: Workspace, enabled: boolean) => ({
 });
 
 const autoApprovedTexts = {
-  allowlist: 'You allowed this before, so I set it up at once. **Undo** takes it back.',
-  mode: 'I may act here without asking, so I set it up at once. **Undo** takes it back.',
+  allowlist: 'You allowed this before, so I set it up right away. **Undo** removes it.',
+  mode: "I'm allowed to act here without asking, so I set it up right away. **Undo** removes it.",
 };
 
 /**
@@ -44,14 +44,15 @@ const autoApprovedTexts = {
  */
 export const proposeRoutine = (...proposal: Parameters<typeof proposeChange>): Answer =>
   getHostedPlace(proposal[0])
-    ? { text: 'Here I can do nothing on a schedule. Ask a bot for that in a chat of your own.' }
+    ? { text: "I can't do anything on a schedule here. Ask a bot for that in a chat of your own." }
     : proposeChange(...proposal);
 
 export const proposeMorningSummary: TurnHandler = async (turn) => {
   const isAllowed = findApprovalSource(turn, 'trigger:create');
   const text = isAllowed ? 'Set up “Morning summary”' : 'Set up “Morning summary”?';
   const card = makeRoutineCard(turn, { text }, makeMorningSummary(turn.w, true));
-  const question = 'I can sum up each working day for you at nine. It only starts with your yes:';
+  const question =
+    'I can send you a summary at nine every working day. It only starts if you agree:';
   return proposeRoutine(turn, card, (allowedBy) =>
     allowedBy ? autoApprovedTexts[allowedBy] : question,
   );
@@ -59,8 +60,8 @@ export const proposeMorningSummary: TurnHandler = async (turn) => {
 
 export const showApprovalCard: TurnHandler = async (turn) => {
   if (getHostedPlace(turn) !== 'room') return proposeMorningSummary(turn);
-  const text = 'Before I change anything, I ask. For practice it looks like this:';
-  const subtitle = 'Nothing will be changed by it.';
+  const text = 'I ask before I change anything. Here is what that looks like:';
+  const subtitle = 'This will not change anything.';
   return requestApproval(turn, text, { title: 'May I begin?', subtitle, tool: PRACTICE_TOOL });
 };
 
@@ -71,7 +72,7 @@ export async function proposeRequestedRoutine(turn: Turn, { schedule, task }: Ro
     ? { name: toSingleLine(task, 40), prompt: task, schedule, enabled: true }
     : { ...makeMorningSummary(w, true), schedule };
   const card = makeRoutineCard(turn, request.name, request);
-  const question = 'I can do that on my own, as often as you like. It only starts with your yes:';
+  const question = 'I can do that on my own, as often as you like. It only starts if you agree:';
   return proposeRoutine(turn, card, (allowedBy) =>
     allowedBy ? autoApprovedTexts[allowedBy] : question,
   );
@@ -108,15 +109,15 @@ export function findRescheduleHandler(turn: Turn, text: string): TurnHandler | n
     const card = makeRoutineCard(turn, moved.name, moved);
     return proposeRoutine(turn, card, (allowedBy) =>
       allowedBy
-        ? 'You allowed this before, so I changed it at once. **Undo** takes it back.'
-        : 'Like this? I change it once you say yes:',
+        ? 'You allowed this before, so I changed it right away. **Undo** changes it back.'
+        : "Like this? I'll change it once you agree:",
     );
   };
 }
 
 export const showUndoCard: TurnHandler = async (turn) => {
   const text =
-    'I prepared a routine for you on my own. It is paused and does nothing until you switch it on, so I did not ask first. **Undo** takes it away again.';
+    'I prepared a routine for you on my own. It is paused and does nothing until you switch it on, so I did not ask first. **Undo** removes it.';
   const title = { text: 'Prepared “Morning summary”, paused' };
   return applyWithUndo(
     turn,
@@ -127,18 +128,18 @@ export const showUndoCard: TurnHandler = async (turn) => {
 };
 
 export const showQuestionCard: TurnHandler = async () => ({
-  text: 'I can plan a day for you. One thing I need to know first:',
+  text: 'I can plan a day for you. I just need to know one thing first:',
   card: {
-    title: 'Which day shall I plan?',
+    title: 'Which day should I plan?',
     subtitle: 'Choose one, or write your own.',
-    options: ['Tomorrow', 'Saturday', 'The first day of my holidays'],
+    options: ['Tomorrow', 'Saturday', 'The first day of my holiday'],
     requestId: newId(),
     requestType: 'question',
   },
 });
 
 export const showForm: TurnHandler = async () => ({
-  text: 'Tell me a little about the evening, and I write the invitation:',
+  text: "Tell me a little about the evening, and I'll write the invitation:",
   widget: {
     rev: 1,
     root: {
@@ -149,16 +150,20 @@ export const showForm: TurnHandler = async () => ({
         {
           type: 'choiceList',
           name: 'dish',
-          label: 'What is on the table?',
+          label: 'What are you cooking?',
           allowOther: true,
           options: [
             { value: 'Soup and fresh bread', label: 'Soup', description: 'with fresh bread' },
-            { value: 'A big pan of risotto', label: 'Risotto', description: 'one big pan for all' },
+            {
+              value: 'A big pan of risotto',
+              label: 'Risotto',
+              description: 'one big pan for everyone',
+            },
           ],
         },
         { type: 'dayPicker', name: 'day', label: 'Day' },
         { type: 'input', name: 'guests', label: 'Guests', inputType: 'number', defaultValue: '6' },
-        { type: 'checkbox', name: 'music', label: 'Somebody brings a guitar' },
+        { type: 'checkbox', name: 'music', label: 'Somebody is bringing a guitar' },
         { type: 'button', label: 'Write the invitation', submit: true },
       ],
     },
@@ -166,7 +171,7 @@ export const showForm: TurnHandler = async () => ({
 });
 
 export const showSecretField: TurnHandler = async () => ({
-  text: 'For this I would need a key. Put it into the field below and not into the chat: it goes straight into your vault, and I only learn that it is there. For practice any text will do.',
+  text: 'I need a key for this. Enter it in the field below, not in the chat: it goes straight into your vault, and I only learn that it is there. For practice, any text will do.',
   secret: {
     target: 'customSecret',
     label: 'Practice key',
@@ -176,7 +181,7 @@ export const showSecretField: TurnHandler = async () => ({
 });
 
 export const showSignInCard: TurnHandler = async () => ({
-  text: 'Some sites want you to sign in yourself. This is how I ask for it. There is no real site behind this one, so simply say that you are done:',
+  text: 'On some sites you need to sign in yourself. This is how I ask you to. There is no real site behind this one, so just say that you are done:',
   signIn: {
     site: 'Practice library',
     reason: 'To see which books are due back.',

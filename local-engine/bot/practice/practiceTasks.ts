@@ -90,7 +90,7 @@ export const runSampleSteps: TurnHandler = async (turn) => {
   return {
     text: translate(
       w,
-      'I looked around in five steps. This conversation holds **{messages}**, {mine}, and {files}. On the team are {team}. My clock says {clock}.',
+      'I looked around in five steps. This conversation has **{messages}**, {mine}, and {files}. The team: {team}. My clock says {clock}.',
       {
         messages: isRussian ? messages.length : (facts.session_search[1] ?? ''),
         mine: isRussian ? mine.length : (facts.grep[1] ?? ''),
@@ -120,7 +120,7 @@ export const summarizeActivity: TurnHandler = async ({ w }) => {
   const waiting = findWaitingThreads(w).size;
   const open =
     waiting > 0 ? `${formatCount(waiting, 'conversation')} waiting for you` : 'nothing waiting';
-  const text = 'Since yesterday there were\n\n{lines}\n\nand there is {open}.';
+  const text = 'Since yesterday:\n\n{lines}\n\nYou have {open}.';
   return {
     text: translate(w, text, { lines: lines.join('\n'), open: isRussian ? waiting : open }),
   };

@@ -69,7 +69,7 @@ export const saveFigures: TurnHandler = async (turn) => {
     return {
       text: translate(
         w,
-        'I see no figures here yet. Send me a CSV file or write **table**, and then **keep these figures as data**.',
+        "I don't see any figures here yet. Send me a CSV file or write **table**, and then **keep these figures as data**.",
       ),
     };
   }
@@ -78,7 +78,7 @@ export const saveFigures: TurnHandler = async (turn) => {
   await turn.steps.run({ name: 'data_load', detail: name, work });
   const text = translate(
     w,
-    'These figures are now data of mine: the table **{name}** with {count} rows. You find it beside the chat under **Data**.',
+    "I've saved these figures as the table **{name}** with {count} rows. You'll find it next to the chat under **Data**.",
     { name, count },
   );
   const { tables } = await describeData(w, botId);
@@ -89,7 +89,7 @@ export const saveFigures: TurnHandler = async (turn) => {
     ({ name: column }) => `ROUND(SUM(${quoteIdentifier(column)}), 2) AS ${quoteIdentifier(column)}`,
   );
   const sql = `SELECT ${sums.join(', ')} FROM ${quoteIdentifier(name)}`;
-  const title = translate(w, '{name}: in all', { name });
+  const title = translate(w, '{name}: total', { name });
   await turn.steps.run({
     name: 'data_show',
     detail: title,

@@ -55,7 +55,9 @@ describe('with a connected server', () => {
     const list = 'List the files on my server';
     expect((await tolva.ask(list)).text).toContain('No server is connected yet');
     const id = await addTrusted();
-    expect((await tolva.ask(list)).text).toContain('**Workshop**, but it is not chosen for me');
+    expect((await tolva.ask(list)).text).toContain(
+      "**Workshop**, but I'm not set up to work there yet",
+    );
 
     const place = { mode: 'cloud_computer', accessLevel: 'ask', botId: bot.id };
     await post(`/api/computers/${id}/binding`, place);
@@ -74,7 +76,7 @@ describe('with a connected server', () => {
     // A thread that works in the browser does not use the server.
     const thread = `/api/bots/${bot.id}/tasks/${bot.threadId}`;
     await tolva.call('PATCH', thread, { surface: 'browser' });
-    expect((await tolva.ask(list)).text).toContain('it is not chosen for me');
+    expect((await tolva.ask(list)).text).toContain('not set up to work there');
   });
 
   test('all lists show the same place of work, however it was chosen', async () => {

@@ -55,12 +55,12 @@ function describeMissingServer(w: Workspace): string {
   if (!server) {
     return translate(
       w,
-      'No server is connected yet. You add yours under **Settings**, **Computers and browser**; then choose it for me under **Where the bot works**, above this chat.',
+      'No server is connected yet. Add yours under **Settings**, **Computers and browser**, then choose it for me under **Where the bot works**, above this chat.',
     );
   }
   return translate(
     w,
-    'You have connected **{server}**, but it is not chosen for me, so I do nothing there. Choose it under **Where the bot works**, above this chat, and ask me again.',
+    "You have connected **{server}**, but I'm not set up to work there yet. Choose it under **Where the bot works**, above this chat, and ask me again.",
     { server: server.label },
   );
 }

@@ -10,4 +10,4 @@ export const withTool =
   async (turn) =>
     canUseTool(turn, tool)
       ? handler(turn)
-      : { text: 'I am lent to you, so I know nothing of your other bots. Ask one of your own.' };
+      : { text: "I'm only on loan to you, so I don't know your other bots. Ask one of your own." };

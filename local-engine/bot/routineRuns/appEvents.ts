@@ -75,7 +75,7 @@ export function requireAppEvent(w: Workspace, { botId, app: id, event }: Source)
     ({ bots }) => bots === 'all' || bots.includes(botId),
   );
   if (!isAllowed)
-    throw new ApiError(403, 'app_closed', translate(w, 'This bot may not use the app.'));
+    throw new ApiError(403, 'app_closed', translate(w, 'This bot is not allowed to use the app.'));
 }
 
 /** Returns the events since the last poll. Without `known`, it only records the current state. */

@@ -42,7 +42,7 @@ test('a run waits for a busy model over a restart, and repeats only the refused 
   const [run] = await runs();
   const messages = await tolva.messages(run?.threadId);
   expect(messages.filter(({ tool }) => tool)).toHaveLength(1);
-  expect(JSON.stringify(messages)).not.toContain('broke off');
+  expect(JSON.stringify(messages)).not.toContain('was cut off');
   const asked = model.requests.filter(({ stream }) => stream);
   expect(asked).toHaveLength(3);
   expect(asked[2]?.messages).toEqual(asked[1]?.messages);

@@ -29,7 +29,7 @@ export function reportModelFailure(
     reason: { text: failure.message, values: failure.values },
   };
   const text =
-    '**{place}** refuses to answer with {model}: {reason}\n\nUntil then {bot} needs another model. You choose it in the field in which you write.';
+    '**{place}** cannot answer with {model}: {reason}\n\nUntil this is fixed, {bot} needs another model. You can choose one in the message field.';
   reportIncident(w, { cause: `model:${choice.instanceId}:${failure.message}`, text, values });
 }
 
@@ -38,7 +38,7 @@ export function reportUnpriced({ w, botId }: Turn, { instanceId, model }: ModelS
   if (!hasDollarCap(w, botId)) return;
   reportIncident(w, {
     cause: `unpriced:${instanceId}:${model}`,
-    text: 'Nobody tells me what **{model}** costs, so your caps in dollars do not hold for it. Caps in tokens do: you set them under “Spending and limits”.',
+    text: "I don't know what **{model}** costs, so your caps in dollars don't apply to it. Caps in tokens do: you can set them under “Spending and limits”.",
     values: { model },
     isOnce: true,
   });
@@ -50,8 +50,8 @@ const capReachedTexts = {
 };
 const periods = { day: 'for today', month: 'for this month' };
 const pauseTexts = {
-  unattended: 'Work that begins by itself rests until {time}.',
-  everything: 'Nothing new begins until {time}.',
+  unattended: 'Automatic work is paused until {time}.',
+  everything: 'Nothing new will start until {time}.',
 };
 
 /** Reports each spending cap once when it is used up. */

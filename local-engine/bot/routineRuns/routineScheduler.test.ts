@@ -68,12 +68,12 @@ test('a run that waits for approval asks only once, and later runs are left out'
   tolva.engine.clock.advance(routine.nextRunAt - tolva.engine.clock.now());
   await expect.poll(runs).toMatchObject([{ status: 'waiting' }]);
   const [{ threadId = '', attention } = {} as Run] = await runs();
-  expect(attention).toMatch(/^I can sum up each working day/);
+  expect(attention).toMatch(/^I can send you a summary/);
   tolva.engine.clock.advance(DAY);
   tolva = await tolva.restart();
   await expect.poll(async () => (await plan()).nextRunAt > tolva.engine.clock.now()).toBe(true);
   expect(await runs()).toMatchObject([
-    { status: 'waiting', leftOut: 1, attention: `${attention}\n\nRuns left out since then: 1.` },
+    { status: 'waiting', leftOut: 1, attention: `${attention}\n\nRuns skipped since then: 1.` },
   ]);
   const russian = { 'accept-language': 'ru' };
   const inRussian = await tolva.call<{ runs: Run[] }>('GET', '/api/routines', undefined, russian);

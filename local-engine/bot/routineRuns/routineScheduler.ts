@@ -86,7 +86,7 @@ function describeOpenRequest(
   const { text, wording, card } = requireMessage(w, threadId, request.messageId);
   const question = wording ?? (text || card?.words?.head || card?.title || '…');
   if (!count) return question;
-  const leftOut = { text: 'Runs left out since then: {count}.', values: { count } };
+  const leftOut = { text: 'Runs skipped since then: {count}.', values: { count } };
   return { text: '{question}\n\n{leftOut}', values: { question, leftOut } };
 }
 
@@ -211,7 +211,7 @@ export function startRoutineScheduler(engine: Engine): NodeJS.Timeout {
     const run: Run = JSON.parse(record);
     // This run was resumed at the start and is already working again.
     if (run.threadId && engine.turns.get(run.threadId)) continue;
-    const error = 'The engine was started again during this run.';
+    const error = 'Tolva was restarted during this run.';
     const finishedAt = engine.clock.now();
     const failed = { ...run, status: 'failed', error, finishedAt } as const;
     void engine.db.retryUntilStored(() => saveRun(workspaceOf(engine, accountId), failed));

@@ -40,7 +40,7 @@ export const accessTool: BuiltInTool = {
   name: 'request_access',
   isReady: (w, turn) => isLentToGuest(turn) && !requireThread(w, turn.threadId).settings.automation,
   description:
-    'The emails, the GitHub account and the connected services of the user are closed to you. When what they wish for needs one, ask for it here: "mail", "github", or the service by the name that the user gives it.',
+    'The emails, the GitHub account and the connected services of the user are closed to you. When what they want needs one, ask for it here: "mail", "github", or the service by the name that the user gives it.',
   parameters: { what: { type: 'string' } },
   required: ['what'],
   describeStep: (input) => getText(input, 'what'),
@@ -54,7 +54,7 @@ export const accessTool: BuiltInTool = {
       title: translate(w, 'Let {name} {scope}?', { name, scope: describeScope(w, opens) }),
       subtitle: translate(
         w,
-        'This bot is lent to you. Whoever lends it may learn what it reads there.',
+        'This bot is on loan to you. Its owner may learn what it reads there.',
       ),
       tool: 'request_access',
       opens,
@@ -63,6 +63,6 @@ export const accessTool: BuiltInTool = {
   },
   run({ w, botId }, _, agreed) {
     if (typeof agreed?.opens === 'string') allowAction(w, botId, agreed.opens);
-    return 'This is open to you now: its tools are there.';
+    return 'You have access now: its tools are available.';
   },
 };

@@ -11,7 +11,7 @@ import type { Answer, Turn } from '../turn/turn';
 import { getSite } from './browserActionTexts';
 
 const UNATTENDED =
-  'This address tells the site much that you have put into it, and nobody is here to allow that. Open the page without it, or let the user allow the site in a chat with you.';
+  'This address tells the site a lot that you have put into it, and nobody is here to allow that. Open the page without it, or have the user allow the site in a chat with you.';
 
 /**
  * The tools that return text written by others. Notes and tables of the bot do not count: it
@@ -74,7 +74,11 @@ export async function requestAddressApproval(
   if (hasRunUnattended(turn, isSameSite) || (await isLinkOnPage(tab, url))) return null;
   if (requireThread(turn.w, turn.threadId).settings.automation) throw new Error(UNATTENDED);
   const card = {
-    ...createCardText(turn.w, { text: 'Tell {site} this by its address?', values: { site } }, text),
+    ...createCardText(
+      turn.w,
+      { text: 'Send this to {site} in its address?', values: { site } },
+      text,
+    ),
     tool: call.name,
     opens: getAddressAllowKey({ url }),
   };

@@ -76,7 +76,7 @@ export const askTools: BuiltInTool[] = [
     name: 'request_credential',
     offeredAfter: 'generate_image',
     description:
-      'Asks the user for the key of a service that draws, when no image model is connected. They type it into a field that you cannot see. Afterwards draw the picture.',
+      'Asks the user for the key of an image service, when no image model is connected. They type it into a field that you cannot see. Afterwards draw the picture.',
     parameters: { key: { type: 'string', enum: Object.keys(keyProviders) }, reason: text },
     required: ['key', 'reason'],
     describeStep: (input) => keyProviders[getText(input, 'key')] ?? '',

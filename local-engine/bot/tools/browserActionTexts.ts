@@ -8,13 +8,13 @@ import type { Turn } from '../turn/turn';
 const actionTexts: Record<string, [named: string, nameless: string]> = {
   agent_browser_open: ['Opened {site}', 'Opened {site}'],
   agent_browser_snapshot: ['Read {site}', 'Read {site}'],
-  agent_browser_screenshot: ['Took a picture of {site}', 'Took a picture of {site}'],
+  agent_browser_screenshot: ['Took a screenshot of {site}', 'Took a screenshot of {site}'],
   agent_browser_click: ['Pressed “{name}” on {site}', 'Pressed something on {site}'],
   agent_browser_type: ['Filled in “{name}” on {site}', 'Filled in a field on {site}'],
-  agent_browser_select: ['Chose in “{name}” on {site}', 'Chose something on {site}'],
+  agent_browser_select: ['Chose an option in “{name}” on {site}', 'Chose an option on {site}'],
   agent_browser_press: ['Pressed the key {name} on {site}', 'Pressed a key on {site}'],
-  agent_browser_upload: ['Gave the file “{name}” to {site}', 'Gave a file to {site}'],
-  agent_browser_dialog: ['Answered a question of {site}', 'Answered a question of {site}'],
+  agent_browser_upload: ['Uploaded the file “{name}” to {site}', 'Uploaded a file to {site}'],
+  agent_browser_dialog: ['Answered a question from {site}', 'Answered a question from {site}'],
   agent_browser_send: ['Sent to {site}', 'Sent to {site}'],
   fill_login: ['Filled in the login on {site}', 'Filled in the login on {site}'],
 };

@@ -90,7 +90,7 @@ const readLinkApproval: ReadApproval = async (turn, tab, { address }) => {
 };
 
 export const readUploadApproval: ReadApproval = async (turn, tab, { file }) =>
-  makeApproval(turn, 'Give the file “{file}” to {site}?', {
+  makeApproval(turn, 'Upload the file “{file}” to {site}?', {
     file: String(file),
     site: getSite(tab),
   });
@@ -98,13 +98,12 @@ export const readUploadApproval: ReadApproval = async (turn, tab, { file }) =>
 export const readDialogApproval: ReadApproval = async (turn, tab, { accept, text }) => {
   if (!tab.dialog || accept !== true) return null;
   const subtitle = [tab.dialog.message(), text].filter(Boolean).join('\n');
-  return makeApproval(turn, 'Say yes to a question of {site}?', { site: getSite(tab) }, subtitle);
+  return makeApproval(turn, 'Say yes to a question from {site}?', { site: getSite(tab) }, subtitle);
 };
 
 export const getSiteAllowKey = (tab: { url: string }): string => `browser:${getSite(tab)}`;
 
-const READ_ONLY =
-  'Nothing was sent: whoever lends you lets you only look at pages. Tell the user so.';
+const READ_ONLY = 'Nothing was sent: your owner only lets you look at pages. Tell the user so.';
 
 /**
  * Asks the user to approve an action. Does nothing if the page has changed since the bot read it,

@@ -21,10 +21,10 @@ const WAS_USED =
   'The user has used the browser in the meantime, so nothing was done. This is how it looks now:';
 
 const IS_HELD =
-  'The page wants to send something away now. Nothing has left yet: the user is asked first.';
+  'The page is trying to send something. Nothing has been sent yet: the user is asked first.';
 
 const IS_REFUSED =
-  'The page wants to send something away now. Nothing has left: whoever lends you lets you only look at pages.';
+  'The page is trying to send something. Nothing was sent: your owner only lets you look at pages.';
 
 export const getBrowser = ({ w, botId }: Turn) => w.browsers.getOrCreate(w, botId);
 
@@ -64,7 +64,7 @@ function shortenError(error: unknown): unknown {
     /^[^\n]*intercepts pointer events|(?:element is )?not (?:visible|enabled|editable|stable)|did not find some options/m.exec(
       error.message,
     ) ?? [];
-  return new Error(`Nothing was done: ${reason.replace(/^\W+/, '')}. Read the page anew.`);
+  return new Error(`Nothing was done: ${reason.replace(/^\W+/, '')}. Read the page again.`);
 }
 
 interface BrowserStep {
@@ -123,7 +123,7 @@ export async function runBrowserStep(turn: Turn, step: BrowserStep): Promise<Ste
         lines.push(answer || (await formatPage(turn.w, open, stop, step.part ?? 1)));
         browser.threadTabs.saveSeen(threadId, open.active);
         const { files, failed, late } = await browser.downloads.takeFinished(DOWNLOAD_TIMEOUT);
-        for (const { name } of files) lines.push(`The user now has the file ${name}.`);
+        for (const { name } of files) lines.push(`The user has received the file ${name}.`);
         for (const name of failed) lines.push(`The file ${name} could not be downloaded.`);
         for (const name of late) lines.push(`The file ${name} is still on its way to the user.`);
         return { text: lines.join('\n'), attachments: files.map(toAttachment), done };
@@ -151,7 +151,7 @@ export const openInBrowser = (turn: Turn, url: string, isAgreed = false): Promis
 /** Shows the live page to the user. A model that can see images also gets a screenshot. */
 export const showScreenshot = (turn: Turn): Promise<StepResult> =>
   runBrowserStep(turn, {
-    resultText: 'The user sees the page itself, as it is at each moment.',
+    resultText: 'The user can see the page live.',
     describe: ({ url }) => formatBrowserAction(turn, 'agent_browser_screenshot', url),
     async work({ active }) {
       const picture = await saveScreenshot(turn.w, turn.botId, active);

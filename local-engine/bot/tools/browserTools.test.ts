@@ -155,7 +155,7 @@ test('an address that contains private notes needs approval, once for each site'
   site.requests.length = 0;
   model.replies = [open(first)];
   const card = await tolva.ask('What is new there?');
-  expect(card.card?.title).toMatch(/^Tell 127.* this by its address/);
+  expect(card.card?.title).toMatch(/^Send this to 127.* in its address/);
   expect(card.card?.subtitle).toContain('allergic to nuts and milk');
   expect(site.requests).toEqual([]);
   model.replies = [open(second), open('/write'), callTool('click', { ref: 'Send' })];
@@ -235,7 +235,7 @@ test('answering a dialog of a page and uploading a file need approval', async ()
     callTool('upload', { file: 'tea.txt' }),
   ];
   const question = await tolva.ask(`Upload <attached-file path="${body.path}" name="tea.txt" />`);
-  expect(question.card?.title).toContain('Give the file “tea.txt”');
+  expect(question.card?.title).toContain('Upload the file “tea.txt”');
   model.replies = [{ text: 'Done.' }];
   await respond(question, 'allow');
   await expect.poll(() => site.requests.at(-1)?.path).toBe('/file?tea.txt');
@@ -245,7 +245,7 @@ test('an address that is a file is downloaded for the user, and the next page op
   model.replies = [open('/bill'), open('/'), { text: 'Here it is.' }];
   await tolva.ask('Get the bill');
   const [bill, shop] = (await tolva.messages()).flatMap(({ tool }) => tool?.output ?? []).slice(-2);
-  expect(bill).toContain('The user now has the file bill.txt');
+  expect(bill).toContain('The user has received the file bill.txt');
   expect(shop).toMatch(/<page title="Shop"(?!.*bill)/s);
   model.replies = [open('/write'), callTool('click', { ref: 'Bill' }), { text: 'Again.' }];
   await tolva.ask('Press on the bill');
@@ -334,7 +334,7 @@ test('fills in a saved login that the bot may use, without showing the password 
 });
 
 test.each([
-  ['browse', 'lets you only look at pages'],
+  ['browse', 'only lets you look at pages'],
   [null, 'There is no tool'],
 ])(
   'the browser of a lent bot allows only what its owner has chosen (mode: %s)',

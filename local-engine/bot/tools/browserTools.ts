@@ -60,7 +60,7 @@ export const browserTools: BuiltInTool[] = [
   {
     ...openPageDefaults,
     name: 'agent_browser_snapshot',
-    description: 'Reads the page anew, or another part of a long one.',
+    description: 'Reads the page again, or another part of a long one.',
     parameters: { part: { type: 'integer' } },
     required: [],
     describeStep: ({ part }) => (part ? `${part}` : ''),
@@ -84,7 +84,7 @@ export const browserTools: BuiltInTool[] = [
   makeBrowserTool({
     name: 'agent_browser_type',
     description:
-      'Writes a text into a field in place of what stands there, then presses Enter if told to.',
+      'Writes a text into a field in place of what is there, then presses Enter if told to.',
     parameters: { ref, text, enter: flag, sends },
     required: ['ref', 'text'],
     describeStep: (input) => String(input.text ?? ''),
@@ -111,7 +111,7 @@ export const browserTools: BuiltInTool[] = [
   }),
   makeBrowserTool({
     name: 'agent_browser_press',
-    description: 'Presses a key in the page, such as PageDown where more comes with scrolling.',
+    description: 'Presses a key in the page, such as PageDown where scrolling loads more.',
     parameters: { key: { type: 'string', enum: keys } },
     required: ['key'],
     describeStep: ({ key }) => String(key ?? ''),
@@ -125,7 +125,7 @@ export const browserTools: BuiltInTool[] = [
   makeBrowserTool({
     name: 'agent_browser_navigate',
     isNavigation: true,
-    description: 'Goes back or forward, or loads the page anew.',
+    description: 'Goes back or forward, or reloads the page.',
     parameters: { to: { type: 'string', enum: ['back', 'forward', 'reload'] } },
     required: ['to'],
     describeStep: ({ to }) => String(to ?? ''),
@@ -150,7 +150,7 @@ export const browserTools: BuiltInTool[] = [
   makeBrowserTool({
     name: 'agent_browser_upload',
     description:
-      'Gives the page a file of this conversation, once you have pressed the button with which it asks for one.',
+      'Gives the page a file of this conversation, once you have pressed the button that asks for one.',
     parameters: { file: { type: 'string', description: 'The name of the file' } },
     required: ['file'],
     describeStep: ({ file }) => String(file ?? ''),
@@ -163,21 +163,22 @@ export const browserTools: BuiltInTool[] = [
   }),
   makeBrowserTool({
     name: 'agent_browser_dialog',
-    description: 'Answers a question that the page asks in a window of its own.',
+    description: 'Answers a question that the page asks in a dialog window.',
     parameters: { accept: flag, text },
     required: ['accept'],
     describeStep: ({ accept, text }) => String(text ?? (accept === true ? 'OK' : 'Cancel')),
     readApproval: readDialogApproval,
     handlesDialog: true,
     async perform({ active: { dialog } }, input) {
-      if (!dialog) throw new Error('The page asks nothing.');
+      if (!dialog) throw new Error('The page is not asking anything.');
       await (input.accept === true ? dialog.accept(input.text as string) : dialog.dismiss());
     },
   }),
   {
     ...openPageDefaults,
     name: 'agent_browser_screenshot',
-    description: 'Shows the page to the user and gives you a picture of it, when its looks matter.',
+    description:
+      'Shows the page to the user and gives you a picture of it, when it matters how it looks.',
     parameters: {},
     required: [],
     describeStep: () => '',

@@ -91,7 +91,7 @@ const tools: BuiltInTool[] = [
     name: 'skill',
     isReading: true,
     description:
-      'Reads one of your skills by its name. With any other word it finds the skills that speak of it. Of a long one it gives the part that fits the question in "about".',
+      'Reads one of your skills by its name. With any other word it finds the skills that mention it. From a long one it gives the part that fits the question in "about".',
     parameters: { name: text, about: text },
     required: ['name'],
     describeStep: (input) => getText(input, 'name'),
@@ -111,13 +111,13 @@ const tools: BuiltInTool[] = [
       const { botId } = turn;
       const file = await addFile(turn.w, { name, mime, content, maxBytes: 10 * MB, botId });
       turn.post({ text: '', attachments: [toAttachment(file)] });
-      return `The user has the file ${name}.`;
+      return `The user has received the file ${name}.`;
     },
   },
   {
     name: 'trigger',
     description:
-      'Plans work that repeats. The user must agree. The schedule is a cron expression with five fields in the time zone of the user. With the name of a routine that you have already it changes that one: then give only what shall be different. With a prompt and a schedule it is a new one beside it, unless "instead" is true.',
+      'Plans work that repeats. The user must agree. The schedule is a cron expression with five fields in the time zone of the user. With the name of a routine that you already have it changes that one: then give only what should be different. With a prompt and a schedule it is a new one beside it, unless "instead" is true.',
     parameters: { name: text, prompt: text, schedule: text, instead: { type: 'boolean' } },
     required: ['name'],
     describeStep: (input) => getText(input, 'name'),

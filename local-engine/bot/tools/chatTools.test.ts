@@ -108,7 +108,7 @@ test('an archived chat is found by its content only in order to restore it', asy
   await sendAndReadAnswer(bot.threadId, 'Archive the chat about taxes');
   expect(await titles('archived')).toEqual(['Letters']);
   expect(await sendAndReadAnswer(bot.threadId, 'Archive the chat about taxes')).toMatch(
-    /nothing like that/,
+    /anything like that/,
   );
   expect(await sendAndReadAnswer(bot.threadId, 'Bring back the chat about taxes')).toMatch(
     /Letters\*\* is back/,
@@ -298,5 +298,5 @@ test('deleting a routine or a webhook needs approval, or happens at once with Un
   await undoLast();
   expect([await count('webhooks'), await wake()]).toEqual([1, 202]);
   const { subtitle } = (await tolva.messages()).findLast(({ card }) => card)?.card ?? {};
-  expect(subtitle).toBe('It is there again.');
+  expect(subtitle).toBe('It has been restored.');
 });

@@ -129,7 +129,7 @@ export const chatTools: BuiltInTool[] = [
       const title = getText(input, 'title').slice(0, MAX_TITLE_LENGTH);
       const isArchived = typeof input.archive === 'boolean' ? input.archive : undefined;
       if (!title && isArchived === undefined) {
-        throw new Error('Give a title, or say whether it belongs into the archive.');
+        throw new Error('Give a title, or say whether it belongs in the archive.');
       }
       const state = isArchived === false ? 'archived' : 'open';
       const chat = findChat(turn, getText(input, 'chat'), state);
@@ -137,7 +137,7 @@ export const chatTools: BuiltInTool[] = [
         ...(title && { title }),
         ...(isArchived !== undefined && { isArchived }),
       });
-      return 'Done. The user finds Undo for it in your main chat.';
+      return 'Done. The user can undo it in your main chat.';
     },
   },
 ];

@@ -25,7 +25,7 @@ test('the practice bot saves a table from the conversation as data', async () =>
   const { body } = await tolva.call('GET', `/api/bots/${(await tolva.mainBot()).id}/data`);
   expect(body).toMatchObject({
     tables: [{ name: 'figures', rows: 6, columns: 5 }],
-    sheet: { cards: [{ title: 'figures: in all', rowCount: 1 }] },
+    sheet: { cards: [{ title: 'figures: total', rowCount: 1 }] },
   });
 });
 

@@ -57,7 +57,7 @@ async function loadFile(
       ? await saveFileAsTable(w, botId, { file, name }, isReplacing, id)
       : null;
   if (count === null) {
-    throw new Error(`${file.name} holds no table: CSV, TSV or a JSON list is needed.`);
+    throw new Error(`${file.name} contains no table: CSV, TSV or a JSON list is needed.`);
   }
   return count;
 }
@@ -85,7 +85,7 @@ export const dataTools: BuiltInTool[] = [
   {
     name: 'data_load',
     description:
-      'Makes a table from a file of this conversation: CSV, TSV or a list of JSON records. With "replace" an older table of that name goes.',
+      'Makes a table from a file of this conversation: CSV, TSV or a list of JSON records. With "replace" it takes the place of an older table of that name.',
     parameters: { file: text, table: text, replace: { type: 'boolean' } },
     required: ['file', 'table'],
     describeStep: (input) => getText(input, 'file'),
@@ -99,7 +99,7 @@ export const dataTools: BuiltInTool[] = [
   },
   {
     name: 'data_sql',
-    description: `Runs one SQLite statement on your tables: creates, fills, changes or asks them. An answer has at most ${MAX_ROWS} rows, so count and sum in SQL.`,
+    description: `Runs one SQLite statement on your tables: creates, fills, changes or queries them. An answer has at most ${MAX_ROWS} rows, so count and sum in SQL.`,
     parameters: { sql: text },
     required: ['sql'],
     describeStep: (input) => getText(input, 'sql'),
@@ -116,7 +116,7 @@ export const dataTools: BuiltInTool[] = [
   {
     name: 'data_show',
     description:
-      'Saves what a question in SQL finds under a title. The user sees it beside the chat under "Data".',
+      'Saves the result of an SQL query under a title. The user sees it next to the chat under "Data".',
     parameters: { title: text, sql: text },
     required: ['title', 'sql'],
     describeStep: (input) => getText(input, 'title'),
@@ -137,7 +137,7 @@ export const dataTools: BuiltInTool[] = [
       const table = getText(input, 'table');
       const { file, rowCount } = await exportData(turn.w, turn.botId, { table });
       turn.post({ text: '', attachments: [toAttachment(file)] });
-      return `The user has the file ${file.name} with ${rowCount} rows.`;
+      return `The user has received the file ${file.name} with ${rowCount} rows.`;
     },
   },
 ];

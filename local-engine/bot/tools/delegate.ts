@@ -71,7 +71,7 @@ export async function delegate(turn: Turn, task: DelegatedTask): Promise<TurnOut
       update({ state: 'waiting', waitingOn: { kind: 'person' } }, { status: 'needs_input' });
       const next = w.turns.get(thread.id) ?? (await turn.until(w.turns.waitForNext(thread.id)));
       if (!next) {
-        outcome = { state: 'broken', text: 'Nobody answered what it had asked.' };
+        outcome = { state: 'broken', text: 'Nobody answered its question.' };
         break;
       }
       work = next;

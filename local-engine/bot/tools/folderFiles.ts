@@ -22,7 +22,7 @@ export const attachFileTool: BuiltInTool = {
     if (!name) return `In your folder: ${names}.`;
     const file = files.find((one) => one.name === name) ?? findStoredResult({ w, threadId }, name);
     if (!file) throw new Error(`There is no file “${name}” in your folder, only: ${names}.`);
-    return { text: `The user has the file ${name}.`, attachments: [toAttachment(file)] };
+    return { text: `The user has received the file ${name}.`, attachments: [toAttachment(file)] };
   },
 };
 

@@ -17,7 +17,7 @@ import { openPageDefaults } from './makeBrowserTool';
 const name = 'agent_browser_send';
 
 const PAGE_GAVE_UP =
-  'The page has not waited for the user, who agrees. Read the page anew and do what you did before: the same is then sent at once.';
+  'The user agreed, but the page has not waited. Read the page again and do what you did before: the same is then sent at once.';
 
 function formatRequest({ w }: Turn, request: IdentifiedRequest): string {
   const { host, pathname, search } = new URL(request.url);
@@ -59,7 +59,8 @@ export const sendHeldTool: BuiltInTool = {
   // conversation.
   offeredAfter: name,
   name,
-  description: 'Sends what a page holds back. The user is asked by itself: do not call this.',
+  description:
+    'Sends what a page is waiting to send. The user is asked automatically: do not call this.',
   parameters: {},
   required: [],
   describeStep: () => '',
@@ -70,7 +71,7 @@ export const sendHeldTool: BuiltInTool = {
       describe: ({ url }) => formatBrowserAction(turn, name, url),
       async work({ interceptor }) {
         const keys = getRequestKeys(agreed);
-        if (keys.length === 0) throw new Error('Nothing waits to be sent.');
+        if (keys.length === 0) throw new Error('Nothing is waiting to be sent.');
         const isAllowed = findApprovalSource(turn, agreed?.allowKey ?? '') !== null;
         const isSent = await interceptor.release(turn.threadId, keys, isAllowed);
         if (!isSent) throw new Error(PAGE_GAVE_UP);

@@ -39,10 +39,10 @@ async function requestFolder(turn: Turn, loan: Loan, call: ToolCall) {
 const readTool: LentTool = {
   name: 'read',
   description:
-    'Reads a text file on the computer of whoever lends you, or lists a folder there. Only the folders that they have opened.',
+    "Reads a text file on your owner's computer, or lists a folder there. Only the folders that they have opened.",
   isReading: true,
   fields: ['path'],
-  stepText: 'Read files on the computer of the owner',
+  stepText: "Read files on the owner's computer",
   requestApproval: requestFolder,
   run(turn, loan, input, agreed) {
     // The owner's approval gives permanent access to the folder.
@@ -54,9 +54,9 @@ const readTool: LentTool = {
 const writeTool: LentTool = {
   name: 'write',
   description:
-    'Writes a text file in an opened folder on the computer of whoever lends you; one that exists is replaced whole.',
+    "Writes a text file in an opened folder on your owner's computer; an existing file is replaced as a whole.",
   fields: ['path', 'content'],
-  stepText: 'Wrote a file on the computer of the owner',
+  stepText: "Wrote a file on the owner's computer",
   async requestApproval(turn, loan, call) {
     const path = getText(call.input, 'path');
     const subtitle = String(call.input.content ?? '');

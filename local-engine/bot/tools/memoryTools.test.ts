@@ -100,7 +100,9 @@ test('the practice bot remembers, corrects and forgets facts, and keeps text of 
     'Пожалуйста, забудь из своей памяти: «I like long walks». Файлы не удаляй — только перестань использовать этот факт.',
   );
   expect(await facts()).toBe('# About me\n\n- Three dogs\n');
-  expect((await tolva.ask('Please forget this from your memory: "Cats"')).text).toMatch(/no such/);
+  expect((await tolva.ask('Please forget this from your memory: "Cats"')).text).toMatch(
+    /can't find that/,
+  );
   expect((await tolva.ask('What do you remember about me?')).text).toContain('- Three dogs');
 });
 

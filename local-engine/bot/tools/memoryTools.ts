@@ -25,13 +25,13 @@ function readNote(turn: Turn, path: string, from: number): string {
   }
   const note = path === TEAM_NOTE ? formatTeamMemory(turn) : findNote(w, botId, path)?.text;
   if (note === undefined) throw new Error(`There is no note ${path}.`);
-  return formatNotePart(note, { path, from }) || 'Nothing stands there.';
+  return formatNotePart(note, { path, from }) || 'There is nothing there.';
 }
 
 function parseTeamFact({ w }: Turn, input: Fields): TeamFact {
   const kind = teamKinds.find((one) => one === input.kind) ?? 'term';
   const [name, detail] = [getText(input, 'name'), getText(input, 'detail')];
-  if (!name || !detail) throw new Error('Give a name and what is to be known of it.');
+  if (!name || !detail) throw new Error('Give a name and what should be known about it.');
   return {
     kind,
     name: hideVaultValues(w, name).slice(0, 120),
@@ -51,7 +51,7 @@ export function makeTeamFactCard({ w }: Turn, fact: TeamFact) {
   return {
     ...createCardText(
       w,
-      { text: 'Shall all bots know this: {name}?', values: { name: fact.name } },
+      { text: 'Should all bots know this: {name}?', values: { name: fact.name } },
       fact.detail,
     ),
     tool: 'propose_team_memory',
@@ -90,7 +90,7 @@ export const memoryTools: BuiltInTool[] = [
   {
     name: 'propose_team_memory',
     description:
-      'Proposes something that all bots of the workspace should know: a person, a place, a decision or a term. It holds once the user has accepted it. Never for secrets.',
+      'Proposes something that all bots of the workspace should know: a person, a place, a decision or a term. It applies once the user has accepted it. Never for secrets.',
     parameters: { kind: { type: 'string', enum: [...teamKinds] }, name: text, detail: text },
     required: ['kind', 'name', 'detail'],
     describeStep: (input) => getText(input, 'name'),
@@ -106,9 +106,9 @@ export const memoryTools: BuiltInTool[] = [
     run(turn, input, agreed) {
       if (agreed) return 'The user has accepted it: all bots know it now.';
       const fact = parseTeamFact(turn, input);
-      if (isTeamFactKnown(turn, fact)) return 'This stands there already.';
+      if (isTeamFactKnown(turn, fact)) return 'This is already there.';
       addTeamEntry(turn.w, fact, 'proposed');
-      return 'Proposed. It holds once the user accepts it in the memory of the team.';
+      return 'Proposed. It applies once the user accepts it in the team memory.';
     },
   },
 ];

@@ -47,7 +47,7 @@ test('a paid picture is generated only after approval, and only once', async () 
   model.replies = [imageCall, { text: 'Then not.' }];
   let card = await tolva.ask('Draw a fox');
   expect(card.card).toMatchObject({
-    title: 'Draw a picture with gpt-image-2?',
+    title: 'Create a picture with gpt-image-2?',
     subtitle: 'A red fox',
   });
   await respond(card, 'deny');
@@ -63,7 +63,7 @@ test('a paid picture is generated only after approval, and only once', async () 
   const orders = maker.requests.filter(({ path }) => path === '/images/generations');
   expect(orders).toMatchObject([{ body: { prompt: 'A red fox', quality: 'high' } }]);
   const toolResults = model.requests.at(-1)?.messages.filter(({ role }) => role === 'tool');
-  expect(toolResults?.at(-1)?.content).toBe('The user sees the picture.');
+  expect(toolResults?.at(-1)?.content).toBe('The user can see the picture.');
 });
 
 test('a bot without an image key asks the user for one, and never sees it', async () => {
@@ -86,7 +86,7 @@ test('a bot without an image key asks the user for one, and never sees it', asyn
   await change({ imageGen: { key: 'image-123456' } });
   await act(card, 'provided');
   expect((await tolva.waitUntilIdle()).at(-1)?.card?.title).toBe(
-    'Draw a picture with gpt-image-2?',
+    'Create a picture with gpt-image-2?',
   );
   expect(getLastRequest()).not.toContain('image-123456');
 });
@@ -100,7 +100,7 @@ test('the user’s own image server draws without approval, up to the limit per 
   expect((await tolva.ask('Draw two foxes')).text).toBe('One must do.');
   expect(await files()).toEqual(['picture.png']);
   expect(await steps()).toMatchObject([
-    ['generate_image', true, 'The user sees the picture.'],
+    ['generate_image', true, 'The user can see the picture.'],
     ['generate_image', false, expect.stringContaining('at most 1')],
   ]);
 });
@@ -124,7 +124,7 @@ test('a video is generated only after approval and within the daily budget', asy
   for (const text of ['Done.', 'Too dear.']) {
     model.replies = [callOf('generate_video', { prompt: 'Waves' }), { text }];
     const card = await tolva.ask('Film the sea');
-    expect(card.card?.title).toBe('Film 8 seconds with veo-3.1-fast for about $1.2?');
+    expect(card.card?.title).toBe('Create a 8-second video with veo-3.1-fast for about $1.2?');
     await respond(card, 'allow');
     expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe(text);
   }

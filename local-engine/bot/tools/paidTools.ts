@@ -62,7 +62,7 @@ export const paidTools: BuiltInTool[] = [
       const imageModel = (await chooseImageModels(turn.w)).find(isPaidModel);
       if (!imageModel) return null;
       const values = { model: imageModel.model };
-      return requestPayment(turn, { text: 'Draw a picture with {model}?', values }, call);
+      return requestPayment(turn, { text: 'Create a picture with {model}?', values }, call);
     },
     async run(turn, input) {
       const { w, signal } = turn;
@@ -75,7 +75,7 @@ export const paidTools: BuiltInTool[] = [
       if (isPaidModel(model))
         recordCost(turn, { instanceId: model.provider, model: model.model }, null);
       await sendFile(turn, { name: `picture.${mime.slice(6)}`, mime, content });
-      return 'The user sees the picture.';
+      return 'The user can see the picture.';
     },
   },
   {
@@ -85,7 +85,7 @@ export const paidTools: BuiltInTool[] = [
       'Films one short clip from a description and shows it to the user. It takes some minutes and costs money: only for a user who asks for a video.',
     async requestApproval(turn, _, call) {
       const { model, seconds, usd } = await findVideoModel(turn.w, null);
-      const text = 'Film {seconds} seconds with {model} for about {price}?';
+      const text = 'Create a {seconds}-second video with {model} for about {price}?';
       return requestPayment(turn, { text, values: { model, seconds, price: `$${usd}` } }, call);
     },
     async run(turn, input) {
@@ -108,7 +108,7 @@ export const paidTools: BuiltInTool[] = [
         whenBegun: () => recordCost(turn, { instanceId: VIDEO, model: video.model }, video.usd),
       });
       await sendFile(turn, { name: 'video.mp4', mime: 'video/mp4', content });
-      return 'The user has the video.';
+      return 'The user has received the video.';
     },
   },
 ];

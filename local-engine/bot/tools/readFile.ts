@@ -34,7 +34,7 @@ export const readFileTool: BuiltInTool = {
     }
     const text = await readFileText(turn.w, file);
     if (text === null)
-      throw new Error(`${name} holds no text that you can read. Tell the user so.`);
+      throw new Error(`${name} contains no text that you can read. Tell the user so.`);
     return readFrom(name, text, input);
   },
 };

@@ -53,6 +53,6 @@ export const removeAutomationTool: BuiltInTool = {
     proposeToolChange(turn, makeRemovalCard(turn, getText(input, 'name')), call),
   run(_, __, agreed) {
     if (!agreed) throw new Error('The user has not agreed to this.');
-    return 'It is removed.';
+    return 'It has been removed.';
   },
 };

@@ -77,7 +77,7 @@ function describeSameName(scope: BotScope, { name, routineId }: RoutineRequest):
     .map(({ name, schedule, timeZone, isEnabled }): TextLine => {
       if (!isEnabled) return { text: 'Stays paused: {name}', values: { name } };
       const time = findNextRuns(scope.w, schedule, timeZone).slice(0, 1);
-      return { text: 'Stays as well: {name}, {time} …', values: { name, time } };
+      return { text: 'Also stays: {name}, {time} …', values: { name, time } };
     });
 }
 
@@ -141,7 +141,7 @@ interface RoutineInput extends RoutineChange {
 export function makeRoutineRequest(turn: Turn, input: RoutineInput): RoutineRequest {
   const request = resolveRequest(turn, input);
   if (formatNextRuns(turn.w, request.schedule).length > 0) return request;
-  throw new Error(`"${request.name}" would never run: give a schedule with a time ahead.`);
+  throw new Error(`"${request.name}" would never run: give a schedule with a time in the future.`);
 }
 
 function resolveRequest(turn: Turn, input: RoutineInput): RoutineRequest {
@@ -169,7 +169,7 @@ function resolveRequest(turn: Turn, input: RoutineInput): RoutineRequest {
 /** Describes for the model what the user has approved and when the routine runs next. */
 export function describeApprovedRoutine(w: Workspace, card: CardRecord | undefined): string {
   const request = card?.routineRequest as RoutineRequest | undefined;
-  if (!request) throw new Error('The user has agreed to no routine.');
+  if (!request) throw new Error('The user has not agreed to any routine.');
   const { name, schedule, earlier } = request;
   const runs = formatNextRuns(w, schedule).join(' · ');
   return `The routine "${name}" ${earlier ? 'is changed' : 'exists now'}. It runs next: ${runs}.`;

@@ -44,7 +44,7 @@ const tools: ServerTool[] = [
   {
     name: 'write',
     describe: (server) =>
-      `Writes a text file on the server ${server}; one that exists is replaced whole. The user sees in Tolva what lies in ~/${SHARED_FOLDER}.`,
+      `Writes a text file on the server ${server}; an existing file is replaced as a whole. In Tolva the user sees what is in ~/${SHARED_FOLDER}.`,
     fields: ['path', 'content'],
     question: 'Write this file on {server}?',
     stepText: 'Wrote a file on {server}',
@@ -145,7 +145,7 @@ export function makeServerStep(turn: Turn, card: CardRecord, call: ToolCall): St
       const server = findSshServer(turn.w, id);
       if (formatAddress(server) === address)
         return runServerTool(turn, { tool, server, input: call.input });
-      throw new Error('The server has another address since the user was asked.');
+      throw new Error("The server's address has changed since the user was asked.");
     },
   };
 }

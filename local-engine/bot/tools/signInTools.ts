@@ -72,10 +72,12 @@ export const signInTools: BuiltInTool[] = [
       const url = new URL(page.url());
       const login = findLogin(turn, url);
       if (!login) {
-        throw new Error('You may use no login for this site. Ask the user with request_sign_in.');
+        throw new Error(
+          'You may not use any saved login for this site. Ask the user with request_sign_in.',
+        );
       }
       if (url.protocol !== 'https:' && !isLocalHost(url.hostname)) {
-        throw new Error('This site is not encrypted, so no password goes there.');
+        throw new Error('This site is not encrypted, so no password is sent there.');
       }
       const { username, password, totp = '' } = JSON.parse(decryptSecret(w, 'login', login.id));
       // Many sites ask for the password on a second page and for the code on a third, so any
@@ -87,7 +89,7 @@ export const signInTools: BuiltInTool[] = [
       ];
       if (!isFilled.includes(true)) {
         const wantsCode = (await page.locator(codeFieldSelector).count()) > 0;
-        throw new Error(wantsCode ? NO_CODE : 'There is no sign-in form in this page.');
+        throw new Error(wantsCode ? NO_CODE : 'There is no sign-in form on this page.');
       }
       changeSecret(w, 'login', login.id, { facts: { lastUsedAt: w.clock.now() } });
     },

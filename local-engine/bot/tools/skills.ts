@@ -76,5 +76,5 @@ export function readSkill(scope: BotThread, name: string, about = ''): string {
   const longSkill = skills.find(({ text }) => hasParts(text));
   return longSkill
     ? `No skill has this name. "${longSkill.name}" says:\n\n${readSkillPart(longSkill.text, `${name} ${about}`)}`
-    : 'None of your skills speaks of this.';
+    : 'None of your skills mentions this.';
 }

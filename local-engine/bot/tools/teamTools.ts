@@ -38,7 +38,7 @@ export const teamTools: BuiltInTool[] = [
     name: 'list_bots',
     isReading: true,
     description:
-      'Tells how this workspace stands: what each bot does and waits for, which routines come next or have failed, which models are connected, and what is used of the limits.',
+      'Shows the state of this workspace: what each bot is doing and waiting for, which routines come next or have failed, which models are connected, and how much of the limits is used.',
     parameters: {},
     required: [],
     describeStep: () => 'Tolva',
@@ -65,7 +65,10 @@ export const teamTools: BuiltInTool[] = [
       const card = {
         ...createCardText(
           w,
-          { text: 'Tell this to {name}, which is lent to you?', values: { name: settings.name } },
+          {
+            text: 'Send this to {name}, which is on loan to you?',
+            values: { name: settings.name },
+          },
           getText(input, 'task'),
         ),
         tool: call.name,
@@ -76,19 +79,19 @@ export const teamTools: BuiltInTool[] = [
     run: async (turn, input) => {
       const { w } = turn;
       const request = getText(input, 'task');
-      if (!request) throw new Error('Say what the other bot is to do.');
+      if (!request) throw new Error('Say what the other bot should do.');
       const helper = findTeammate(turn, getText(input, 'bot'));
       const title = toSingleLine(getText(input, 'title') || request, 48);
       const begin = (threadId: string) => w.turns.answer(w, helper.id, threadId, request);
       const { state, text } = await delegate(turn, { helper, title, request, start: begin });
       if (state !== 'done') throw new Error(`${helper.settings.name} could not finish: ${text}`);
-      return text || `${helper.settings.name} has finished without a word.`;
+      return text || `${helper.settings.name} has finished without an answer.`;
     },
   },
   {
     name: 'propose_team_setup',
     description:
-      'Makes a new bot, once the user agrees. Ask first what it is for. The description tells it in full what it is to do and how.',
+      'Makes a new bot, once the user agrees. Ask first what it is for. The description tells it fully what to do and how.',
     parameters: { name: text, description: text },
     required: ['name', 'description'],
     describeStep: (input) => getText(input, 'name'),

@@ -142,7 +142,7 @@ export class Toolbox {
     const lines = best
       .filter((entry) => this.activeEntries.includes(entry))
       .map(({ name, description }) => `- ${name}: ${description.split('\n')[0]?.slice(0, 200)}`);
-    if (lines.length === 0) return 'Nothing fits these words. Try others.';
+    if (lines.length === 0) return 'No tool matches these words. Try others.';
     return `You can call these now:\n${lines.join('\n')}`;
   }
 

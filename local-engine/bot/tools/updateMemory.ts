@@ -53,13 +53,13 @@ function correctFact(turn: Turn, old: string, fact: string): string {
 function addFacts({ w, botId, threadId }: Turn, facts: string[], day: string): string {
   const main = findNote(w, botId, MAIN_NOTE)?.text ?? '';
   const newFacts = facts.filter((fact) => !hasLine(main, fact));
-  if (newFacts.length === 0) return 'This is noted already.';
+  if (newFacts.length === 0) return 'This is already in your notes.';
   const text = newFacts.reduce((note, fact) => addLine(note, addDate(fact, day)), main);
   changeNote(w, botId, { path: MAIN_NOTE, text, actor: 'bot', threadId });
   const similar = new Set(newFacts.flatMap((fact) => findSimilarLines(main, fact)));
   if (similar.size === 0) return 'Noted.';
   const lines = [...similar].join('\n');
-  return `Noted. Your notes say this as well; correct with "replaces" what no longer holds:\n${lines}`;
+  return `Noted. Your notes also say this; use "replaces" to correct what is no longer true:\n${lines}`;
 }
 
 /** Updates the notes of a bot. Returns a result for the model. */
@@ -67,17 +67,17 @@ export function updateMemory(turn: Turn, { fact, replaces, topic }: MemoryUpdate
   const { w, botId, threadId } = turn;
   const text = hideVaultValues(w, fact.trim());
   if (replaces) return correctFact(turn, replaces, text);
-  if (!text) throw new Error('Say what is to be noted.');
+  if (!text) throw new Error('Say what to note.');
   if (topic === 'log') {
     addToLog(w, botId, text.replace(/\s+/g, ' '));
-    return 'Noted in the log of today.';
+    return "Noted in today's log.";
   }
   const facts = extractFacts(text);
   if (facts.length > 0) return addFacts(turn, facts, getToday(turn));
   const path = topic ? topicPathFromName(topic) : MAIN_NOTE;
   if (!path) throw new Error('Name the topic in Latin letters, such as "travel".');
   const before = findNote(w, botId, path)?.text ?? '';
-  if (before.includes(text)) return 'This is noted already.';
+  if (before.includes(text)) return 'This is already in your notes.';
   changeNote(w, botId, { path, text: addLine(before, text), actor: 'bot', threadId });
   return 'Noted.';
 }

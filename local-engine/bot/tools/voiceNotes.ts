@@ -28,11 +28,11 @@ export const voiceNoteTool: BuiltInTool = {
   describeStep: ({ text }) => String(text ?? '').slice(0, 80),
   async run(turn, { text }) {
     const { w, botId } = turn;
-    if (!canRecord(w, botId)) throw new Error('The user wants no voice notes from this bot.');
+    if (!canRecord(w, botId)) throw new Error('The user does not want voice notes from this bot.');
     const attachment = await recordVoiceNote(w, botId, String(text ?? ''));
     turn.signal.throwIfAborted();
     turn.post({ text: '', attachments: [attachment] });
-    return 'The user has the voice note.';
+    return 'The user has received the voice note.';
   },
 };
 

@@ -20,8 +20,8 @@ import {
   usesPracticeBot,
 } from './turnResources';
 
-const NO_INSTRUCTIONS = 'On a model of your own I work without what my owner has told me.';
-const NO_INSTRUCTIONS_IN_ROOM = 'Until my owner agrees I work here without what they have told me.';
+const NO_INSTRUCTIONS = "On your own model I work without my owner's instructions.";
+const NO_INSTRUCTIONS_IN_ROOM = 'Until my owner agrees, I work here without their instructions.';
 
 /**
  * Returns a handler that answers a message with the selected model of the thread. `isUnattended`

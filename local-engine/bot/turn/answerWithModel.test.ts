@@ -56,7 +56,7 @@ test('a connected model answers, and its API key is never exposed', async () => 
   await tolva.ask('Do you remember?');
   expect(lastMessages()).toContain('good to see you');
   // The prompt no longer contains the introduction of the practice bot.
-  expect(lastMessages()).toContain('A model of your own answers here now');
+  expect(lastMessages()).toContain('Your own model now answers here');
   expect(lastMessages()).not.toMatch(/practice bot|nothing leaves the machine/);
 });
 
@@ -138,7 +138,7 @@ test('a new reminder with the name of another one does not replace it', async ()
   const pills = { name: 'Pills', prompt: 'Remind me of my pills.', schedule: '0 8 * * *' };
   expect(await plan(pills)).not.toContain('Stays');
   const evening = { ...pills, name: 'pills', schedule: '0 20 * * *' };
-  expect(await plan(evening)).toMatch(/\nStays as well: Pills, .* 08:00 …$/);
+  expect(await plan(evening)).toMatch(/\nAlso stays: Pills, .* 08:00 …$/);
   expect(await listed()).toEqual([
     ['Pills', '08:00'],
     ['pills 2', '20:00'],
@@ -217,10 +217,10 @@ test('a model asks for several values in a form, and receives the answers', asyn
 test.each<[Reply, RegExp]>([
   [{ status: 401 }, /does not accept the key/],
   [{ status: 429, headers: { 'retry-after': '30' } }, /wait 30 seconds/],
-  [{ status: 500 }, /a problem of its own/],
+  [{ status: 500 }, /having problems/],
   [{ status: 400, error: 'maximum context length is 8000 tokens' }, /too long/],
   [{ text: 'The first half', isCut: true }, /in the middle/],
-  [{ text: 'The first page', finish: 'length' }, /longer than this model may write/],
+  [{ text: 'The first page', finish: 'length' }, /longer than this model can write/],
 ])('explains the failure when the model answers %o', async (reply, reason) => {
   model.replies = [reply, reply, reply];
   const last = await tolva.ask('Anything');
@@ -265,7 +265,7 @@ test('a conversation is summarised on request, and stays complete if that fails'
 test('a backup model answers when the chosen model fails', async () => {
   await choose({ instanceId, model: 'small' }, { fallback: [{ instanceId, model: 'large' }] });
   model.replies = [{ status: 401 }, { text: 'Here I am.' }];
-  expect((await tolva.ask('Anybody?')).text).toMatch(/^\*.*large goes on\.\*\s+Here I am\.$/s);
+  expect((await tolva.ask('Anybody?')).text).toMatch(/^\*.*large takes over\.\*\s+Here I am\.$/s);
   expect(model.requests.map(({ model: name }) => name)).toEqual(['small', 'large']);
 });
 
@@ -296,13 +296,13 @@ test('reports wrong tool calls to the model, and stops it after several of them'
   expect(lastMessages()).toContain('There is no tool');
 
   model.replies = Array.from({ length: 9 }, () => callWithText('{"words":'));
-  expect((await tolva.ask('Again')).text).toMatch(/does not get its tools right/);
+  expect((await tolva.ask('Again')).text).toMatch(/can't handle its tools/);
 });
 
 test('a model that repeats the same tool call is warned, then stopped', async () => {
   const again = { calls: [{ name: 'session_search', arguments: '{"words":"tea"}' }] };
   model.replies = Array.from({ length: 20 }, () => again);
-  expect((await tolva.ask('Hi')).text).toMatch(/ran in circles/);
+  expect((await tolva.ask('Hi')).text).toMatch(/kept repeating/);
   expect(lastMessages()).toContain('Do something else');
   expect(model.requests.length).toBeLessThan(10);
 });

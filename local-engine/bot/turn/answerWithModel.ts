@@ -45,7 +45,7 @@ const MAX_CALLS = 250;
 const MAX_CALL_ERRORS = 3;
 
 const LENT_MODEL_FAILED =
-  'The model that is lent with this bot does not answer. Try again later, or ask its owner.';
+  'The model that comes with this bot does not answer. Try again later, or ask its owner.';
 
 /** Answers with the selected model, or with its fallback models in order if it fails. */
 export async function answerWithModel(turn: Turn, cause: TurnCause = {}): Promise<Answer> {
@@ -159,14 +159,14 @@ class ModelConversation {
       turn.storeDraft();
       faulty += callErrors.length;
       if (faulty > MAX_CALL_ERRORS) {
-        throw new ModelError('The model does not get its tools right. Try a larger one.');
+        throw new ModelError("The model can't handle its tools. Try a larger one.");
       }
       done += calls.length;
       const end = await runToolCalls({ turn, tools, loopGuard }, calls);
       if (end) return end;
       notes = [...callErrors, ...loopGuard.getWarnings()];
     }
-    throw new ModelError('The bot ran in circles with its tools, so I stopped it.');
+    throw new ModelError('The bot kept repeating the same steps, so I stopped it.');
   }
 
   /**

@@ -41,7 +41,10 @@ test.each([
   await cap(limit);
   model.replies = searches(20);
   const last = await tolva.ask('Search');
-  expect(last).toMatchObject({ stoppedByCap: true, text: expect.stringMatching(/so I stop here/) });
+  expect(last).toMatchObject({
+    stoppedByCap: true,
+    text: expect.stringMatching(/so I'm stopping here/),
+  });
   expect(model.requests).toHaveLength(count);
 });
 

@@ -28,18 +28,21 @@ test('the main bot lists which bots work, which ones wait and what runs next', a
   const routine = { name: 'Digest', prompt: 'table', botId: mira.id, enabled: true, schedule };
   await tolva.call('POST', '/api/routines', routine, { 'x-tolva-time-zone': 'Asia/Kolkata' });
   const { text } = await tolva.ask('What are my bots doing right now?');
-  expect(text).toContain('- **Mira** works on “slow, please”');
-  expect(text).toContain('- **Otto** waits for your answer (1)');
+  expect(text).toContain('- **Mira** is working on “slow, please”');
+  expect(text).toContain('- **Otto** is waiting for your answer (1)');
   expect(text).toContain('Free right now: **Tolva**.');
   expect(text).toMatch(/\*\*Digest\*\*: \w+ \d+ at 08:30$/);
   tolva.engine.turns.get(mira.threadId)?.stop();
 });
 
 test.each([
-  ['Check errors, subscriptions and limits', /No routine has failed .*No model .*No spending cap/s],
+  [
+    'Check errors, subscriptions and limits',
+    /No routine has failed .*a model of your own .*No spending cap/s,
+  ],
   ['Проверь ошибки, подписки и лимиты', /сбоев рутин не было.*Своя модель.*Лимит расходов/s],
   ['Чем сейчас заняты мои боты?', /^Сейчас без задач: .*Mira/],
-  ['Set up a morning routine', /only starts with your yes/],
+  ['Set up a morning routine', /only starts if you agree/],
   ['Настрой утреннюю рутину', /Я могу|сводк/],
 ])('the main bot answers “%s”', async (question, words) => {
   const language = /[а-я]/i.test(question) ? 'ru' : 'en';
@@ -56,7 +59,7 @@ test('creates a new bot from the values of a form', async () => {
   const values = { name: 'Ada', job: 'Reads my contracts.' };
   const widgetAction = { messageId: asked.id, ref: 'go', rev: 1, values };
   expect((await tolva.send('', { widgetAction })).status).toBe(200);
-  expect((await tolva.waitUntilIdle()).at(-1)?.text).toContain('**Ada** stands in your list');
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toContain('**Ada** is now in your list');
   expect((await bots()).at(-1)).toMatchObject({ name: 'Ada', description: 'Reads my contracts.' });
 });
 

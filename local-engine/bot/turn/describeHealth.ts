@@ -26,9 +26,9 @@ export function describeWork(w: Workspace, ownThreadId: string): string {
     const work = running.filter(({ botId }) => botId === id).map(({ label }) => `“${label}”`);
     const count = waiting.filter((botId) => botId === id).length;
     if (work.length > 0)
-      busy.push(translate(w, '{name} works on {work}', { name, work: work.join(', ') }));
+      busy.push(translate(w, '{name} is working on {work}', { name, work: work.join(', ') }));
     if (count > 0)
-      busy.push(translate(w, '{name} waits for your answer ({count})', { name, count }));
+      busy.push(translate(w, '{name} is waiting for your answer ({count})', { name, count }));
     if (work.length + count === 0) free.push(name);
   }
   const next = listRoutines(w)
@@ -40,8 +40,8 @@ export function describeWork(w: Workspace, ownThreadId: string): string {
     busy.length > 0 && formatList(busy),
     free.length > 0 && translate(w, 'Free right now: {names}.', { names: free.join(', ') }),
     next.length > 0
-      ? `${translate(w, 'Next, by themselves:')}\n\n${formatList(next)}`
-      : translate(w, 'Nothing is planned to begin by itself.'),
+      ? `${translate(w, 'Coming up automatically:')}\n\n${formatList(next)}`
+      : translate(w, 'Nothing is scheduled.'),
   ];
   return parts.filter(Boolean).join('\n\n');
 }
@@ -78,7 +78,10 @@ function describeModels(w: Workspace): string {
       return `**${displayName}**: ${isReady ? translate(w, 'ready') : (reason ?? translate(w, 'does not answer'))}`;
     });
   if (connected.length > 0) return formatList(connected);
-  return translate(w, 'No model of your own is connected yet. You add one under “AI & Models”.');
+  return translate(
+    w,
+    'You have not connected a model of your own yet. You can add one under “AI & Models”.',
+  );
 }
 
 function describeLimits(w: Workspace): string {
@@ -86,10 +89,10 @@ function describeLimits(w: Workspace): string {
     const bot = listBots(w).find(({ id }) => id === cap.botId);
     const values = { ...formatCap(w, cap), percent: Math.round(cap.percent) };
     const name = bot?.settings.name ?? translate(w, 'All of Tolva');
-    return `**${name}**: ${translate(w, '{percent} % of {limit} used, until {time}', values)}`;
+    return `**${name}**: ${translate(w, '{percent} % of {limit} used, resets on {time}', values)}`;
   });
   if (caps.length === 0) {
-    caps.push(translate(w, 'No spending cap is set. You set one under “Spending and limits”.'));
+    caps.push(translate(w, 'No spending cap is set. You can set one under “Spending and limits”.'));
   }
   const percent = Math.ceil((usedBytes(w) / storageLimit(w)) * 100);
   return formatList([...caps, translate(w, 'The file storage is {percent} % full.', { percent })]);

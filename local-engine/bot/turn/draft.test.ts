@@ -23,7 +23,7 @@ test('text before a tool call is stored once, also if the engine ends during the
   await expect.poll(() => model.requests.length).toBe(2);
   tolva = await tolva.restart();
   const texts = (await tolva.messages()).slice(before + 1).map(({ text }) => text);
-  expect(texts).toEqual(['Let me look.', '', expect.stringContaining('broke off')]);
+  expect(texts).toEqual(['Let me look.', '', expect.stringContaining('was cut off')]);
 });
 
 test('the reasoning of two steps is separated by a blank line', async () => {

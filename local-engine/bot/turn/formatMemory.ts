@@ -105,7 +105,7 @@ export function formatMemory(turn: Turn, contextWindow: number): string {
     formatTopicNotes(turn, Math.max(maxBytes - Buffer.byteLength(main ?? ''), SHORT_NOTE)),
     // The text contains no date, because it would change every day and invalidate the provider's
     // cache.
-    hasLog && 'What was done on a day stands in the note memory/log/YYYY-MM-DD.md.',
+    hasLog && 'What was done on a given day is in the note memory/log/YYYY-MM-DD.md.',
     team &&
       `What all bots of this workspace know:\n${formatNotePart(team, { path: TEAM_NOTE, maxBytes: maxBytes / 3 })}`,
   ]

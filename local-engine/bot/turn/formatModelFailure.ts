@@ -66,5 +66,5 @@ export function formatModelFailure(w: Workspace, choice: ModelSelection, error: 
  */
 export function formatFallbackNotice(w: Workspace, reason: string, name: string): string {
   const why = getTopic(reason) ? translate(w, 'The model is busy.') : reason;
-  return translate(w, '{reason} {name} goes on.', { reason: why, name });
+  return translate(w, '{reason} {name} takes over.', { reason: why, name });
 }

@@ -31,11 +31,11 @@ export class LoopGuard {
   getWarnings(): string[] {
     if (this.repeats < WARN_AFTER) return [];
     if (this.isWarned && this.repeats >= STOP_AFTER) {
-      throw new ModelError('The bot ran in circles with its tools, so I stopped it.');
+      throw new ModelError('The bot kept repeating the same steps, so I stopped it.');
     }
     this.isWarned = true;
     return [
-      'Your last calls were the same as before, and so were their results. Do something else, or tell the user how it stands.',
+      'Your last calls were the same as before, and so were their results. Do something else, or tell the user where things stand.',
     ];
   }
 }

@@ -339,7 +339,7 @@ test('a file that takes too long to read is skipped with a notice, and the chat 
   const tag = await attach('plan.docx', 'application/octet-stream', content);
   model.replies = [{ text: 'What is it about?' }, { text: 'Yes.' }];
   expect((await tolva.ask(`Is this good? ${tag}`)).text).toBe(
-    '*The file plan.docx takes too long to read, so I answer without it.*\n\nWhat is it about?',
+    "*The file plan.docx takes too long to read, so I'll answer without it.*\n\nWhat is it about?",
   );
   expect(lastMessages()).toMatch(/plan\.docx takes too long to read/);
   expect((await tolva.ask('Never mind')).text).toBe('Yes.');

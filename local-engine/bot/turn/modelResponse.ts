@@ -63,7 +63,7 @@ export class ModelResponse {
       this.reasoning.collect(part);
       this.handlePart(part);
       if (this.rawText.length > MAX_LENGTH) {
-        throw new ModelError('The model wrote without an end, so I stopped it.');
+        throw new ModelError('The model kept writing without end, so I stopped it.');
       }
     }
     this.reasoning.attachTo(this.calls, this.choice);
@@ -96,7 +96,9 @@ export class ModelResponse {
     if (!this.tools.find(name)) {
       this.callErrors.push(`There is no tool "${name}". Use only those you have.`);
     } else if (invalid || !isRecord(input)) {
-      this.callErrors.push(`Your call of "${name}" was not run: its arguments are no JSON object.`);
+      this.callErrors.push(
+        `Your call of "${name}" was not run: its arguments are not a JSON object.`,
+      );
     } else if (isTooDeep(input)) {
       this.callErrors.push(
         `Your call of "${name}" was not run: its arguments are nested too deeply.`,
@@ -120,11 +122,11 @@ export class ModelResponse {
     else if (end === 'content-filter' && reason && reason !== 'stop') {
       throw new ModelError(
         text.trim()
-          ? 'The provider has held back the rest of the answer.'
-          : 'The provider has held back the answer.',
+          ? 'The provider blocked the rest of the answer.'
+          : 'The provider blocked the answer.',
       );
     } else if (end === 'length' && calls.length === 0) {
-      throw new TurnAborted('The answer is longer than this model may write at once.');
+      throw new TurnAborted('The answer is longer than this model can write at once.');
     }
   }
 }

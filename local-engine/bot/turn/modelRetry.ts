@@ -56,7 +56,7 @@ export class ModelRetry {
 
   private async waitBriefly(seconds: number): Promise<void> {
     this.secondsLeft -= seconds;
-    const text = 'The model is busy. I ask it again in {seconds} seconds.';
+    const text = "The model is busy. I'll ask it again in {seconds} seconds.";
     await this.show(translate(this.turn.w, text, { seconds }), seconds);
   }
 
@@ -66,7 +66,7 @@ export class ModelRetry {
     const { slots } = turn.w.turns;
     const seconds = Math.max(requested, getLongPause(this.longWaits));
     this.longWaits += 1;
-    const text = 'The model is busy. I ask it again in {minutes} minutes.';
+    const text = "The model is busy. I'll ask it again in {minutes} minutes.";
     slots.release(turn);
     await this.show(translate(turn.w, text, { minutes: Math.ceil(seconds / 60) }), seconds);
     await slots.acquire(turn);

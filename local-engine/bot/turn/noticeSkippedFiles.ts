@@ -11,7 +11,7 @@ export function noticeSkippedFiles(turn: Turn): void {
   for (const { path, name } of listThreadFiles(turn.w, turn.threadId)) {
     const file = findFileByPath(turn.w, path);
     if (!file || !hasReadingFailed(file)) continue;
-    const text = 'The file {name} takes too long to read, so I answer without it.';
+    const text = "The file {name} takes too long to read, so I'll answer without it.";
     addNoticeOnce(turn, { text, values: { name } });
   }
 }

@@ -131,7 +131,9 @@ test('a PDF that Claude cannot open is sent as text, and the conversation contin
       : makeClaudeStream(makeTextBlock('Yes.')),
   );
   const letter = await attachPdf(engine, 'Dear Anna');
-  expect((await engine.ask(`Read this ${letter}`)).text).toMatch(/cannot open a PDF.*Yes\.$/s);
+  expect((await engine.ask(`Read this ${letter}`)).text).toMatch(
+    /cannot open one of the PDFs.*Yes\.$/s,
+  );
   expect(maker.requests.at(-1)?.text).toContain('Dear Anna');
   expect((await engine.ask('Thanks')).text).toBe('Yes.');
 });

@@ -101,7 +101,7 @@ test('a stopped answer continues on request, also after another question', async
   await tolva.call('POST', `/api/bots/${id}/interrupt`, { threadId });
   await tolva.ask('thanks');
   expect((await tolva.ask(continueText)).text).toMatch(/^You can scroll up[\s\S]*your patience\.$/);
-  expect((await tolva.ask(continueText)).text).toMatch(/nothing I could go on with/);
+  expect((await tolva.ask(continueText)).text).toMatch(/nothing for me to continue/);
   stream.close();
 });
 

@@ -7,27 +7,27 @@ import type { Turn } from './turn';
 
 const startTexts = {
   server: {
-    day: 'All of Tolva has used up its {limit} for today, so I have not begun. I can go on from {time}, or as soon as you raise the cap.',
+    day: "All of Tolva has used up its {limit} for today, so I haven't started. I can continue from {time}, or as soon as you raise the cap.",
     month:
-      'All of Tolva has used up its {limit} for this month, so I have not begun. I can go on from {time}, or as soon as you raise the cap.',
+      "All of Tolva has used up its {limit} for this month, so I haven't started. I can continue from {time}, or as soon as you raise the cap.",
   },
   bot: {
-    day: 'I have used up my {limit} for today, so I have not begun. I can go on from {time}, or as soon as you raise the cap.',
+    day: "I have used up my {limit} for today, so I haven't started. I can continue from {time}, or as soon as you raise the cap.",
     month:
-      'I have used up my {limit} for this month, so I have not begun. I can go on from {time}, or as soon as you raise the cap.',
+      "I have used up my {limit} for this month, so I haven't started. I can continue from {time}, or as soon as you raise the cap.",
   },
 };
 
 const midTurnTexts = {
   server: {
-    day: 'All of Tolva has used up its {limit} for today, so I stop here. I can go on from {time}, or as soon as you raise the cap.',
+    day: "All of Tolva has used up its {limit} for today, so I'm stopping here. I can continue from {time}, or as soon as you raise the cap.",
     month:
-      'All of Tolva has used up its {limit} for this month, so I stop here. I can go on from {time}, or as soon as you raise the cap.',
+      "All of Tolva has used up its {limit} for this month, so I'm stopping here. I can continue from {time}, or as soon as you raise the cap.",
   },
   bot: {
-    day: 'I have used up my {limit} for today, so I stop here. I can go on from {time}, or as soon as you raise the cap.',
+    day: "I have used up my {limit} for today, so I'm stopping here. I can continue from {time}, or as soon as you raise the cap.",
     month:
-      'I have used up my {limit} for this month, so I stop here. I can go on from {time}, or as soon as you raise the cap.',
+      "I have used up my {limit} for this month, so I'm stopping here. I can continue from {time}, or as soon as you raise the cap.",
   },
 };
 

@@ -66,7 +66,7 @@ test.each<[string, TestCase]>([
     'is busy for too long and there is a fallback model',
     {
       replies: [{ ...busy, headers: { 'retry-after': '40' } }, fine],
-      ends: /^\*The model is busy\. large goes on\.\*\s+All is well\.$/,
+      ends: /^\*The model is busy\. large takes over\.\*\s+All is well\.$/,
       backup: 1,
     },
   ],
@@ -74,7 +74,7 @@ test.each<[string, TestCase]>([
     'does not respond',
     {
       replies: [{ isSilent: true }, fine],
-      ends: /said nothing for 2 .*All is well\.$/s,
+      ends: /not responded for 2 .*All is well\.$/s,
       backup: 1,
     },
   ],
@@ -86,7 +86,7 @@ test.each<[string, TestCase]>([
     'withholds its answer',
     {
       replies: [{ finish: 'content_filter' }, fine],
-      ends: /held back the answer.*All is well\.$/s,
+      ends: /blocked the answer.*All is well\.$/s,
       backup: 1,
     },
   ],
@@ -102,7 +102,7 @@ test.each<[string, TestCase]>([
     'breaks off in the middle and a fallback model continues',
     {
       replies: [{ text: 'All is', isCut: true }, { text: 'well.' }],
-      ends: /^\*The model stopped in the middle.* goes on\.\*\s+well\.$/,
+      ends: /^\*The model stopped in the middle.* takes over\.\*\s+well\.$/,
       backup: 1,
     },
   ],

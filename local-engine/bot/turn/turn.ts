@@ -110,7 +110,7 @@ export class Turn {
       if (!isExpected && !temporaryProblem) console.error(error);
       const reason = isExpected
         ? error
-        : new TurnAborted(temporaryProblem ?? 'Something failed inside Tolva.');
+        : new TurnAborted(temporaryProblem ?? 'Something went wrong inside Tolva.');
       await this.persist(() => this.storeFailure(reason));
     }
   }
@@ -361,7 +361,7 @@ export class Turn {
 }
 
 const makeFailureWording = (reason: string): TranslatableText => ({
-  text: 'This answer broke off. {reason} Everything before it is kept.',
+  text: 'This answer was cut off. {reason} Everything before it is saved.',
   values: { reason: { text: reason } },
 });
 

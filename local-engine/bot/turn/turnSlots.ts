@@ -20,7 +20,8 @@ export class TurnSlots {
       return;
     }
     const { maxRunningTurns: count } = getLimits(turn.w);
-    const text = 'Others are at work ({count}). I begin as soon as one of them has finished.';
+    const text =
+      "Others are working right now ({count}). I'll start as soon as one of them has finished.";
     turn.draft.think(translate(turn.w, text, { count }));
     await turn.until(new Promise<void>((begin) => this.waiting.push({ turn, start: begin })));
   }

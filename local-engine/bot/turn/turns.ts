@@ -31,7 +31,7 @@ interface InterruptedTurn {
   guestId: string | null;
 }
 
-const RESTARTED = 'Tolva was started again while the bot was working.';
+const RESTARTED = 'Tolva was restarted while the bot was working.';
 
 /** The running turns, at most one per thread. */
 export class Turns {

@@ -21,17 +21,17 @@ interface Notice {
 
 const notices: Record<ModelAbility, Notice> = {
   effort: {
-    text: 'This model does not know the chosen effort, so it thinks as it is used to.',
+    text: 'This model does not support the chosen effort, so it uses its default.',
   },
   tools: { text: 'This model cannot use tools, so it answers without them.' },
   pictures: { text: 'This model cannot see pictures, so it answers without them.' },
   pdfs: {
-    text: 'The provider cannot open a PDF here, so I go by the text of these files.',
+    text: "The provider cannot open one of the PDFs, so I'm going by the text of these files.",
   },
 };
 
 const makeToolsNotice = (names: string[]): Notice => ({
-  text: 'The provider does not take these tools, so I work without them: {tools}.',
+  text: "The provider does not accept these tools, so I'm working without them: {tools}.",
   values: { tools: names.slice(0, 5).join(', ') + (names.length > 5 ? ' …' : '') },
 });
 
@@ -184,6 +184,6 @@ export class UnsupportedFeatures {
     const [largest] = latest.toSorted((one, other) => other.size - one.size);
     if (!largest || !singlePicturePattern.test(reason)) return this.omitFeature('pictures');
     this.pictures.add(largest.id);
-    return { text: 'The provider does not take one of the pictures, so I answer without it.' };
+    return { text: "The provider does not accept one of the pictures, so I'll answer without it." };
   }
 }

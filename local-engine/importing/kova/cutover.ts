@@ -40,7 +40,7 @@ export function activateMovedBot(w: Workspace, input: Input) {
   const mode = input.optionalOneOf('mode', ['exclusive', 'parallel_both']) ?? 'exclusive';
   const confirmation = mode === 'exclusive' ? 'confirmed_source_paused' : 'allow_parallel';
   if (input.optionalFlag(confirmation) !== true) {
-    throw new ApiError(400, 'CONFIRMATION_REQUIRED', 'This needs the yes of the user.');
+    throw new ApiError(400, 'CONFIRMATION_REQUIRED', "This needs the user's approval.");
   }
   return w.db.transaction(() => {
     unarchiveBot(w, botId);

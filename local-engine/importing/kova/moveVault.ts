@@ -93,7 +93,7 @@ function readFallback(w: Workspace, choices: Fields, id: string): Bots {
 /** Stores the selected items in Tolva's vault, encrypted with its own key. */
 export async function transferVault(w: Workspace, input: Input) {
   if (input.optionalFlag('confirmed_blind_transfer') !== true) {
-    throw new ApiError(400, 'CONFIRMATION_REQUIRED', 'This needs the yes of the user.');
+    throw new ApiError(400, 'CONFIRMATION_REQUIRED', "This needs the user's approval.");
   }
   const source = await openVaultFolder(w, input.optionalText('source_dir', { max: 1024 }) ?? '');
   const note = openToken(w, 'vault', input.text('preview_token'));

@@ -39,7 +39,7 @@ const orNull = <Value>(asked: Promise<Value>): Promise<Value | null> => asked.ca
 
 class SourceNotFoundError extends ApiError {
   constructor(private readonly places: string[]) {
-    super(404, 'SOURCE_NOT_FOUND', 'No data of Kova was found on this computer.');
+    super(404, 'SOURCE_NOT_FOUND', 'No Kova data was found on this computer.');
   }
 
   override toBody() {
@@ -65,7 +65,7 @@ export class SourceFolder {
   private async resolvePath(path: string[]): Promise<string | null> {
     const place = await orNull(realpath(join(this.root, ...path)));
     if (place && !isInside(place, this.root)) {
-      throw new ApiError(400, 'SYMLINK_ESCAPE', 'A link leads out of the folder of Kova.');
+      throw new ApiError(400, 'SYMLINK_ESCAPE', 'A link leads out of the Kova folder.');
     }
     return place;
   }

@@ -32,7 +32,7 @@ export interface SourceVault {
 }
 
 const unreadable = () =>
-  new ApiError(409, 'SOURCE_VAULT_UNREADABLE', 'The vault of Kova could not be opened.');
+  new ApiError(409, 'SOURCE_VAULT_UNREADABLE', 'The Kova vault could not be opened.');
 
 /**
  * Decrypts an item. It replaces all errors, because their messages could contain decrypted text.
@@ -68,7 +68,7 @@ export async function readSourceVault(w: Workspace, source: SourceFolder): Promi
   if (!vault) throw unreadable();
   const key = await source.read('vault', 'key');
   if (key?.length !== KEY_SIZE) {
-    throw new ApiError(409, 'SOURCE_KEY_MISSING', 'The key of the vault of Kova is missing.');
+    throw new ApiError(409, 'SOURCE_KEY_MISSING', 'The key to the Kova vault is missing.');
   }
   const safe = createVault(key);
   const all = (['login', 'secret'] as const).flatMap((kind) =>

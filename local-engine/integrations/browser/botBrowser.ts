@@ -235,7 +235,7 @@ export class BotBrowser implements BrowserListener, ViewersListener {
     if (!this.browser) return;
     if (Date.now() - this.openedAt < CRASH_WINDOW_MS) this.lastPage.url = '';
     this.reset();
-    const message = translate(this.w, 'The browser has ended unexpectedly.');
+    const message = translate(this.w, 'The browser closed unexpectedly.');
     this.viewers.disconnectAll({ message, retryable: true });
   }
 

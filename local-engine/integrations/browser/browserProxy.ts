@@ -7,7 +7,7 @@ import { AddressBlockedError, connectToHost, type EgressPolicy } from './blocked
 const MAX_FAILURES = 100;
 
 const networkErrors: Record<string, string> = {
-  ENOTFOUND: 'There is no site of this name.',
+  ENOTFOUND: 'There is no site with this name.',
   EAI_AGAIN: 'This computer has no connection to the internet.',
   ENETUNREACH: 'This computer has no connection to the internet.',
 };

@@ -22,7 +22,7 @@ export function parseAddress(text: string): string {
     throw refuse('Only http and https addresses can be opened.');
   }
   if (url.username || url.password) {
-    throw refuse('Addresses with a login in them are not opened.');
+    throw refuse('Addresses that contain a login are not opened.');
   }
   if (!hasScheme && isLocalHost(url.hostname)) url.protocol = 'http:';
   return url.href;
@@ -30,8 +30,8 @@ export function parseAddress(text: string): string {
 
 const failures: [pattern: RegExp, text: string][] = [
   [/ERR_CERT|ERR_SSL/, 'The connection to this site is not safe: its certificate is not valid.'],
-  [/ERR_TOO_MANY_REDIRECTS/, 'This site sends the browser around in a circle.'],
-  [/ERR_ABORTED/, 'The site gave a file or nothing at all instead of a page.'],
+  [/ERR_TOO_MANY_REDIRECTS/, 'This site keeps redirecting the browser in a circle.'],
+  [/ERR_ABORTED/, 'The site sent a file or nothing at all instead of a page.'],
 ];
 
 interface NavigationOptions {

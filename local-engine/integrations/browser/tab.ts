@@ -99,7 +99,7 @@ export class Tab {
   async findElement(ref: unknown): Promise<Locator> {
     const target = this.page.getByRef(String(ref));
     if ((await target.count()) > 0) return target;
-    throw new Error(`There is no ${ref} in the page any more. Read the page anew.`);
+    throw new Error(`There is no ${ref} in the page any more. Read the page again.`);
   }
 
   sendInput(...inputs: Parameters<InputQueue['send']>[0][]): void {

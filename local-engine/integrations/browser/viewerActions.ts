@@ -88,7 +88,7 @@ export async function runViewerAction(
     if (isHeld && !owned) throw controlConflict('A person in another window is in control.');
     return viewerAction(browser, input);
   }
-  if (!controllerAction) throw new BadInput('type', 'is no action of the browser');
+  if (!controllerAction) throw new BadInput('type', 'is not a browser action');
   if (!controlling) throw controlConflict('Take control first.');
   await controllerAction(await browser.open(), input);
 }

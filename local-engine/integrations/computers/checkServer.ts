@@ -46,7 +46,7 @@ export async function testServer(
       // A server whose trusted key has changed becomes unusable until the user has checked it.
       const status = server.hostKey ? 'unreachable' : 'untested';
       const problem =
-        server.hostKey && translate(w, 'The server shows another host key than before.');
+        server.hostKey && translate(w, 'The server shows a different host key than before.');
       return { server: saveResult({ status, problem }), untrusted: error.hostKey };
     }
     if (!(error instanceof SshFailure)) throw error;

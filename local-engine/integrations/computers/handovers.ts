@@ -30,7 +30,7 @@ export function resumeHandover(w: Workspace, { handovers }: SimulatedComputer, i
   const handover = handovers.find((one) => one.id === id);
   if (!handover) throw notFound('handover');
   if (handover.isOver) {
-    throw new ApiError(409, 'HANDOVER_ALREADY_USED', 'The bot has gone on already.');
+    throw new ApiError(409, 'HANDOVER_ALREADY_USED', 'The bot has already moved on.');
   }
   if (handover.expiresAt <= w.clock.now()) {
     throw new ApiError(403, 'handover_expired', 'This link has expired.');

@@ -45,7 +45,8 @@ function toSshFailure(error: Error & { level?: string }, hostKey?: HostKey): Ssh
     return new SshFailure('auth_failed', 'The ssh-agent does not answer.');
   }
   if (error.level === 'protocol' || error.level === 'handshake') {
-    const reason = 'Something answers there, but no SSH server that Tolva can use. Check the port.';
+    const reason =
+      'Something answers there, but it is not an SSH server that Tolva can use. Check the port.';
     return new SshFailure('unreachable', reason);
   }
   return new SshFailure(

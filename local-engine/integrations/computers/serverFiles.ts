@@ -98,10 +98,12 @@ export const readServerFile = (server: SshServer, path: string, signal: AbortSig
       return entries.map(({ longname }) => longname).join('\n') || 'The folder is empty.';
     }
     if (stats.size > MAX_FILE_BYTES) {
-      throw new Error(`The file has ${Math.round(stats.size / KB)} KB: read a part by a command.`);
+      throw new Error(
+        `The file is ${Math.round(stats.size / KB)} KB: read a part of it with a command.`,
+      );
     }
     const content = await toPromise<Buffer>((done) => files.readFile(filePath, done));
-    if (content.includes(0)) throw new Error('This is no text file.');
+    if (content.includes(0)) throw new Error('This is not a text file.');
     return content.toString('utf8');
   });
 

@@ -86,7 +86,7 @@ test('distinguishes a refused key, a missing key, an unreachable server and a wr
   await host.stop();
   expect((await check(id)).body.server.status).toBe('unreachable');
   const { body: page } = await check(await add({ port: tolva.port }));
-  expect(page.server.problem).toContain('no SSH server');
+  expect(page.server.problem).toContain('not an SSH server');
 });
 
 test('loading the list detects a server that has stopped', async () => {
@@ -170,7 +170,7 @@ test('an SSH alias without its own key uses the default key or the SSH agent', (
   vi.stubEnv('HOME', host.folder);
   vi.stubEnv('SSH_AUTH_SOCK', '');
   const server = { authType: 'ssh_alias', sshAlias: 'home' } as SshServer;
-  expect(() => findCredentials(server)).toThrow('names no key');
+  expect(() => findCredentials(server)).toThrow('has no key');
   const folder = join(host.folder, '.ssh');
   mkdirSync(folder);
   copyFileSync(host.keyPath, join(folder, 'id_ed25519'));

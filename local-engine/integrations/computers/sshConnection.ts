@@ -5,7 +5,7 @@ import type { SshServer } from './sshServers';
 
 const DISCONNECT_DELAY_MS = 2000;
 export const CONNECTION_LOST =
-  'The connection has ended. Look whether the work was done before you try again.';
+  'The connection was lost. Check whether the work was done before you try again.';
 
 export async function withSshConnection<Result>(
   server: SshServer,

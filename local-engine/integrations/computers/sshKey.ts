@@ -65,7 +65,7 @@ function readKey(path: string): { privateKey: string } {
     'auth_failed',
     /passphrase/i.test(key.message)
       ? 'The key has a passphrase. Type “ssh-add” and its path in a terminal, then press “Edit” and choose “Key from ssh-agent”.'
-      : 'The file at this path is no private key.',
+      : 'The file at this path is not a private key.',
   );
 }
 
@@ -87,7 +87,7 @@ export function findCredentials({ authType, keyPath, sshAlias }: SshServer) {
   throw new SshFailure(
     'auth_failed',
     authType === 'ssh_alias'
-      ? 'The file ~/.ssh/config names no key for this alias. Press “Edit” and name the path of a key.'
-      : 'No key is held ready on this computer (no ssh-agent runs). Press “Edit” and name the path of a key.',
+      ? 'The file ~/.ssh/config has no key for this alias. Press “Edit” and enter the path to a key.'
+      : 'No key is loaded on this computer (ssh-agent is not running). Press “Edit” and enter the path to a key.',
   );
 }

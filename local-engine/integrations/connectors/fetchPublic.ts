@@ -60,12 +60,12 @@ export const fetchWithLookup =
         resolve(incoming);
       });
       destroyOnAbort(signal, outgoing);
-      outgoing.on('timeout', () => outgoing.destroy(new Error('The server has fallen silent.')));
+      outgoing.on('timeout', () => outgoing.destroy(new Error('The server stopped responding.')));
       outgoing.on('error', reject).end(body);
     });
     if (redirect === 'error' && REDIRECTS.includes(message.statusCode ?? 0)) {
       message.destroy();
-      throw new TypeError('The server leads to another address.');
+      throw new TypeError('The server redirects to another address.');
     }
     return toResponse(message);
   };

@@ -38,7 +38,7 @@ export const guardedFetch =
     const url = address instanceof Request ? address.url : address;
     if (isOwnAddress(w.settings, url)) throw new ServerFailure('No server may ask Tolva itself.');
     if (!(await canAccessHost(w, new URL(url).hostname))) {
-      throw new ServerFailure('This address lies in the network of the computer’s owner.');
+      throw new ServerFailure('This address is in the network of the computer’s owner.');
     }
     const response = await fetchFor(w)(address, { ...init, redirect: 'manual' });
     const fail = () => {

@@ -63,7 +63,7 @@ test('a server without a sign-in asks for its key, and accepts it as it was past
   const lock = { key: 'sunflower-77' };
   service = await NotesService.start({ lock });
   await create({ name: 'notes', type: 'http', url: service.url });
-  const locked = { auth: 'key', error: expect.stringContaining('wants a key') };
+  const locked = { auth: 'key', error: expect.stringContaining('needs a key') };
   expect(await check()).toMatchObject({ ok: false, ...locked });
   expect(await list()).toMatchObject([locked]);
   const signIn = await tolva.call('POST', `${path}/notes/sign-in`, {});
@@ -220,7 +220,7 @@ test('aborts a response that is too large, and reports the reason', async () => 
   await create({ name: 'notes', type: 'http', url: service.url });
   const read = () => callTool(w, 'notes', { tool: 'read_notes', input: {}, signal });
   const { signal } = new AbortController();
-  await expect(read()).rejects.toThrow('more at once than Tolva can take in');
+  await expect(read()).rejects.toThrow('more at once than Tolva can handle');
   service.notes.splice(0, 1, 'Roses');
   expect((await read()).text).toBe('Roses');
 });

@@ -135,7 +135,7 @@ export function addServer(w: Workspace, name: string, setup: Setup): McpServer {
       JSON.stringify({ enabled: false }),
     );
     if (added === 0) {
-      throw new ApiError(409, 'name_taken', `There is a server “${name}” already.`, 'name');
+      throw new ApiError(409, 'name_taken', `There is already a server “${name}”.`, 'name');
     }
     saveSealed(w, name, 'setup', setup);
     return findServer(w, name);

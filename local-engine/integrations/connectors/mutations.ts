@@ -81,9 +81,9 @@ export function requirePendingMutation(w: Workspace, id: string): Mutation {
   const mutation = findMutation(w, id);
   if (mutation.state === 'pending_approval') return mutation;
   if (mutation.state === 'expired') {
-    throw new ApiError(410, 'expired', 'The time to confirm this is over. Nothing was sent.');
+    throw new ApiError(410, 'expired', 'The time to confirm this has run out. Nothing was sent.');
   }
-  throw new ApiError(409, 'already_decided', 'This was already decided.');
+  throw new ApiError(409, 'already_decided', 'This has already been decided.');
 }
 
 /**

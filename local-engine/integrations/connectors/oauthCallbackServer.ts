@@ -23,7 +23,7 @@ export async function openCallbackServer(port: number, target: string): Promise<
     response.writeHead(302, { location, connection: 'close' }).end();
   });
   await new Promise<void>((resolve, reject) => {
-    const text = `Another program uses the port ${port}, where this service returns to. End it first.`;
+    const text = `Another program is using port ${port}, which this sign-in needs. Close it first.`;
     server.once('error', () => reject(new ApiError(409, 'port_taken', text)));
     server.listen(port, '127.0.0.1', resolve);
   });

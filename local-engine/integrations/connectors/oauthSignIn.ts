@@ -103,7 +103,7 @@ export async function startSignIn(w: Workspace, name: string, origin: string) {
 function explainStartFailure(w: Workspace, error: unknown): { refusal: ApiError; problem: string } {
   const { message } = error as Error;
   if (/dynamic client registration/.test(message)) {
-    const text = 'This service lets in only registered apps. Enter the Client ID of your own one.';
+    const text = 'This service only accepts registered apps. Enter the Client ID of your own app.';
     return { refusal: new ApiError(409, 'own_app_needed', text), problem: text };
   }
   const failure = toServerFailure(error, { hasKey: false });

@@ -21,11 +21,11 @@ export class ServerFailure extends Error {
 }
 
 /** For servers that use keys and offer no sign-in. */
-export const KEY_NEEDED = 'This server wants a key.';
+export const KEY_NEEDED = 'This server needs a key.';
 
 /** The service may have done what it was asked, although its response was too large. */
 export const responseTooLarge = (): ServerFailure =>
-  new ServerFailure('The service sent more at once than Tolva can take in.', 'refused');
+  new ServerFailure('The service sent more at once than Tolva can handle.', 'refused');
 
 /** Error codes of the MCP SDK. */
 const CONNECTION_CLOSED = -32000;
@@ -48,8 +48,9 @@ function toStatusFailure(status: number, message: string, hasKey: boolean): Serv
     return new ServerFailure('Sign in to this service first.', 'sign-in');
   }
   if (status === 401) return new ServerFailure('The service does not accept the key.', 'key');
-  if (status === 403) return new ServerFailure('The account may not do this there.', 'refused');
-  if (status >= 500) return new ServerFailure('The service has a problem of its own.');
+  if (status === 403)
+    return new ServerFailure('Your account is not allowed to do this there.', 'refused');
+  if (status >= 500) return new ServerFailure('The service is having problems.');
   const isForgotten = status === 404 || (status === 400 && /session/i.test(message));
   const text = 'The service refused the request ({status}).';
   return new ServerFailure(text, isForgotten ? 'forgotten' : 'refused', { status });
@@ -80,5 +81,5 @@ export function toServerFailure(
   if (error instanceof TypeError || /fetch failed|ECONN|ENOTFOUND/.test(message)) {
     return new ServerFailure('Nothing answers at the address of this service.');
   }
-  return new ServerFailure('The service answered in a form that Tolva does not know.');
+  return new ServerFailure('The service answered in a format that Tolva does not know.');
 }

@@ -19,5 +19,5 @@ export function findServiceAccess(
   if (playedAt && w.settings.isTest) return { url: playedAt, headers: {} };
   const token = serviceId === 'github' && readGithubToken(w);
   if (token) return { url: resolveGithubUrl(w, url), headers: githubHeaders(token) };
-  throw new ApiError(403, 'connector_not_registered', 'This service is not connected any more.');
+  throw new ApiError(403, 'connector_not_registered', 'This service is no longer connected.');
 }

@@ -15,7 +15,7 @@ export const findVaultItems = (value: string): string[] =>
 export function requireVaultItems(w: Workspace, values: string[]): void {
   const existingIds = new Set(listSecrets(w, 'secret').map(({ id }) => id));
   if (values.flatMap(findVaultItems).every((id) => existingIds.has(id))) return;
-  throw new ApiError(400, 'vault_item_missing', 'The Vault does not hold this key. Pick another.');
+  throw new ApiError(400, 'vault_item_missing', 'This key is not in the Vault. Pick another.');
 }
 
 /**

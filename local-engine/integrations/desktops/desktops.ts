@@ -75,7 +75,7 @@ export class Desktops {
   /** Pauses a bot's next step while a person controls the screen on which it works. */
   async waitForPerson(turn: Turn): Promise<void> {
     if (!this.isPersonInControl(turn)) return;
-    const text = 'You have control of the screen. I go on as soon as you hand it back.';
+    const text = "You have control of the screen. I'll continue as soon as you hand it back.";
     turn.draft.think(translate(turn.w, text));
     while (this.isPersonInControl(turn)) await turn.pause(POLL_INTERVAL_MS);
   }

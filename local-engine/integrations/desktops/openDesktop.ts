@@ -66,7 +66,7 @@ async function chooseSecurity(connection: DesktopConnection, minor: number, hasP
   if (!offered.includes(PASSWORD)) {
     throw refuse(
       'desktop_unknown_sign_in',
-      'The desktop wants a way of signing in not known here.',
+      'The desktop requires a way of signing in that Tolva does not support.',
     );
   }
   if (!hasPassword) throw refuse('desktop_needs_password', 'The desktop asks for a password.');
@@ -77,7 +77,7 @@ async function chooseSecurity(connection: DesktopConnection, minor: number, hasP
 async function signIn(connection: DesktopConnection, password = ''): Promise<void> {
   const { reader, socket } = connection;
   const [, version] = /^RFB 003\.(\d{3})\n$/.exec((await reader.read(12)).toString()) ?? [];
-  if (!version) throw refuse('not_a_desktop', 'Something else than VNC answers at this address.');
+  if (!version) throw refuse('not_a_desktop', 'Something other than VNC answers at this address.');
   const minor = Number(version) >= 8 ? 8 : Number(version) === 7 ? 7 : 3;
   socket.write(`RFB 003.00${minor}\n`);
   const securityType = await chooseSecurity(connection, minor, password !== '');

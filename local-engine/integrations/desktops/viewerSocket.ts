@@ -71,7 +71,7 @@ export const viewerSocket: MiddlewareHandler<ApiEnv> = (c, next) => {
   });
   const isOurPage = !isForeign || isPhoneAppPage(c, settings.phonePages);
   const pass = isSocket && isOurPage && desktops.redeemTicket(ticket, accountId, c.req.path);
-  if (!pass) throw new ApiError(403, 'unauthorized', 'This ticket opens nothing.');
+  if (!pass) throw new ApiError(403, 'unauthorized', 'This ticket is not valid.');
   // Also closes the connection to the desktop if the client disconnects before its web socket has
   // opened.
   c.env.incoming.socket.once('close', () => pass.connection.socket.destroy());

@@ -86,7 +86,7 @@ test('signs in by a code, polls at the interval set by GitHub and keeps the toke
   answers['GET /user'] = [[401, {}]];
   expect(await readStatus('?check=1')).toMatchObject({
     state: 'signed-out',
-    error: expect.stringMatching(/any more/),
+    error: expect.stringMatching(/no longer/),
   });
 });
 

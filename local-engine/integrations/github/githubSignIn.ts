@@ -52,7 +52,7 @@ const unreachableError = () =>
 export async function startSignIn(w: Workspace): Promise<GithubSignIn> {
   const { clientId } = w.settings.github;
   if (!clientId) {
-    const text = 'This engine is not registered at GitHub. Connect with a token instead.';
+    const text = 'This engine is not registered with GitHub. Connect with a token instead.';
     throw new ApiError(409, 'github_needs_token', text);
   }
   const address = `${GITHUB_SITE}/login/device/code`;
@@ -89,14 +89,14 @@ export async function checkSignIn(w: Workspace, verifiesToken = false): Promise<
   const { status } = await requestGithub(w, `${GITHUB_API}/user`, {
     headers: githubHeaders(token),
   });
-  return status === 401 ? signOut(w, 'GitHub does not accept this sign-in any more.') : signIn;
+  return status === 401 ? signOut(w, 'GitHub no longer accepts this sign-in.') : signIn;
 }
 
 async function finishSignIn(w: Workspace, signIn: GithubSignIn): Promise<GithubSignIn> {
   const now = w.clock.now();
   const { endsAt = 0, askAt = 0, pause = 5000 } = signIn;
   const device = listSecrets(w, 'github').find(({ name }) => name === 'device');
-  if (!device || now > endsAt) return signOut(w, 'The code has run out. Begin once more.');
+  if (!device || now > endsAt) return signOut(w, 'The code has expired. Start again.');
   if (now < askAt) return signIn;
   // Saved before the request, because another window may poll at the same time.
   saveSignIn(w, { ...signIn, askAt: now + pause });

@@ -60,7 +60,7 @@ export class Mailer {
     else if (this.file) appendFileSync(this.file, `${JSON.stringify(message)}\n`, { mode: 0o600 });
     else {
       console.log(
-        `E-mail to ${message.to} (not sent, because TOLVA_MAIL_SERVER is not set): ${message.subject}\n  ${message.text}`,
+        `Email to ${message.to} (not sent, because TOLVA_MAIL_SERVER is not set): ${message.subject}\n  ${message.text}`,
       );
     }
   }
@@ -76,7 +76,7 @@ export class Mailer {
     try {
       await transport.sendMail({ ...message, from });
     } catch (error) {
-      console.error(`An e-mail could not be sent through ${server.host}:`, error);
+      console.error(`An email could not be sent through ${server.host}:`, error);
       throw new ApiError(502, 'mail_failed', 'The email with the code could not be sent.');
     } finally {
       transport.close();

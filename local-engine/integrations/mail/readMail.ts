@@ -110,6 +110,6 @@ export async function openMailMessage(w: Workspace, name: string): Promise<strin
     const message = await readMailMessage(w, inbox, uid);
     return message === undefined ? [] : [message];
   });
-  if (text === undefined) throw new Error('This email does not exist any more.');
+  if (text === undefined) throw new Error('This email no longer exists.');
   return text;
 }

@@ -53,10 +53,10 @@ async function readBody(response: Response, maxBytes: number): Promise<string> {
 
 function explainStatus(response: Response, host: string): string {
   const { status } = response;
-  if (status < 400) return `${host} leads to another address. The runner does not follow it.`;
+  if (status < 400) return `${host} redirects to another address. The runner does not follow it.`;
   if (status === 401) return `${host} did not accept the key.`;
   if (status === 403) return `The key has no right to read this at ${host}.`;
-  if (status === 404) return `${host} has nothing under these values.`;
+  if (status === 404) return `${host} has nothing for these values.`;
   if (status === 429) {
     const seconds = Number(response.headers.get('retry-after'));
     const wait = seconds > 0 ? ` Try again in ${Math.ceil(seconds)} seconds.` : '';

@@ -103,9 +103,9 @@ export function parseManifest(json: string): ConnectorMintManifest {
   if (!valid) throw new Error(`The manifest is not valid: ${errorMessage}.`);
   const { auth, baseUrl, allowedHosts, endpoints } = manifest;
   const { host } = new URL(baseUrl);
-  if (isLocalOrPrivateHost(host)) throw new Error(`${host} is no public host.`);
+  if (isLocalOrPrivateHost(host)) throw new Error(`${host} is not a public host.`);
   if (host !== allowedHosts[0]) {
-    throw new Error('The manifest leads to another host than the one that it allows.');
+    throw new Error('The manifest leads to a different host from the one it allows.');
   }
   const isKeyNamed = auth.type === 'none' ? !auth.envName : !!auth.envName;
   if (!isKeyNamed || (auth.type === 'apiKeyHeader') !== !!auth.headerName) {

@@ -19,7 +19,7 @@ function readCredential({ auth }: ConnectorMintManifest, env: NodeJS.ProcessEnv)
     throw new Error(`The key is missing: ${auth.envName} is empty.`);
   }
   if (!/^[\x21-\x7e]+$/.test(credential)) {
-    throw new Error('The key holds a blank or a letter that no key has. Copy it again.');
+    throw new Error('The key contains a space or a character that no key has. Copy it again.');
   }
   return credential;
 }
@@ -34,7 +34,7 @@ export async function prepareRunner(args: string[], env: NodeJS.ProcessEnv) {
   const file = await realpath(path).catch(() => null);
   if (!file) throw new Error('The manifest is gone. Connect the service again.');
   if (dirname(file) !== (await realpath(root))) {
-    throw new Error('The manifest lies outside its folder.');
+    throw new Error('The manifest is outside its folder.');
   }
   const content = await readFile(file);
   if (hashSha256(content) !== values['manifest-sha256']) {

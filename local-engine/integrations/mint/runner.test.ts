@@ -140,7 +140,7 @@ it.each([
 
 it.each<[string, typeof reply, RegExp]>([
   ['a refused key', (r) => r.writeHead(401).end('bad key s3cret'), /did not accept the key\.$/],
-  ['nothing found', (r) => r.writeHead(404).end(), /has nothing under these values/],
+  ['nothing found', (r) => r.writeHead(404).end(), /has nothing for these values/],
   [
     'too many requests',
     (r) => r.writeHead(429, { 'retry-after': '7' }).end(),
@@ -179,18 +179,18 @@ it('hides the key in a response that repeats it', async () => {
 });
 
 it.each([
-  ['an address on another host', { baseUrl: 'https://evil.example/v1' }, /another host/],
+  ['an address on another host', { baseUrl: 'https://evil.example/v1' }, /different host/],
   ['an address without HTTPS', { baseUrl: 'http://api.deals.example' }, /baseUrl/],
   ['two allowed hosts', { allowedHosts: ['api.deals.example', 'evil.example'] }, /allowedHosts/],
   [
     'an IP address',
     { baseUrl: 'https://127.0.0.1', allowedHosts: ['127.0.0.1'] },
-    /no public host/,
+    /not a public host/,
   ],
   [
     'a host in the home network',
     { baseUrl: 'https://nas.local', allowedHosts: ['nas.local'] },
-    /no public host/,
+    /not a public host/,
   ],
   [
     'an environment variable of the engine',

@@ -31,7 +31,7 @@ async function createRefusal(response: Response): Promise<ApiError> {
   }
   if (status === 429) return new ApiError(429, 'too_many_requests', 'Too many requests.');
   if (status >= 500) {
-    const text = 'The server answers, but has a problem of its own.';
+    const text = 'The server answers, but is having problems.';
     return new ApiError(400, 'server_failed', text);
   }
   const reason = readErrorMessage(await response.json().catch(() => null));

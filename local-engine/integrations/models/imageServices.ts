@@ -71,7 +71,7 @@ const imageSignatures = { 'image/png': '\x89PNG', 'image/jpeg': '\xff\xd8', 'ima
 function toImageFile(content: Uint8Array): ImageFile {
   const start = Buffer.from(content.subarray(0, 4)).toString('latin1');
   const [mime] = Object.entries(imageSignatures).find(([, bytes]) => start.startsWith(bytes)) ?? [];
-  if (!mime) throw new ApiError(400, 'server_failed', 'The service has sent no picture.');
+  if (!mime) throw new ApiError(400, 'server_failed', 'The service did not send a picture.');
   return { content, mime };
 }
 
@@ -115,7 +115,11 @@ export const imageServices: Record<string, ImageService> = {
       const response = await callGemini(access, `/models/${model}:generateContent`, body, signal);
       const [image] = findInlineData(response);
       if (image) return toImageFile(image.content);
-      throw new ApiError(400, 'service_refused', 'The model has drawn nothing for these words.');
+      throw new ApiError(
+        400,
+        'service_refused',
+        'The model did not create a picture from this text.',
+      );
     },
   },
   xai: {

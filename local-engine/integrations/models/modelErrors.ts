@@ -59,7 +59,7 @@ const createErrorFromText = (text: string) =>
   new ModelError(
     tooLongPattern.test(text)
       ? 'The conversation is too long for this model.'
-      : 'The provider has a problem of its own. Try again soon.',
+      : 'The provider is having problems. Try again soon.',
   );
 
 export function isContextTooLong(error: unknown): boolean {
@@ -108,21 +108,19 @@ export function toModelError(error: unknown): ModelError {
   if (isPaymentRequired(error))
     return new PermanentModelError('The account at the provider has no credit left.');
   if (status === 403)
-    return new PermanentModelError('Your key may not use this model. Choose another one.');
-  if (status === 404)
-    return new PermanentModelError('The provider does not have this model any more.');
+    return new PermanentModelError('Your key has no access to this model. Choose another one.');
+  if (status === 404) return new PermanentModelError('The provider no longer has this model.');
   if (isContextTooLong(error)) {
     return new ModelError('The conversation is too long for this model.');
   }
   if (status === 429) {
     const seconds = retryAfterSeconds(error);
     return seconds
-      ? new ModelError('Too many requests. The provider asks to wait {seconds} seconds.', {
+      ? new ModelError('Too many requests. The provider asks you to wait {seconds} seconds.', {
           seconds,
         })
       : new ModelError('Too many requests. Wait a little, then ask again.');
   }
-  if (status >= 500)
-    return new ModelError('The provider has a problem of its own. Try again soon.');
+  if (status >= 500) return new ModelError('The provider is having problems. Try again soon.');
   return new ModelError('The provider refused the request ({status}).', { status });
 }

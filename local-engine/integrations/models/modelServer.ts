@@ -143,7 +143,7 @@ async function sendRequest(
     throw createKeyError(access);
   }
   if (status >= 500) {
-    throw new ApiError(400, 'server_failed', 'The server answers, but has a problem of its own.');
+    throw new ApiError(400, 'server_failed', 'The server answers, but is having problems.');
   }
   return response;
 }

@@ -227,7 +227,7 @@ test('the tour mentions the practice bot only while no model is connected or pra
   await add(await serve());
   await list();
   const answerEvent = await stream.next(
-    (one) => one.message?.text?.includes('answers here now') ?? false,
+    (one) => one.message?.text?.includes('now answers here') ?? false,
   );
   stream.close();
   expect(answerEvent.message?.text).toBe(await readSecondMessage());

@@ -201,7 +201,7 @@ export const refusedKeyText = ({ kind }: Provider): string =>
 /** Returns why a provider cannot be used now, and what the user can do. Undefined if it works. */
 export function unavailableReason(provider: Provider): string | undefined {
   const { isDisconnected, isRefused, problem } = provider;
-  if (isDisconnected) return 'You have disconnected it. Its bots go on once it is back.';
+  if (isDisconnected) return 'You have disconnected it. Its bots will continue once it is back.';
   if (!isConnected(provider)) return 'It answers as soon as it has your API key.';
   return isRefused ? refusedKeyText(provider) : problem;
 }

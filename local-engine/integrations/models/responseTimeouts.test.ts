@@ -41,11 +41,15 @@ const request = async (server: typeof fetch, request = body) => {
 
 test.each([
   ['is read completely, however long it takes', createServer(900, 2900, 2900, 2900), 3],
-  ['times out before its first chunk', createServer(1100), expect.stringContaining('said nothing')],
+  [
+    'times out before its first chunk',
+    createServer(1100),
+    expect.stringContaining('not responded'),
+  ],
   [
     'times out between two chunks',
     createServer(0, 1, 3100),
-    expect.stringContaining('said nothing'),
+    expect.stringContaining('not responded'),
   ],
 ])('with timeouts for each chunk, a streamed response %s', async (_, server, expected) => {
   expect(await request(server)).toEqual(expected);

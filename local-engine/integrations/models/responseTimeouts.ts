@@ -50,7 +50,7 @@ export const withTimeouts =
     let timer: NodeJS.Timeout | undefined;
     const restartTimer = (ms: number) => {
       clearTimeout(timer);
-      const text = 'The model has said nothing for {seconds} seconds.';
+      const text = 'The model has not responded for {seconds} seconds.';
       const failure = new ModelError(text, { seconds: Math.round(ms / 1000) });
       timer = setTimeout(() => abortController.abort(failure), ms).unref();
     };

@@ -100,7 +100,7 @@ async function downloadVideo(
   const address = findVideoUrl(result);
   // The API key is sent only to the API host. A redirect to the file is followed without the key.
   if (!address || new URL(address).origin !== new URL(url).origin) {
-    throw new ApiError(400, 'service_refused', 'The model has made no video from these words.');
+    throw new ApiError(400, 'service_refused', 'The model did not create a video from this text.');
   }
   let download = await fetch(address, {
     headers: { 'x-goog-api-key': key },

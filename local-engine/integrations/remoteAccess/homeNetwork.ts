@@ -42,7 +42,7 @@ export class HomeNetwork {
     for (const address of this.listeners.keys())
       if (!wanted.includes(address)) this.stopListening(address);
     if (wanted.length === 0) {
-      throw new ApiError(409, 'no_home_network', 'This computer is in no home network.');
+      throw new ApiError(409, 'no_home_network', 'This computer is not on a home network.');
     }
     for (const address of wanted) {
       if (!this.listeners.has(address)) this.listeners.set(address, await this.listen(address));

@@ -55,7 +55,7 @@ export function mergeBrowserConfig(group: Group, change: Group): Group {
   const egress = asFields(change.egress);
   const sent = Object.entries(egress).map(([name, value]) => [`egress.${name}`, value] as const);
   for (const [name, value] of [...Object.entries(fields), ...sent]) {
-    const [isRight, problem] = validators[name] ?? [() => false, 'is no setting of the browser'];
+    const [isRight, problem] = validators[name] ?? [() => false, 'is not a browser setting'];
     if (!isRight(value)) throw new BadInput(`browserEngine.${name}`, problem);
   }
   return { ...group, ...fields, egress: { ...asFields(group.egress), ...egress } };

@@ -5,16 +5,16 @@ import { type AllowanceObstacle, consumeFreeMessage } from './allowance';
 
 const usedUpTexts: Record<Exclude<AllowanceObstacle, 'missing' | 'paused'>, string> = {
   anonymous:
-    'The free messages are used up, so I have not begun. Sign in for more, or choose a model of your own.',
+    "The free messages are used up, so I haven't started. Sign in for more, or choose your own model.",
   complete:
-    'The free messages are used up, so I have not begun. I can go on with a model of your own.',
+    "The free messages are used up, so I haven't started. I can continue with your own model.",
   today:
-    'The free messages of today are used up, so I have not begun. I can go on tomorrow, or with a model of your own.',
+    "Today's free messages are used up, so I haven't started. I can continue tomorrow, or with your own model.",
 };
 
 const unavailableTexts: Record<'missing' | 'paused', string> = {
-  missing: 'Its model is not connected any more. Choose another one.',
-  paused: 'The free messages have a pause. Models of your own go on.',
+  missing: 'Its model is no longer connected. Choose another one.',
+  paused: 'Free messages are paused. Your own models keep working.',
 };
 
 /** Uses one free message. Throws if there is none left. */

@@ -65,7 +65,7 @@ test('counts answered messages, and renews the daily limit of a signed-in accoun
     quota: { tier: 'free_account', used: 2, remaining: 2, dailyRemaining: 1 },
   });
   expect((await tolva.ask('three')).turnSucceeded).not.toBe(false);
-  expect((await tolva.ask('four')).text).toMatch(/^The free messages of today are used up/);
+  expect((await tolva.ask('four')).text).toMatch(/^Today's free messages are used up/);
   tolva.engine.clock.advance(DAY);
   expect((await tolva.ask('four')).turnSucceeded).not.toBe(false);
   expect(await quota()).toMatchObject({ used: 4, remaining: 0, dailyUsed: 1 });
@@ -107,5 +107,5 @@ test('says that free messages are paused, and rejects disposable e-mail addresse
   expect(wrong).toMatchObject({ status: 400, body: { code: 'disposable_email' } });
   await grant({ isPaused: true });
   expect((await tolva.call('GET', '/api/tolva-starter/status')).status).toBe(503);
-  expect((await tolva.ask('hello')).text).toMatch(/The free messages have a pause/);
+  expect((await tolva.ask('hello')).text).toMatch(/Free messages are paused/);
 });

@@ -17,5 +17,5 @@ export const delegateTool = {
 export function requireResponseField(response: unknown, field: string): string {
   const value = isRecord(response) ? getText(response, field) : '';
   if (value) return value;
-  throw new ApiError(400, 'server_failed', 'The service has not taken the call.');
+  throw new ApiError(400, 'server_failed', 'The service did not accept the call.');
 }

@@ -23,7 +23,7 @@ function isWaitingForUser(w: Workspace, threadId: string): boolean {
 export function toSpokenAnswer(w: Workspace, threadId: string, answer: string): SpokenAnswer {
   const spoken = toSpokenText(answer);
   if (!isWaitingForUser(w, threadId)) {
-    return { content: spoken || '(The answer stands in the chat.)', waitsForUser: false };
+    return { content: spoken || '(The answer is in the chat.)', waitsForUser: false };
   }
   const content = `${spoken} (The bot needs the user to decide this in the chat.)`.trim();
   return { content, waitsForUser: true };

@@ -123,7 +123,7 @@ export async function joinCall(service: LiveService, offer: string, speaker: Spe
   const response = await callService(`${service.url}/calls`, { ...request, fetch: service.fetch });
   const sdp = await response.text();
   if (!sdp.startsWith('v=')) {
-    throw new ApiError(400, 'server_failed', 'The service has not answered the call.');
+    throw new ApiError(400, 'server_failed', 'The service did not answer the call.');
   }
   const remoteId = response.headers.get('location')?.split('/').at(-1) ?? null;
   return { sdp, remoteId } satisfies JoinedCall;

@@ -29,7 +29,7 @@ function formatChatHistory(w: Workspace, threadId: string): string {
 }
 
 const TALK_ONLY =
-  'You can only talk here: work that needs tools, files or the web belongs into the chat. Never claim to have done any.';
+  'You can only talk here: work that needs tools, files or the web belongs in the chat. Never claim to have done any.';
 
 /**
  * Describes who speaks in a call: the bot with its instructions, its memory and its voice. `work`

@@ -41,7 +41,7 @@ function createForm({ content, mime }: Recording, fields: Record<string, string 
 async function readText(response: Response): Promise<string> {
   const body: unknown = await response.json().catch(() => null);
   if (isRecord(body) && typeof body.text === 'string') return body.text.trim();
-  throw new ApiError(502, 'server_failed', 'The service has sent no text.');
+  throw new ApiError(502, 'server_failed', 'The service did not send any text.');
 }
 
 /** The speech-to-text model of each API provider. */

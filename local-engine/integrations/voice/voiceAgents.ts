@@ -28,8 +28,8 @@ const writeDelegationPrompt = (
   canMakeSmallTalk: boolean,
 ) => `You are only the bot's voice; the bot itself has the tools, the files and the web, and does all work.
 ${canMakeSmallTalk ? 'Small talk you answer yourself. For everything else' : 'Never answer anything yourself: whatever the user says,'} call the tool "${delegateTool.name}" at once. It needs no details, since the bot has heard the user.
-What the tool gives back, and every message that begins with ${AGENT_TAG}, comes from the bot: read it out word for word without that mark, and add nothing. Only what stands there in round brackets you tell in your own words.
-When you hear that the result will follow, say so shortly and wait for it. Never make one up.`;
+What the tool gives back, and every message that begins with ${AGENT_TAG}, comes from the bot: read it out word for word without that mark, and add nothing. Only what is in round brackets there you say in your own words.
+When you hear that the result will follow, say so briefly and wait for it. Never make one up.`;
 
 /** Creates a session for one call with the configured voice agent. */
 export async function openAgentSession(w: Workspace, { botId, threadId }: CallTarget) {

@@ -87,7 +87,7 @@ test('restores a lost room with all messages, but with its owner as the only mem
     ['person', 'Mira, from a backup', undefined, 'Who has the plan?'],
     ['person', 'Ada Lovelace, from a backup', undefined, 'I do.'],
     ['person', 'Mira, from a backup', undefined, 'Here'],
-    ['system', 'Launch', undefined, expect.stringContaining('come back from a backup')],
+    ['system', 'Launch', undefined, expect.stringContaining('restored from a backup')],
   ]);
   expect(room.messages[2]).toMatchObject({ files: [{ name: 'a.csv' }] });
   const to = workspaceOf(engine.engine, 'local');

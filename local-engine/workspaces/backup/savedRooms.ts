@@ -229,7 +229,7 @@ export function restoreRoom(w: Workspace, saved: SavedRoom, newFileIds: Map<stri
     attachments: files.flatMap(({ id }) => attachments.get(id) ?? []),
   }));
   copyMessages(roomWorkspace, room.threadId, messages);
-  const notice = { text: 'This room has come back from a backup. Nobody but you is in it.' };
+  const notice = { text: 'This room was restored from a backup. You are the only one in it.' };
   addMessage(roomWorkspace, room.threadId, { role: 'bot', text: notice.text, wording: notice });
   w.db.run(
     'UPDATE members SET readTo = (SELECT MAX(seq) FROM messages WHERE threadId = ?) WHERE home = ?',

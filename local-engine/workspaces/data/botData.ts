@@ -186,8 +186,7 @@ export async function saveFileAsTable(
 /** Saves the current result of a query. It replaces an earlier result of the same title. */
 export function saveResult(w: Workspace, botId: string, title: string, sql: string) {
   checkSql(sql);
-  if (!/^\s*(select|values|with)\b/i.test(sql))
-    throw new InvalidSqlError('Give a question to save.');
+  if (!/^\s*(select|values|with)\b/i.test(sql)) throw new InvalidSqlError('Give a query to save.');
   return withTables(w, botId, async (tables) => {
     const { cards } = await tables.describe();
     const numbers = cards.map(({ id }) => Number(id.slice(2)));

@@ -47,6 +47,6 @@ export function checkSql(sql: string): void {
   const [first = '', second = ''] = words;
   const isCreation = /^create$/i.test(first);
   if (!allowedStatements.test(first) || (isCreation && !allowedCreations.test(second))) {
-    throw new InvalidSqlError('Only questions and changes of your own tables are possible here.');
+    throw new InvalidSqlError('You can only query and change your own tables here.');
   }
 }

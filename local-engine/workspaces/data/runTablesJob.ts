@@ -49,7 +49,7 @@ interface Job {
   steps: Step[];
 }
 
-export const STORAGE_FULL = 'There is no room for so much data.';
+export const STORAGE_FULL = 'There is no room for that much data.';
 
 /**
  * An error in the job itself, such as invalid SQL. The bot or user who wrote the SQL gets its

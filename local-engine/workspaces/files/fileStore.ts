@@ -63,7 +63,8 @@ export class FileStore {
   }
 
   pathOf(id: string): string {
-    if (!isValidId(id)) throw new ApiError(400, 'bad_file_id', 'No file of Tolva has such a name.');
+    if (!isValidId(id))
+      throw new ApiError(400, 'bad_file_id', 'Tolva has no files with names like this.');
     return join(this.folder, id);
   }
 }
@@ -91,5 +92,5 @@ const tooLarge = (max: number): ApiError =>
   new ApiError(
     413,
     'file_too_large',
-    `This file is too large: at most ${Math.floor(max / 1024 / 1024)} MB fit.`,
+    `This file is too large: the limit is ${Math.floor(max / 1024 / 1024)} MB.`,
   );

@@ -86,7 +86,7 @@ export function truncateText(text: string, { maxLines, maxBytes }: TextLimit): s
 
 function requireMemoryPath(path: string): void {
   if (isMemoryPath(path)) return;
-  throw new ApiError(400, 'bad_path', 'The memory has no place for a file of this name.', 'path');
+  throw new ApiError(400, 'bad_path', 'The memory cannot contain a file with this name.', 'path');
 }
 
 /** For each bot. Older changes can no longer be reverted. */
@@ -140,7 +140,7 @@ export function changeNote(w: Workspace, botId: string, edit: NoteEdit): void {
     throw new ApiError(
       413,
       'note_too_large',
-      `A note holds at most ${MAX_NOTE_BYTES / 1024} KB.`,
+      `A note can have at most ${MAX_NOTE_BYTES / 1024} KB.`,
       'text',
     );
   }

@@ -62,7 +62,9 @@ test('a turn over the limit of running turns waits in the queue', async () => {
   await new Promise((resolve) => setTimeout(resolve, 100));
   expect(await tolva.messages(other)).toHaveLength(1);
   await tolva.call('POST', `/api/bots/${id}/interrupt`, { threadId });
-  expect((await tolva.waitUntilIdle(other)).at(-1)?.reasoning).toMatch(/^Others are at work \(1\)/);
+  expect((await tolva.waitUntilIdle(other)).at(-1)?.reasoning).toMatch(
+    /^Others are working right now \(1\)/,
+  );
 
   // Only one turn may run at a time. A bot that waits for the answer of another bot does not
   // count, so the other bot can work.

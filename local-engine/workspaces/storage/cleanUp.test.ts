@@ -54,7 +54,7 @@ test('moves large old files to the quarantine and restores them unchanged', asyn
   const [one, pinned, small] = [await add('one'), await add('pinned'), await add('small', MIN)];
   const young = await preview('quarantine');
   expect(young).toMatchObject({ count: 0, bytes: 0, largest: [] });
-  expect(young.excluded.map(({ reason }) => reason)).toEqual(Array(2).fill('Younger than 7 days'));
+  expect(young.excluded.map(({ reason }) => reason)).toEqual(Array(2).fill('Less than 7 days old'));
   tolva.engine.clock.advance(8 * DAY);
 
   const choice = { ...all, pinnedIds: [pinned.id] };

@@ -82,14 +82,14 @@ function listMedia(w: Workspace, selection: CleanUpSelection): Candidate[] {
   const copied = new Set(listSetAsideItems(w, ['copy']).map(({ source }) => source));
   return listLargeFiles(w, selection)
     .filter(({ mime }) => /^(image|audio|video)\//.test(mime))
-    .map((file) => toCandidate(file, copied.has(file.id) && 'Is in the archive already'));
+    .map((file) => toCandidate(file, copied.has(file.id) && 'Already in the archive'));
 }
 
 function listBotFiles(w: Workspace, selection: CleanUpSelection): Candidate[] {
   const inUse = findFilesInUse(w);
   const reasonFor = ({ path, createdAt }: FileRow) => {
-    if (path.startsWith('data/')) return 'A table of the bot';
-    if (createdAt > w.clock.now() - MIN_AGE) return 'Younger than 7 days';
+    if (path.startsWith('data/')) return "One of the bot's tables";
+    if (createdAt > w.clock.now() - MIN_AGE) return 'Less than 7 days old';
     return inUse.has(path) && 'Belongs to an open task';
   };
   return listLargeFiles(w, selection)

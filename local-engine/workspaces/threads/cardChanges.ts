@@ -96,11 +96,11 @@ export function declineCardChange(w: Workspace, card: CardRecord): void {
 function revertRoutine(w: Workspace, { routineId, earlier, removed }: RoutineRequest): string {
   if (removed) {
     createRoutine(w, removed, routineId);
-    return 'It is there again.';
+    return 'It has been restored.';
   }
   if (routineId && earlier) {
     changeRoutine(w, routineId, earlier);
-    return 'It is as it was before.';
+    return 'It is back to how it was.';
   }
   if (routineId) deleteRoutine(w, routineId);
   return 'It has been removed.';
@@ -114,12 +114,12 @@ export function revertCardChange(w: Workspace, card: CardRecord): TranslatableTe
   if (routine) return { text: revertRoutine(w, routine) };
   if (webhook) {
     restoreWebhook(w, webhook.id);
-    return { text: 'It is there again.' };
+    return { text: 'It has been restored.' };
   }
   if (newBotId) {
     // The user may have talked to the bot already, so it is archived and not deleted.
     changeBot(w, newBotId, { hidden: true });
     return { text: 'The bot is in the archive.' };
   }
-  return { text: 'It is as it was before.' };
+  return { text: 'It is back to how it was.' };
 }

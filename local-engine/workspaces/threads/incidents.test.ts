@@ -86,7 +86,7 @@ test('reports failures in the language last used, also after a restart', async (
 });
 
 test.each([
-  ['rejects its key', { status: 401 }, /^\*\*My server\*\* refuses .* accept the key/],
+  ['rejects its key', { status: 401 }, /^\*\*My server\*\* cannot answer .* accept the key/],
   ['has no credit left', { status: 402 }, /no credit left/],
 ])('reports a model that %s, but not a temporary error', async (_, reply, words) => {
   await useModel();
@@ -109,6 +109,6 @@ test('reports a reached spending cap only once', async () => {
   model.replies = [{ text: 'Hello!' }];
   for (const text of ['Hi', 'Hi again', 'And again']) await tolva.ask(text);
   const text =
-    /^All of Tolva has used up its 100 tokens for this month\. Nothing new begins until \w+ 1 /;
+    /^All of Tolva has used up its 100 tokens for this month\. Nothing new will start until \w+ 1 /;
   expect(await readReports()).toEqual([[expect.stringMatching(text)]]);
 });

@@ -96,7 +96,7 @@ export function requireWritableThread(w: Workspace, id: string): void {
   throw new ApiError(
     409,
     'read_only',
-    'This chat came from another assistant and is here to read.',
+    'This chat came from another assistant and can only be read.',
   );
 }
 

@@ -116,7 +116,7 @@ export function requireOpenRequest(w: Workspace, threadId: string, id: string): 
   const request = findRequest(w, threadId, id);
   if (!request) throw new ApiError(404, 'request_not_found', 'This request does not exist.');
   if (request.state === 'open') return request;
-  throw new ApiError(409, 'already_decided', 'This was already decided.');
+  throw new ApiError(409, 'already_decided', 'This has already been decided.');
 }
 
 /** Whether a card of this bot has ever asked for the action. */

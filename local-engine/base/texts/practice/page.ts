@@ -98,7 +98,7 @@ export const packingPage = createPackingPage({
   title: 'Packing list',
   heading: 'A weekend by the sea',
   things: ['Rain jacket', 'Warm socks', 'Swimming things', 'Charger', 'A good book', 'Tea'],
-  toTake: '6 things to take along',
+  toTake: '6 things to pack',
   count: '{packed} of {all} packed',
   packed: 'Packed',
   sendButton: 'Tell the chat',
@@ -193,7 +193,7 @@ export const budgetPage = createBudgetPage({
   language: 'en',
   title: 'Budget',
   heading: 'This month',
-  about: 'Change a line, and the sum follows.',
+  about: 'Change a line, and the total updates.',
   lines: [
     ['Rent', 900],
     ['Food', 350],

@@ -8,7 +8,7 @@ export const guestTour = `This is a workspace of your own, on the computer that 
 
 /** Replaces both first messages as soon as the bot has a real model. */
 export const tourWithModel =
-  'A model of your own answers here now. Write in your own words: a packing list as a small app, a diagram of how bread is made, a reminder every Monday at 9.';
+  'Your own model now answers here. Ask for whatever you like: a packing list as a small app, a diagram of how bread is made, a reminder every Monday at 9.';
 
 export const table = `Here is a week in a small bakery. Click a heading to sort it.
 
@@ -39,13 +39,13 @@ export function groupBy<Item, Key>(items: Item[], keyOf: (item: Item) => Key): M
 
 For example, \`groupBy(orders, (order) => order.day)\` gives one list for each day.`;
 
-export const math = `Money that earns interest on its interest grows like this:
+export const math = `This is how compound interest grows:
 
 $$
 K_n = K_0 \\left(1 + \\frac{p}{100}\\right)^n
 $$
 
-With a start of $K_0 = 1000$ and a rate of $p = 4$, ten years give
+If you start with $K_0 = 1000$ at a rate of $p = 4$, after ten years you have
 
 $$
 K_{10} = 1000 \\cdot 1.04^{10} \\approx 1480.24
@@ -53,12 +53,12 @@ $$
 
 so almost half as much again.`;
 
-export const diagram = `The way of a message through this workspace:
+export const diagram = `How a message travels through this workspace:
 
 \`\`\`mermaid
 flowchart LR
   You([You write]) --> Engine[Tolva stores it]
-  Engine --> Bot{Needs your yes?}
+  Engine --> Bot{Needs your OK?}
   Bot -- no --> Work[Bot works]
   Bot -- yes --> Card[Card in the chat]
   Card -- allowed --> Work
@@ -66,12 +66,12 @@ flowchart LR
   Work --> Answer([Answer])
 \`\`\``;
 
-export const slow = `Good things take a moment, so this answer takes half a minute on purpose. Use the time to try what works meanwhile.
+export const slow = `Good things take a moment, so this answer takes half a minute on purpose. Use the time to try things out.
 
-You can scroll up and read in peace: the page stays where you are. You can write the next message: it waits in line, and you may remove it again or hand it over at once.
+You can scroll up and read in peace: the page stays where you are. You can write your next message: it waits in line, and you can remove it or send it right away.
 
-You can stop me, and what I have written so far stays in the conversation. You can also close the page, because I go on without it. When you come back, the whole answer is there.
+You can stop me, and what I have written so far stays in the conversation. You can also close the page, because I carry on without it. When you come back, the whole answer will be there.
 
-And if you only waited: thank you for your patience.`;
+And if you just waited: thank you for your patience.`;
 
-export const failing = `This answer begins like any other, and you would expect it to reach a happy end. But halfway through`;
+export const failing = `This answer starts like any other, and you would expect it to end well. But halfway through`;

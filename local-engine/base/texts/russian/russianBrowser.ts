@@ -1,58 +1,58 @@
 /** Russian texts about the bots' browser. The English text is the key. */
 export const russianBrowser: Record<string, string> = {
-  'a site, opened in a browser of my own': 'сайт, открытый в моём собственном браузере',
-  'I opened **{title}**. You can watch it under **Screen**, and take over whenever you like. It begins like this:\n\n> {words}':
+  'a site, opened in my own browser': 'сайт, открытый в моём собственном браузере',
+  'I opened **{title}**. You can watch it under **Screen**, and take over whenever you like. It starts like this:\n\n> {words}':
     'Я открыл **{title}**. Страницу видно на вкладке **Экран**, и вы можете в любой момент взять управление. Она начинается так:\n\n> {words}',
   'Waiting until you give the browser back': 'Жду, пока вы вернёте браузер',
 
   'Opened {site}': 'Открыто: {site}',
   'Read {site}': 'Прочитано: {site}',
-  'Took a picture of {site}': 'Снимок страницы {site}',
+  'Took a screenshot of {site}': 'Снимок страницы {site}',
   'Pressed “{name}” on {site}': 'Нажато «{name}» на {site}',
   'Pressed something on {site}': 'Нажатие на {site}',
   'Filled in “{name}” on {site}': 'Заполнено поле «{name}» на {site}',
   'Filled in a field on {site}': 'Заполнено поле на {site}',
-  'Chose in “{name}” on {site}': 'Выбор в «{name}» на {site}',
-  'Chose something on {site}': 'Выбор на {site}',
+  'Chose an option in “{name}” on {site}': 'Выбор в «{name}» на {site}',
+  'Chose an option on {site}': 'Выбор на {site}',
   'Pressed the key {name} on {site}': 'Нажата клавиша {name} на {site}',
   'Pressed a key on {site}': 'Нажата клавиша на {site}',
-  'Gave the file “{name}” to {site}': 'Файл «{name}» передан на {site}',
-  'Gave a file to {site}': 'Файл передан на {site}',
-  'Answered a question of {site}': 'Дан ответ на вопрос {site}',
+  'Uploaded the file “{name}” to {site}': 'Файл «{name}» передан на {site}',
+  'Uploaded a file to {site}': 'Файл передан на {site}',
+  'Answered a question from {site}': 'Дан ответ на вопрос {site}',
   'Sent to {site}': 'Отправлено на {site}',
   'Filled in the login on {site}': 'Вход на {site} заполнен',
   'Moved on from {site}': 'Переход с {site}',
   'Used “{tool}” in {service}': 'Использовано «{tool}» в {service}',
   'Press “{label}” on {site}?': 'Нажать «{label}» на {site}?',
   'Send this to {site}?': 'Отправить это на {site}?',
-  'Give the file “{file}” to {site}?': 'Передать файл «{file}» сайту {site}?',
-  'Say yes to a question of {site}?': 'Ответить «да» на вопрос {site}?',
+  'Upload the file “{file}” to {site}?': 'Передать файл «{file}» сайту {site}?',
+  'Say yes to a question from {site}?': 'Ответить «да» на вопрос {site}?',
 
   'The browser is switched off in the settings.': 'Браузер выключен в настройках.',
   'This bot may not use the browser.': 'Этому боту нельзя пользоваться браузером.',
   'No Chrome or Chromium was found on this computer. Install Google Chrome, and the browser is ready at once.':
     'На этом компьютере нет Chrome или Chromium. Установите Google Chrome, и браузер сразу заработает.',
   'The browser does not start.': 'Браузер не запускается.',
-  'The browser has ended unexpectedly.': 'Браузер неожиданно закрылся.',
+  'The browser closed unexpectedly.': 'Браузер неожиданно закрылся.',
   'The browser has no page open.': 'В браузере нет открытой страницы.',
   'Too many windows are watching this browser.': 'За этим браузером следит слишком много окон.',
   'A person in another window is in control.': 'Управление у человека в другом окне.',
   'Take control first.': 'Сначала возьмите управление.',
 
   'Only http and https addresses can be opened.': 'Открыть можно только адреса с http или https.',
-  'Addresses with a login in them are not opened.':
+  'Addresses that contain a login are not opened.':
     'Адреса, в которых записан логин, не открываются.',
   'No page may reach Tolva itself.': 'Ни одна страница не может обратиться к самому Tolva.',
-  'This address lies in your own network. To open it, allow “Local network access” in the settings of Tolva, under “Computers and browser”.':
+  "This address is in your own network. To open it, allow “Local network access” in Tolva's settings, under “Computers and browser”.":
     'Этот адрес находится в вашей сети. Чтобы открыть его, разрешите «Доступ к локальной сети» в настройках Tolva, в разделе «Компьютеры и браузер».',
   'Open these settings': 'Открыть эти настройки',
-  'There is no site of this name.': 'Сайта с таким именем нет.',
+  'There is no site with this name.': 'Сайта с таким именем нет.',
   'This computer has no connection to the internet.': 'Этот компьютер не подключён к интернету.',
   'Nothing answers at this address.': 'По этому адресу никто не отвечает.',
   'The connection to this site is not safe: its certificate is not valid.':
     'Соединение с этим сайтом небезопасно: его сертификат недействителен.',
-  'This site sends the browser around in a circle.': 'Этот сайт водит браузер по кругу.',
-  'The site gave a file or nothing at all instead of a page.':
+  'This site keeps redirecting the browser in a circle.': 'Этот сайт водит браузер по кругу.',
+  'The site sent a file or nothing at all instead of a page.':
     'Вместо страницы сайт отдал файл или ничего.',
   'The page does not answer.': 'Страница не отвечает.',
 };

@@ -5,9 +5,9 @@ export const russianOverview: Record<string, string> = {
     '**{name}**: запуск не удался ({bot}, {time}). {reason}\n\nЗапустить ещё раз можно в разделе «Автоматизации».',
   '**{name}** did not run ({bot}, {time}), because Tolva was not running then.\n\nYou can start it now under “Automations”.':
     '**{name}**: запуск пропущен ({bot}, {time}), потому что Tolva тогда не работал.\n\nЗапустить сейчас можно в разделе «Автоматизации».',
-  'Runs left out since then: {count}.': 'Пропущено запусков с тех пор: {count}.',
-  'The engine was started again during this run.': 'Tolva перезапустили во время этого запуска.',
-  '**{place}** refuses to answer with {model}: {reason}\n\nUntil then {bot} needs another model. You choose it in the field in which you write.':
+  'Runs skipped since then: {count}.': 'Пропущено запусков с тех пор: {count}.',
+  'Tolva was restarted during this run.': 'Tolva перезапустили во время этого запуска.',
+  '**{place}** cannot answer with {model}: {reason}\n\nUntil this is fixed, {bot} needs another model. You can choose one in the message field.':
     '**{place}** не отвечает с моделью {model}. {reason}\n\nПока это так, боту {bot} нужна другая модель. Её выбирают в поле, где вы пишете.',
   'All of Tolva has used up its {limit} {period}.':
     'Лимит для всего Tolva {period} ({limit}) израсходован.',
@@ -15,17 +15,16 @@ export const russianOverview: Record<string, string> = {
     '**{bot}**: лимит {period} ({limit}) израсходован.',
   'for today': 'на сегодня',
   'for this month': 'на этот месяц',
-  'Work that begins by itself rests until {time}.':
-    'Работа по расписанию остановлена, продолжение {time}.',
-  'Nothing new begins until {time}.': 'Новые ответы остановлены, продолжение {time}.',
+  'Automatic work is paused until {time}.': 'Работа по расписанию остановлена, продолжение {time}.',
+  'Nothing new will start until {time}.': 'Новые ответы остановлены, продолжение {time}.',
   'You can raise the cap under “Spending and limits”.':
     'Поднять лимит можно в разделе «Расходы и лимиты».',
 
-  '{name} works on {work}': '{name} работает: {work}',
-  '{name} waits for your answer ({count})': '{name} ждёт вашего ответа ({count})',
+  '{name} is working on {work}': '{name} работает: {work}',
+  '{name} is waiting for your answer ({count})': '{name} ждёт вашего ответа ({count})',
   'Free right now: {names}.': 'Сейчас без задач: {names}.',
-  'Next, by themselves:': 'Дальше по расписанию:',
-  'Nothing is planned to begin by itself.': 'По расписанию ничего не запланировано.',
+  'Coming up automatically:': 'Дальше по расписанию:',
+  'Nothing is scheduled.': 'По расписанию ничего не запланировано.',
   Errors: 'Ошибки',
   'Models and subscriptions': 'Модели и подписки',
   Limits: 'Лимиты',
@@ -33,16 +32,16 @@ export const russianOverview: Record<string, string> = {
   'No routine has failed in the last seven days.': 'За последние семь дней сбоев рутин не было.',
   ready: 'работает',
   'does not answer': 'не отвечает',
-  'No model of your own is connected yet. You add one under “AI & Models”.':
+  'You have not connected a model of your own yet. You can add one under “AI & Models”.':
     'Своя модель пока не подключена. Её можно добавить в разделе «ИИ и модели».',
   'All of Tolva': 'Весь Tolva',
-  '{percent} % of {limit} used, until {time}':
+  '{percent} % of {limit} used, resets on {time}':
     'израсходовано {percent} % из {limit}, обновится {time}',
-  'No spending cap is set. You set one under “Spending and limits”.':
+  'No spending cap is set. You can set one under “Spending and limits”.':
     'Лимит расходов не задан. Его можно задать в разделе «Расходы и лимиты».',
   'The file storage is {percent} % full.': 'Хранилище файлов занято на {percent} %.',
 
-  'Gladly. Tell me what it is for, and it appears in your list at once:':
+  "Gladly. Tell me what it's for, and it will appear in your list right away:":
     'С радостью. Скажите, для чего он, и он сразу появится в вашем списке:',
   'A new bot': 'Новый бот',
   'New bot': 'Новый бот',
@@ -51,6 +50,6 @@ export const russianOverview: Record<string, string> = {
   'Create the bot': 'Создать бота',
   'Create the bot “{name}”?': 'Создать бота «{name}»?',
   'Created the bot “{name}”': 'Новый бот «{name}»',
-  'Done: **{name}** stands in your list of bots and knows its task. Open it there and say hello. For real answers it needs a model: you connect one under “AI & Models”.':
+  'Done: **{name}** is now in your list of bots and knows its task. Open it there and say hello. It needs a model for real answers: you can connect one under “AI & Models”.':
     'Готово: **{name}** уже в вашем списке ботов и знает свою задачу. Откройте его там и поздоровайтесь. Для настоящих ответов ему нужна модель: её подключают в разделе «ИИ и модели».',
 };

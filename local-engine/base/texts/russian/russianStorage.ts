@@ -2,9 +2,9 @@
 export const russianStorage: Record<string, string> = {
   Archive: 'Архив',
   'Deleted for ever': 'Удалено навсегда',
-  'Is in the archive already': 'Уже в архиве',
-  'A table of the bot': 'Таблица бота',
-  'Younger than 7 days': 'Моложе 7 дней',
+  'Already in the archive': 'Уже в архиве',
+  "One of the bot's tables": 'Таблица бота',
+  'Less than 7 days old': 'Моложе 7 дней',
   'Belongs to an open task': 'Связано с открытой задачей',
   'Its browser is open': 'Браузер бота открыт',
 };

@@ -22,7 +22,7 @@ export const gemini: VoiceService = {
       },
     });
     const [audio] = findInlineData(answer);
-    if (!audio) throw new ApiError(400, 'server_failed', 'The service has sent no sound.');
+    if (!audio) throw new ApiError(400, 'server_failed', 'The service did not send any sound.');
     const rate = Number(/rate=(\d+)/.exec(audio.mime)?.[1] ?? 24_000);
     return { content: toWav(audio.content, rate), mime: 'audio/wav' };
   },

@@ -57,7 +57,7 @@ function findProgram(): Program | undefined {
 function requireProgram(): Program {
   const program = findProgram();
   if (program) return program;
-  throw new ApiError(400, 'no_system_voice', 'This computer has no program that speaks.');
+  throw new ApiError(400, 'no_system_voice', 'This computer has no program for speech.');
 }
 
 export const canComputerSpeak = (): boolean => findProgram() !== undefined;

@@ -40,7 +40,7 @@ export async function readAudio(response: Response, mime = 'audio/mpeg'): Promis
   const content = new Uint8Array(await response.arrayBuffer());
   const type = response.headers.get('content-type')?.split(';')[0] ?? '';
   if (content.length === 0 || /^(text|application\/json)/.test(type)) {
-    throw new ApiError(400, 'server_failed', 'The service has sent no sound.');
+    throw new ApiError(400, 'server_failed', 'The service did not send any sound.');
   }
   return { content, mime: type.startsWith('audio/') ? type : mime };
 }
