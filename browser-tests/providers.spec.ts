@@ -2,6 +2,7 @@ import type { Locator, Page } from '@playwright/test';
 import { TestModel } from '../local-engine/integrations/models/testModel';
 import { test as base, expect, type TestEngine } from './engine';
 import { expectAccessible } from './expectAccessible';
+import { holdRequests } from './holdRequests';
 
 /** A model server that also replaces the servers of all model providers. */
 const test = base.extend<{ model: TestModel }>({
@@ -92,6 +93,24 @@ test('an open page shows a model that was connected elsewhere', async ({ page, e
   await expect(page.getByRole('button', { name: /^Model: .* Change$/ })).toHaveText('small');
   await expect(advice).toHaveCount(0);
   await expect(page.getByText('is not available right now')).toHaveCount(0);
+});
+
+test('a page also shows a model that was connected before its event stream opened', async ({
+  page,
+  engine,
+  model,
+}) => {
+  const openStream = await holdRequests(page, '**/api/events?*');
+  const loading = page.waitForResponse('**/api/instances');
+  await page.goto(engine.url);
+  await (await loading).finished();
+  const advice = page.getByText('A practice bot answers for now');
+  await expect(advice).toBeVisible();
+  const server = { displayName: 'Mine', url: model.url };
+  await sendRequest(engine, 'POST', '/api/instances/openai-compat', server);
+  openStream();
+  await expect(page.getByRole('button', { name: /^Model: .* Change$/ })).toHaveText('small');
+  await expect(advice).toHaveCount(0);
 });
 
 test('a subscription sign-in accepts the long code, but not the short one from the e-mail', async ({

@@ -48,9 +48,10 @@ export function RoomsHost() {
   // `inboxChanges` increases when a room has something for the user, or when people were added or
   // removed. The rooms then have to be loaded again.
   const changes = useStore(engine, ({ inboxChanges }) => inboxChanges);
+  const [changesAtStart] = useState(changes);
   useEffect(() => {
-    if (changes > 0) void reloadRooms();
-  }, [changes]);
+    if (changes !== changesAtStart) void reloadRooms();
+  }, [changes, changesAtStart]);
 
   useEffect(() => {
     const { dataset } = document.documentElement;

@@ -156,6 +156,7 @@ export function makeEngine({ device, tab } = { device: memoryStorage(), tab: mem
       page.stream = handlers;
       page.streams += 1;
       handlers.onPhase('open');
+      void handlers.onSnapshotRequired();
       const stop = () => {
         page.stream = null;
         handlers.onPhase('closed');

@@ -159,10 +159,11 @@ it('updates the inbox for a request and its answer, but not for a new answer tex
       ...createMessageEvent(makeMessage('m2', 2, { card: { ...card, ...change } })),
       patch,
     });
+  const { inboxChanges } = engine.get();
   updateCard({}, false);
   updateCard({ answered: 'Allow' });
   updateCard({ answered: 'Allow', answeredText: 'Allow always' });
-  expect(engine.get().inboxChanges).toBe(2);
+  expect(engine.get().inboxChanges).toBe(inboxChanges + 2);
 });
 
 it('combines changes that arrive while a thread reloads into one more reload', async () => {

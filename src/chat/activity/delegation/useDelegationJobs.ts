@@ -32,12 +32,15 @@ export function useDelegationJobs(engine: EngineState): DelegationExchange[] {
   useEffect(() => {
     if (!threadId || !isConnected) return;
     const abortController = new AbortController();
-    void loadWithRetry(() => import('./followThreadJob')).then(({ followThreadJob }) =>
-      followThreadJob({
-        read: (asked, signal) => readThreadJob(engine.api, threadId, since, asked, signal),
+    const { signal } = abortController;
+    // Returning null ends the retries when nobody waits for the module any more.
+    const load = async () => (signal.aborted ? null : import('./followThreadJob'));
+    void loadWithRetry(load).then((module) =>
+      module?.followThreadJob({
+        read: (asked) => readThreadJob(engine.api, threadId, since, asked, signal),
         onChange: (exchanges) => setLatest({ key, exchanges }),
         isActive,
-        signal: abortController.signal,
+        signal,
       }),
     );
     return () => abortController.abort();

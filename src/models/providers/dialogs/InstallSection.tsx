@@ -8,8 +8,8 @@ import type { ConnectionMethodProps } from './connectionMethod';
 import { useInstall } from './useInstall';
 
 /**
- * Returns the install command for the operating system of this browser's device, or else the
- * first one.
+ * Returns the command for the operating system of the browser, or else the first one. The program
+ * is usually installed on the same computer.
  */
 function getInstallCommand({ command = {} }: ProviderInstall): string | undefined {
   const system = navigator.userAgent.includes('Mac') ? 'darwin' : 'linux';

@@ -200,6 +200,10 @@ export function createLiveFeed(context: InnerContext) {
     },
     onFrame: applyLiveFrame,
     async onSnapshotRequired() {
+      // The conversation does not wait for these.
+      void context.actions.loadSection('instances');
+      void context.actions.loadSection('devices');
+      countInboxChange();
       if (!(await refreshCore(context))) return false;
       const { allBots, selection, threadsSeq70 } = core.get();
       // The other threads may lack messages that were sent while the stream was interrupted.

@@ -11,18 +11,29 @@ export function createSectionActions(
   context: InnerContext,
 ): Pick<EngineActions, 'loadSection' | 'refreshInstances'> {
   const { api, core } = context;
+  let lastRequest = 0;
+  /** The newest request of each section whose response has arrived. */
+  const lastAnswered = new Map<string, number>();
 
   /** A failure keeps the last loaded values and stores an error text for the section. */
   async function load(section: string, read: () => Promise<Partial<EngineCore>>): Promise<boolean> {
     const sessionCore = context.getSessionCore();
+    const number = ++lastRequest;
+    const isOutdated = () => {
+      if (number < (lastAnswered.get(section) ?? 0)) return true;
+      lastAnswered.set(section, number);
+      return false;
+    };
     try {
       const values = await read();
+      if (isOutdated()) return true;
       sessionCore.set((state) => ({
         ...values,
         sectionErrors: omitKey(state.sectionErrors, section),
       }));
       return true;
     } catch (error) {
+      if (isOutdated()) return false;
       const text = engineErrorText(error);
       sessionCore.set((state) => ({ sectionErrors: put(state.sectionErrors, section, text) }));
       return false;

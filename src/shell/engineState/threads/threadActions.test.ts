@@ -67,10 +67,10 @@ it('after a reload, opens the last thread of the tab if it still exists', async 
     test.calls.getBots.mockResolvedValue(bots);
     test.engine.start();
     await settle();
-    expect(test.calls.getThread.mock.calls.map(([id]) => id)).toEqual([
-      test.engine.get().selection?.threadId,
-    ]);
-    return test.engine.get().selection;
+    const { selection } = test.engine.get();
+    const loaded = new Set(test.calls.getThread.mock.calls.map(([id]) => id));
+    expect([...loaded]).toEqual([selection?.threadId]);
+    return selection;
   };
   expect(await reload()).toEqual({ botId: 'b', threadId: 'b-2' });
   expect(await reload([makeBot('a', { isDefault: true })])).toMatchObject({ botId: 'a' });
