@@ -9,7 +9,7 @@ import type { Turns } from './bot/turn/turns';
 import type { Callbacks } from './callbacks';
 import type { Browsers } from './integrations/browser/browsers';
 import type { SimulatedComputers } from './integrations/computers/simulatedComputers';
-import type { Connections } from './integrations/connectors/connections';
+import type { ConnectionPool } from './integrations/connectors/connectionPool';
 import type { Desktops } from './integrations/desktops/desktops';
 import type { Mailer } from './integrations/mail/mailer';
 import type { LocalServers } from './integrations/models/localServers';
@@ -46,7 +46,7 @@ export interface Engine {
   localServers: LocalServers;
   /** The limits of each account that differ from the defaults. */
   limits: Map<string, Partial<Limits>>;
-  connections: Connections;
+  connections: ConnectionPool;
   browsers: Browsers;
   desktops: Desktops;
   remoteAccess: RemoteAccess;

@@ -7,7 +7,7 @@ import { Events } from './base/events/events';
 import { asStartFailure } from './base/startFailure';
 import { loadLanguages } from './base/texts/language';
 import { watchMutations } from './bot/approvals/confirmMutation';
-import { readApprovalStart } from './bot/approvals/earlierRuns';
+import { getStricterApprovalsSince } from './bot/approvals/earlierRuns';
 import { watchRevokedAccounts } from './bot/routineRuns/revokedAccounts';
 import { startRoutineScheduler } from './bot/routineRuns/routineScheduler';
 import { watchApps } from './bot/routineRuns/watchApps';
@@ -17,7 +17,7 @@ import { callbacks } from './callbacks';
 import type { Engine } from './context';
 import { Browsers } from './integrations/browser/browsers';
 import { SimulatedComputers } from './integrations/computers/simulatedComputers';
-import { Connections } from './integrations/connectors/connections';
+import { ConnectionPool } from './integrations/connectors/connectionPool';
 import { Desktops } from './integrations/desktops/desktops';
 import { Mailer } from './integrations/mail/mailer';
 import { LocalServers } from './integrations/models/localServers';
@@ -59,7 +59,7 @@ function createEngine(folder: DataFolder, settings: Settings): Engine {
   const events = new Events(db);
   const turns = new Turns(startNextQueued);
   const ending = new AbortController();
-  const connections = new Connections();
+  const connections = new ConnectionPool();
   const browsers = new Browsers(join(settings.dataFolder, 'browsers'));
   const clock = new Clock(db);
   const desktops = new Desktops(clock);
@@ -128,7 +128,7 @@ function createEngine(folder: DataFolder, settings: Settings): Engine {
     console.error(error);
   }
   void db.retryUntilStored(() => chargeInterruptedRequests(engine));
-  db.attempt(() => readApprovalStart(engine));
+  db.attempt(() => getStricterApprovalsSince(engine));
   db.attempt(() => recordOpenAccess(engine));
   db.attempt(() => announceOldRequests(engine));
   turns.recover(engine);

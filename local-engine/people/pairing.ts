@@ -33,7 +33,7 @@ interface PairingAttempt {
   agent: string;
 }
 
-export function offerPairing(w: Workspace, offer: PairingOffer) {
+export function createPairingCode(w: Workspace, offer: PairingOffer) {
   const { scopes, label = null, ttlMs, madeBy = null, confirms = false } = offer;
   const [id, code, expiresAt] = [newId(), newCode(3), w.clock.now() + ttlMs];
   w.db.run('DELETE FROM pairings WHERE expiresAt < ?', w.clock.now() - 24 * 3600_000);

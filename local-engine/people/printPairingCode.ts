@@ -1,5 +1,5 @@
 import { type Engine, workspaceOf } from '../context';
-import { offerPairing } from './pairing';
+import { createPairingCode } from './pairing';
 import { ALL_SCOPES, LOOPBACK_ACCOUNT } from './sessions';
 
 const DAY = 24 * 3600_000;
@@ -11,6 +11,6 @@ const DAY = 24 * 3600_000;
 export async function printPairingCode(engine: Engine): Promise<void> {
   const w = workspaceOf(engine, LOOPBACK_ACCOUNT);
   const offer = { scopes: ALL_SCOPES, ttlMs: DAY, confirms: true };
-  const { code } = await engine.db.retryUntilStored(() => offerPairing(w, offer));
+  const { code } = await engine.db.retryUntilStored(() => createPairingCode(w, offer));
   console.log(`Pairing code for the owner, valid for one day: ${code}`);
 }

@@ -2,8 +2,8 @@ import type { Clock } from '../base/clock';
 import { ApiError } from '../base/http/apiError';
 
 /**
- * Wrong codes are limited by sender and by the e-mail address that received the code. Sent mail
- * is limited too, so that the mailboxes of others cannot be flooded.
+ * Wrong codes are limited by the network address that sends them and by the e-mail address that
+ * received the code. Sent mail is limited too, so that the mailboxes of others cannot be flooded.
  */
 const limits = {
   sender: {

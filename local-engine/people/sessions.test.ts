@@ -4,7 +4,7 @@ import { afterEach, expect, test } from 'vitest';
 import { workspaceOf } from '../context';
 import { TestEngine, TestStream } from '../testEngine';
 import { invite } from './accountInvites';
-import { offerPairing } from './pairing';
+import { createPairingCode } from './pairing';
 import { LOOPBACK_ACCOUNT } from './sessions';
 
 let tolva: TestEngine;
@@ -12,7 +12,7 @@ afterEach(() => tolva.remove());
 
 async function pair(scopes = ['admin', 'client']): Promise<string> {
   const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
-  const { code } = offerPairing(w, { scopes, ttlMs: 60_000 });
+  const { code } = createPairingCode(w, { scopes, ttlMs: 60_000 });
   const answer = await tolva.call('POST', '/api/auth/pair', { code, attemptId: 'first' });
   expect(answer.status).toBe(200);
   return answer.headers.get('set-cookie')?.split(';')[0] ?? '';
@@ -78,7 +78,7 @@ test('a session cannot grant rights that it does not have', async () => {
 test('an app gets a session token, and opens the event stream with a single-use ticket', async () => {
   tolva = await TestEngine.start({ needsSignIn: true });
   const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
-  const { code } = offerPairing(w, { scopes: ['client'], ttlMs: 60_000 });
+  const { code } = createPairingCode(w, { scopes: ['client'], ttlMs: 60_000 });
   const paired = await tolva.call('POST', '/api/auth/pair', {
     code,
     label: 'Phone',

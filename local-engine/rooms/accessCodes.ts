@@ -5,7 +5,7 @@ import { type Redeemed, redeem } from '../sharing/redeem';
 import { listBots } from '../workspaces/bots/bots';
 import { joinRoom } from './roomInvites';
 
-export function listLentBots(w: Workspace) {
+export function listBorrowedBots(w: Workspace) {
   const bots = new Map(listBots(w).map(({ id, settings }) => [id, settings.name]));
   const describe = (grant: Grant) => {
     const invite = requireInvite(w, grant.inviteId);

@@ -5,7 +5,7 @@ import { deleteBot } from '../bot/manage/deleteBot';
 import { duplicateBot } from '../bot/manage/duplicateBot';
 import type { ApiEnv, Workspace } from '../context';
 import { defaultModelForNewBot } from '../integrations/models/modelSelection';
-import { requireStepUpForAutonomy } from '../people/confirmRights';
+import { requireStepUpForAutonomy } from '../people/autonomousMode';
 import { requireStepUp } from '../people/passkeyTokens';
 import { chooseLentModel } from '../sharing/manageSharing';
 import { requireAvailableModel } from '../sharing/requireAvailableModel';

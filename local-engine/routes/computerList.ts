@@ -21,7 +21,7 @@ import {
 } from '../integrations/computers/workPlace';
 import { getComputerControl } from '../integrations/desktops/computerControl';
 import { findDesktop } from '../integrations/desktops/savedDesktop';
-import { requireStepUpForAutonomy } from '../people/confirmRights';
+import { requireStepUpForAutonomy } from '../people/autonomousMode';
 import { requireBot } from '../workspaces/bots/bots';
 import { resetApprovalModes } from '../workspaces/threads/threads';
 

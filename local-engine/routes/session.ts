@@ -24,7 +24,7 @@ import {
   hasBrowserCookie,
   rememberBrowser,
 } from '../people/knownBrowsers';
-import { offerPairing, pair, revokePairing } from '../people/pairing';
+import { createPairingCode, pair, revokePairing } from '../people/pairing';
 import { requireStepUp } from '../people/passkeyTokens';
 import { finishSecondFactor } from '../people/secondFactor';
 import {
@@ -225,7 +225,7 @@ export const devices = new Hono<ApiEnv>()
     if (scopes.some((scope) => !caller.scopes.includes(scope))) {
       throw new ApiError(403, 'not_allowed', 'This session cannot give that right.');
     }
-    const offer = offerPairing(w, {
+    const offer = createPairingCode(w, {
       scopes,
       label: input.optionalText('label', { max: 200 }),
       ttlMs: input.optionalNumber('ttlMs', 1000, PAIRING_CODE_TTL_MS) ?? PAIRING_CODE_TTL_MS,

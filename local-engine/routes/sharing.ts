@@ -2,7 +2,7 @@ import { type Context, Hono } from 'hono';
 import { notFound } from '../base/http/apiError';
 import { readInput } from '../base/http/input';
 import { type ApiEnv, workspaceOf } from '../context';
-import { activateCode, listLentBots } from '../rooms/accessCodes';
+import { activateCode, listBorrowedBots } from '../rooms/accessCodes';
 import {
   answerAccessRequest,
   approveAfterTopUp,
@@ -156,7 +156,7 @@ export const grants = new Hono<ApiEnv>()
     clearAnsweredRequests(workspaceOf(w, requireOwnGrant(w, id).invite.ownerId));
     return c.json({ ok: true });
   })
-  .get('/bots/catalog', (c) => c.json({ ok: true, items: listLentBots(c.var.workspace) }))
+  .get('/bots/catalog', (c) => c.json({ ok: true, items: listBorrowedBots(c.var.workspace) }))
   .post('/bots/activate-code', async (c) => {
     const w = c.var.workspace;
     const input = await readInput(c);

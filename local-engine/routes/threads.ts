@@ -4,7 +4,7 @@ import { queryNumber, readInput } from '../base/http/input';
 import { newId } from '../base/ids';
 import type { ApiEnv } from '../context';
 import { requireAdmin } from '../people/access';
-import { requireStepUpForAutonomy } from '../people/confirmRights';
+import { requireStepUpForAutonomy } from '../people/autonomousMode';
 import { requireAvailableModel } from '../sharing/requireAvailableModel';
 import { type Bot, changeBot, listBots, publishBot, requireBot } from '../workspaces/bots/bots';
 import { requireBelowLimit } from '../workspaces/settings/limits';

@@ -53,7 +53,10 @@ export interface Terms {
   hasKnowledge: boolean;
   hasFiles: boolean;
   computer: ComputerTerms | null;
-  /** How many days a guest has the bot. Null: no end. */
+  /**
+   * How many days the invite is open, and how many days each guest keeps the bot after joining.
+   * Null means no end.
+   */
   days: number | null;
   seats: number;
   /** The guest must first confirm the invite in Telegram. Only tests use this. */

@@ -8,8 +8,8 @@ export const defaultGreetingText =
   'Здравствуйте. Я Tolva — ваш личный консьерж. Помогу разобраться в задачах, отвечу на вопросы и спокойно проведу к следующему шагу.';
 
 /**
- * Cleans up a display name. Do not use it for ids, keys, paths and URLs, which must stay
- * unchanged.
+ * Replaces old product names in a display name, and removes extra spaces. Do not use it for ids,
+ * keys, paths and URLs, which must stay unchanged.
  */
 export function cleanDisplayName(value: unknown, fallback = ''): string {
   if (typeof value !== 'string') return fallback;

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { emitPageEvent, onPageEvent } from '../engine/pageEvents';
-import { useNoticePosition } from '../shell/kit/useNoticePosition';
+import { useToastPosition } from '../shell/kit/useToastPosition';
 import { useTransientValue } from '../shell/kit/useTransientValue';
 import './SharingToastHost.css';
 
@@ -16,7 +16,7 @@ export function SharingToastHost() {
   const [text, show] = useTransientValue<string>(TOAST_MS);
   useEffect(() => onPageEvent('tolva:r19-toast', (detail) => show(String(detail ?? ''))), [show]);
   const element = useRef<HTMLDivElement>(null);
-  const style = useNoticePosition(element, text);
+  const style = useToastPosition(element, text);
   return (
     <div role="status" aria-live="polite">
       {text && (

@@ -9,7 +9,7 @@ const META_KEY = 'asksMoreSince';
  * Returns when Tolva was updated to a version in which more kinds of tool calls need approval.
  * The time is stored at the first start of such a version.
  */
-export function readApprovalStart({ db, clock }: Pick<Workspace, 'db' | 'clock'>): number {
+export function getStricterApprovalsSince({ db, clock }: Pick<Workspace, 'db' | 'clock'>): number {
   db.run('INSERT OR IGNORE INTO meta (key, value) VALUES (?, ?)', META_KEY, String(clock.now()));
   return Number(
     db.first<{ value: string }>('SELECT value FROM meta WHERE key = ?', META_KEY)?.value,
@@ -22,7 +22,7 @@ export function readApprovalStart({ db, clock }: Pick<Workspace, 'db' | 'clock'>
  */
 export function hasRunUnattended(turn: Turn, isSame: (call: ToolCall) => boolean): boolean {
   const { w, botId, threadId } = turn;
-  const since = readApprovalStart(w);
+  const since = getStricterApprovalsSince(w);
   if (!requireThread(w, threadId).settings.automation) return false;
   return w.db
     .all<{ record: string }>(

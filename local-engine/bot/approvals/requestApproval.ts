@@ -5,7 +5,7 @@ import {
   type MutationRequest,
   newMutationId,
 } from '../../integrations/connectors/mutations';
-import { isAutonomous } from '../../people/confirmRights';
+import { isAutonomous } from '../../people/autonomousMode';
 import { getBrowserAccess } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
 import { requireBot } from '../../workspaces/bots/bots';

@@ -1,7 +1,7 @@
 import { translate } from '../../base/texts/language';
 import { requireBot } from '../../workspaces/bots/bots';
 import { changeChat, findChat } from '../tools/chatTools';
-import { AmbiguousName } from '../tools/findByName';
+import { NoSingleMatch } from '../tools/findByName';
 import { makeRemovalCard } from '../tools/removeAutomation';
 import type { Answer, Turn, TurnHandler } from '../turn/turn';
 import { describeNameError } from './describeNameError';
@@ -58,7 +58,7 @@ const sameNameTexts = {
  * asking for the name again would not help.
  */
 function describeChatError(turn: Turn, error: unknown, state: keyof typeof sameNameTexts): Answer {
-  const [name = '', ...others] = error instanceof AmbiguousName ? error.names : [];
+  const [name = '', ...others] = error instanceof NoSingleMatch ? error.names : [];
   const isSame = others.length > 0 && others.every((other) => other === name);
   return isSame
     ? { text: translate(turn.w, sameNameTexts[state], { name }) }

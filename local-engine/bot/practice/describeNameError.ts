@@ -1,5 +1,5 @@
 import { translate } from '../../base/texts/language';
-import { AmbiguousName } from '../tools/findByName';
+import { NoSingleMatch } from '../tools/findByName';
 import { OwnedByOtherBot } from '../tools/otherBots';
 import type { Answer, Turn } from '../turn/turn';
 
@@ -15,7 +15,7 @@ export function describeNameError({ w }: Pick<Turn, 'w'>, error: unknown): Answe
     const { what: name, owner } = error;
     return { text: translate(w, otherBotText, { name, owner }) };
   }
-  if (!(error instanceof AmbiguousName)) throw error;
+  if (!(error instanceof NoSingleMatch)) throw error;
   const names = error.names.map((name) => `**${name}**`).join(', ');
   return names
     ? { text: translate(w, "I can't tell which one you mean. I have these: {names}.", { names }) }

@@ -9,7 +9,7 @@ import {
   proposeChange,
   requestApproval,
 } from '../approvals/requestApproval';
-import { AmbiguousName, findByName } from '../tools/findByName';
+import { findByName, NoSingleMatch } from '../tools/findByName';
 import { findOwnedByOtherBot } from '../tools/otherBots';
 import {
   findRoutinesByName,
@@ -104,7 +104,7 @@ export function findRescheduleHandler(turn: Turn, text: string): TurnHandler | n
   }
   return async () => {
     if (others.length > 0) {
-      return describeNameError(turn, new AmbiguousName([moved, ...others].map(({ name }) => name)));
+      return describeNameError(turn, new NoSingleMatch([moved, ...others].map(({ name }) => name)));
     }
     const card = makeRoutineCard(turn, moved.name, moved);
     return proposeRoutine(turn, card, (allowedBy) =>

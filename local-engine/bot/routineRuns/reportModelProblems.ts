@@ -10,7 +10,7 @@ import {
 import type { ModelSelection } from '../../wire';
 import { findBotName } from '../../workspaces/routines/reportRun';
 import { reportIncident } from '../../workspaces/threads/incidents';
-import { formatCap } from '../turn/spendingCaps';
+import { formatCap } from '../turn/requireWithinCaps';
 import type { Turn } from '../turn/turn';
 
 /** Reports a model that fails until the user changes something, such as its key. */

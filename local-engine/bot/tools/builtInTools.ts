@@ -9,7 +9,7 @@ import { proposeToolChange, requestConfirmation } from '../approvals/requestAppr
 import type { StepResult } from '../turn/steps';
 import type { Answer, Turn } from '../turn/turn';
 import { accessTool, hasGithub, hasMailbox } from './accessTool';
-import { askTools } from './askTools';
+import { teamTools } from './askOtherBotTools';
 import { browserTools } from './browserTools';
 import { chatTools } from './chatTools';
 import { dataTools } from './dataTools';
@@ -29,7 +29,7 @@ import {
 import { searchChatsTool } from './searchChats';
 import { signInTools } from './signInTools';
 import { readSkill } from './skills';
-import { teamTools } from './teamTools';
+import { askTools } from './userQuestionTools';
 import { voiceNoteTool } from './voiceNotes';
 
 /** The part of a tool that the model receives. */

@@ -15,7 +15,7 @@ import {
 } from '../../workspaces/threads/threads';
 import type { Turn } from '../turn/turn';
 import type { BuiltInTool } from './builtInTools';
-import { AmbiguousName, findByName } from './findByName';
+import { findByName, NoSingleMatch } from './findByName';
 import { findOwnedByOtherBot } from './otherBots';
 
 const MAX_TITLE_LENGTH = 80;
@@ -65,7 +65,7 @@ function findSingleChat(turn: Turn, query: string, state: ThreadState): Thread {
       })),
     );
   if (ownerError) throw ownerError;
-  throw new AmbiguousName((chat ? found : listChats(turn, state)).map(({ title }) => title));
+  throw new NoSingleMatch((chat ? found : listChats(turn, state)).map(({ title }) => title));
 }
 
 /** Returns the chat that the user means. Without a name this is the current one. */

@@ -1,6 +1,6 @@
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
-import { isAutonomous } from '../../people/confirmRights';
+import { isAutonomous } from '../../people/autonomousMode';
 import type { HandoffRecord } from '../../wire';
 import { type Bot, publishBot, requireBot } from '../../workspaces/bots/bots';
 import { addJobNode, cancelJobNodes, changeJobNode } from '../../workspaces/bots/delegatedJobs';

@@ -62,7 +62,7 @@ export function findByName<T>(items: T[], query: string, getNames: (item: T) => 
 const MAX_LISTED = 8;
 
 /** Thrown if a name matches several items or none. */
-export class AmbiguousName extends Error {
+export class NoSingleMatch extends Error {
   readonly names: string[];
 
   constructor(names: string[]) {
@@ -82,5 +82,5 @@ export function findOneByName<T>(items: T[], query: string, getNames: (item: T) 
   const found = findByName(items, query, getNames);
   const [one, ...others] = found;
   if (one !== undefined && others.length === 0) return one;
-  throw new AmbiguousName((one === undefined ? items : found).map((item) => getNames(item).name));
+  throw new NoSingleMatch((one === undefined ? items : found).map((item) => getNames(item).name));
 }

@@ -4,7 +4,7 @@ import { listWebhooks } from '../../workspaces/routines/webhooks';
 import { proposeToolChange } from '../approvals/requestApproval';
 import type { Turn } from '../turn/turn';
 import type { BuiltInTool } from './builtInTools';
-import { AmbiguousName, findByName } from './findByName';
+import { findByName, NoSingleMatch } from './findByName';
 import { findOwnedByOtherBot } from './otherBots';
 import { listRoutinesOfBot, makeRoutineChange } from './routineProposal';
 
@@ -30,9 +30,9 @@ export function makeRemovalCard(turn: BotScope, query: string) {
   if (!one)
     throw (
       findOwnedByOtherBot(turn, find) ??
-      new AmbiguousName(listAutomations(turn).map(({ name }) => name))
+      new NoSingleMatch(listAutomations(turn).map(({ name }) => name))
     );
-  if (others.length > 0) throw new AmbiguousName([one, ...others].map(({ name }) => name));
+  if (others.length > 0) throw new NoSingleMatch([one, ...others].map(({ name }) => name));
   return {
     ...createCardText(turn.w, { text: 'Remove “{name}”', values: { name: one.name } }, one.prompt),
     tool: 'trigger',

@@ -2,7 +2,7 @@ import type { LanguageModelUsage } from 'ai';
 import { recordUsage } from '../../integrations/models/modelUsage';
 import type { ModelSelection } from '../../wire';
 import { reportUnpriced } from '../routineRuns/reportModelProblems';
-import { requireWithinCaps } from './spendingCaps';
+import { requireWithinCaps } from './requireWithinCaps';
 import { countTokens } from './tokens';
 import type { Turn } from './turn';
 

@@ -8,7 +8,7 @@ import { describeTeamMap } from '../../workspaces/bots/teamMap';
 import { storageLimit, usedBytes } from '../../workspaces/files/files';
 import { listRoutines, listRuns } from '../../workspaces/routines/routines';
 import { findWaitingThreads } from '../../workspaces/threads/threads';
-import { formatCap } from './spendingCaps';
+import { formatCap } from './requireWithinCaps';
 
 const DAY = 24 * 3600_000;
 const MAX_FAILURES = 10;

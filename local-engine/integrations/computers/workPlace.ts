@@ -1,5 +1,5 @@
 import type { Workspace } from '../../context';
-import { isAutonomous } from '../../people/confirmRights';
+import { isAutonomous } from '../../people/autonomousMode';
 import { changeBot, requireBot } from '../../workspaces/bots/bots';
 import { requireThread } from '../../workspaces/threads/threads';
 import { listSshServers, type SshServer } from './sshServers';

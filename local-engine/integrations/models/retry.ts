@@ -4,7 +4,8 @@ import { isPaymentRequired, isResponseCutOff, ModelError, retryAfterSeconds } fr
 
 /**
  * Seconds before each retry, after a server error and while the server is overloaded. Used if the
- * server does not say how long to wait.
+ * server does not say how long to wait. While it is overloaded, the last delay repeats, and
+ * `ModelRetry` decides when to give up.
  */
 const errorRetryDelays = [2, 6];
 const busyRetryDelays = [2, 4, 8, 15];

@@ -99,13 +99,13 @@ export function describeAllowance(w: Workspace, allowance: Allowance) {
   };
 }
 
-export type AllowanceObstacle = 'missing' | 'paused' | 'anonymous' | 'complete' | 'today';
+export type AllowanceProblem = 'missing' | 'paused' | 'anonymous' | 'complete' | 'today';
 
 /** Returns why there is no free message now, or undefined if there is one. */
 export function findAllowanceProblem(
   w: Workspace,
   allowance = readAllowance(w),
-): AllowanceObstacle | undefined {
+): AllowanceProblem | undefined {
   if (!allowance) return 'missing';
   if (allowance.isPaused) return 'paused';
   const { isSignedIn } = allowance;
@@ -116,7 +116,7 @@ export function findAllowanceProblem(
 }
 
 /** Uses one free message, or returns why there is none. */
-export function consumeFreeMessage(w: Workspace): AllowanceObstacle | undefined {
+export function consumeFreeMessage(w: Workspace): AllowanceProblem | undefined {
   return w.db.transaction(() => {
     const allowance = readAllowance(w);
     const obstacle = findAllowanceProblem(w, allowance);

@@ -1,9 +1,9 @@
 import { translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
 import { StoppedByCap, TurnAborted } from '../models/turnErrors';
-import { type AllowanceObstacle, consumeFreeMessage } from './allowance';
+import { type AllowanceProblem, consumeFreeMessage } from './allowance';
 
-const usedUpTexts: Record<Exclude<AllowanceObstacle, 'missing' | 'paused'>, string> = {
+const usedUpTexts: Record<Exclude<AllowanceProblem, 'missing' | 'paused'>, string> = {
   anonymous:
     "The free messages are used up, so I haven't started. Sign in for more, or choose your own model.",
   complete:

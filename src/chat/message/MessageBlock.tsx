@@ -10,8 +10,8 @@ import {
   BranchSwitcher,
   EditResendForm,
   FailedAnswerNote,
+  MessageButtons,
   MessageCards,
-  MessageToolRow,
   ReasoningBlock,
   ReplyQuote,
   StoppedTools,
@@ -141,7 +141,7 @@ export function MessageBlock({ message, draftKey, partial, isContinued }: Messag
               </Suspense>
             )}
             <Suspense fallback={<div className="message-tools-r17c" />}>
-              <MessageToolRow message={message} author={author} details={details} />
+              <MessageButtons message={message} author={author} details={details} />
             </Suspense>
             <Suspense fallback={null}>
               {details.versions && (

@@ -3,7 +3,7 @@ import { lazyNamed } from '../../shell/kit/lazyNamed';
 const loadRareParts = () => import('./rareMessageParts');
 
 /** Parts of a message that load after its text. */
-export const MessageToolRow = lazyNamed(() => import('./MessageToolRow'), 'MessageToolRow');
+export const MessageButtons = lazyNamed(() => import('./MessageButtons'), 'MessageButtons');
 export const ReasoningBlock = lazyNamed(
   () => import('../tools/messages/ReasoningBlock'),
   'ReasoningBlock',

@@ -4,11 +4,11 @@ import type { ModelOption, ProviderInstance } from '../../engine/records/provide
 import type { ModelSelection } from '../../engine/records/types';
 import { makeInstance } from '../../models/testing/makeInstance';
 import { makeBot, makeMessage, makeThread } from '../../shell/engineState/testEngine';
+import { allBotsUsePractice } from './allBotsUsePractice';
 import { isMoveToOwnModel } from './isMoveToOwnModel';
 import { findModelRepair, getRepairKey } from './modelRepair';
 import { createQuotaNoticeFilter, findQuotaNotice } from './quotaNotice';
 import { getModelReadiness, type ModelSources } from './readModels';
-import { usesOnlyPractice } from './usesOnlyPractice';
 
 const claude = makeInstance('claude', 'Claude');
 const signedOut = makeInstance('codex', 'Codex', { authenticated: false });
@@ -76,7 +76,7 @@ it('detects from the bots alone that only the practice model is in use', () => {
   const isPracticeOnly = (
     selectedBot: typeof sharedBot | typeof other,
     ...bots: (typeof other)[]
-  ) => usesOnlyPractice({ selectedBot, bots: [selectedBot, ...bots] });
+  ) => allBotsUsePractice({ selectedBot, bots: [selectedBot, ...bots] });
   expect(isPracticeOnly(practiceBot, sharedBot)).toBe(true);
   expect(isPracticeOnly(practiceBot, other)).toBe(false);
   expect(isPracticeOnly(sharedBot, practiceBot)).toBe(false);

@@ -40,7 +40,7 @@ export interface ReadinessValues {
   isOnStarter: boolean;
   /** The free messages are used up. */
   isStarterBlocked: boolean;
-  /** The number of remaining free messages. Null if the engine offers none. */
+  /** The status of the free messages. Null if there is nothing to show. */
   starter: StarterStatus | null;
   quota: QuotaNotice | null;
 }

@@ -1,7 +1,7 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
-import { usesOnlyPractice } from '../readiness/usesOnlyPractice';
+import { allBotsUsePractice } from '../readiness/allBotsUsePractice';
 import { ConnectBanner } from './ConnectBanner';
 
 /**
@@ -14,7 +14,7 @@ export function PracticeBanner() {
   const { engine, readiness } = useChat();
   const isKnown = useStore(readiness, (state) => state.usesOnlyPractice);
   const isChecking = useStore(readiness, (state) => state.check === 'checking');
-  const isLikely = useStore(engine, usesOnlyPractice);
+  const isLikely = useStore(engine, allBotsUsePractice);
   if (!isKnown && !(isChecking && isLikely)) return null;
   return (
     <ConnectBanner>

@@ -5,7 +5,7 @@ import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
 
-/** Shows the terms of a bot that another user has lent, above the text field. */
+/** Shows why a lent bot does not answer, or soon will not, and what the guest can do. */
 export function RentedDock({ botId }: { botId: string }) {
   const { engine, readiness, view, composer } = useChat();
   const { callbacks } = useWorkspace();

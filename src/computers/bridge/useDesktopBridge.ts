@@ -42,7 +42,10 @@ function preserveConflict(next: DesktopBridgeStatus, last: DesktopBridgeStatus |
   return isSameConflict ? { ...next, conflict: last.conflict } : next;
 }
 
-/** The link status of this computer. `bridge` and `status` are null outside the desktop app. */
+/**
+ * Returns whether bots can reach this computer through the desktop app. `bridge` and `status` are
+ * null in a browser.
+ */
 export function useDesktopBridge(): DesktopBridgeHook {
   const [bridge] = useState(getMacBridge);
   const [stored, setStored] = useState<DesktopBridgeStatus | null>(null);

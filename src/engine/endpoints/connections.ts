@@ -54,7 +54,7 @@ export async function getMcpServers(client: RequestCore): Promise<McpServer[]> {
   return client.request(serversPath, {}, normalizeMcpConnections);
 }
 
-/** New servers are always disabled. */
+/** Adds an MCP server. It stays disabled until the user enables it. */
 export async function createMcpServer(
   client: RequestCore,
   fields: { name: string; [field: string]: unknown },

@@ -27,7 +27,7 @@ function scrollToOption(list: HTMLElement, { offsetTop, offsetHeight }: HTMLElem
   list.scrollTop = Math.max(0, offsetTop - MARGIN);
 }
 
-/** The models of one account, in the order of the provider. */
+/** The models of one account, in the order of the engine, which puts the newest first. */
 export function ModelList({
   labelledBy,
   instance,

@@ -29,7 +29,10 @@ interface ProfileToolsModalProps {
   onClose: () => void;
 }
 
-/** A window with one of several views of the bot team and its work. */
+/**
+ * The dialog for the team map, automations, published apps, instructions or skills. `view`
+ * selects one.
+ */
 export function ProfileToolsModal({ view, onClose }: ProfileToolsModalProps) {
   const { t } = useI18n();
   const { title, View } = views[view] ?? team;

@@ -3,10 +3,12 @@ import { fetchEngineJson } from '../../engine/client/engineFetch';
 import { asTrue, parseRecord } from '../../engine/records/coerce';
 import { storedValue } from '../../engine/storedValue';
 
-/** The platforms whose support for guest subscriptions the owner wants to be notified about. */
-
 export type Platform = 'mac' | 'windows';
 
+/**
+ * Whether the owner wants a notice when subscriptions on Macs or Windows computers can pay for
+ * guests.
+ */
 export const platformNotifications = storedValue<Record<Platform, boolean>>({
   key: 'tolva.seq94.notify.v1',
   initial: { mac: false, windows: false },

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { emitPageEvent, onPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
-import { useNoticePosition } from './useNoticePosition';
+import { useToastPosition } from './useToastPosition';
 import './ToastHost.css';
 
 export interface ToastRequest {
@@ -35,7 +35,7 @@ export function ToastHost() {
   }, [toast]);
 
   const element = useRef<HTMLDivElement>(null);
-  const style = useNoticePosition(element, toast);
+  const style = useToastPosition(element, toast);
 
   if (!toast) return null;
   const { undo } = toast;

@@ -3,7 +3,7 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../kit/Button';
 import { showInTopLayer } from '../kit/showInTopLayer';
-import { getToastTone, getToastTop } from './toastTone';
+import { getNoticeTone, getNoticeTop } from './noticeTone';
 import './AppToast.css';
 
 interface AppToastProps {
@@ -17,12 +17,12 @@ export function AppToast({ notice, action, onClose }: AppToastProps) {
   const { t } = useI18n();
   const toast = useRef<HTMLDivElement>(null);
   const [top, setTop] = useState<number | null>(null);
-  const isError = getToastTone(notice) === 'error';
+  const isError = getNoticeTone(notice) === 'error';
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new notice needs its own position
   useLayoutEffect(() => {
     const place = () =>
-      setTop(getToastTop(document.querySelector('.chat-heading--floating'), window.innerHeight));
+      setTop(getNoticeTop(document.querySelector('.chat-heading--floating'), window.innerHeight));
     place();
     // Each new notice appears above dialogs that have opened since the last one.
     if (toast.current) showInTopLayer(toast.current);

@@ -3,7 +3,7 @@ import { act, renderHook } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../engine/errors';
 import { engineErrorText } from '../../engine/errorTexts';
-import { getToastTone, getToastTop } from './toastTone';
+import { getNoticeTone, getNoticeTop } from './noticeTone';
 import { useThemePreference } from './useThemePreference';
 
 let isSystemDark = false;
@@ -72,12 +72,12 @@ it.each([
   ['Automation enabled', 'success'],
   ['Added to Vault. The value is no longer displayed.', 'success'],
 ])('the notice "%s" has the type %s', (notice, tone) => {
-  expect(getToastTone(notice)).toBe(tone);
+  expect(getNoticeTone(notice)).toBe(tone);
 });
 
 it('recognises the text of an engine error as an error notice', () => {
   const text = engineErrorText(new EngineError('', 403, 'not_allowed'));
-  expect(getToastTone(text)).toBe('error');
+  expect(getNoticeTone(text)).toBe('error');
 });
 
 it.each([
@@ -87,6 +87,6 @@ it.each([
 ])('below a heading that ends at %i, a notice is placed at %i', (bottom, top) => {
   const heading = document.createElement('header');
   heading.getBoundingClientRect = () => new DOMRect(0, bottom - 40, 100, 40);
-  expect(getToastTop(heading, 1200)).toBe(top);
-  expect(getToastTop(null, 1200)).toBeNull();
+  expect(getNoticeTop(heading, 1200)).toBe(top);
+  expect(getNoticeTop(null, 1200)).toBeNull();
 });

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, expect, it, vi } from 'vitest';
-import { createEyeAnimation } from './eyeAnimation';
+import { createEyeAnimation } from './eyeAnimationState';
 import { followPointer, getPupilOffset } from './followPointer';
 import { createTestFrames } from './testFrames';
 

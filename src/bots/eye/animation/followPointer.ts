@@ -1,6 +1,6 @@
 import type { Point } from '../model/geometry';
 import type { EyeSpec } from '../model/types';
-import type { EyeAnimation } from './eyeAnimation';
+import type { EyeAnimation } from './eyeAnimationState';
 import { type FrameSource, pageFrames } from './frameSource';
 
 interface EyeBox {

@@ -1,6 +1,6 @@
 import { hashSeed, seededRandom } from '../model/random';
 import type { EyeSpec } from '../model/types';
-import type { EyeAnimation } from './eyeAnimation';
+import type { EyeAnimation } from './eyeAnimationState';
 
 const closedMs = 210;
 

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import type { EyeSpec, EyeState } from '../model/types';
 import { easeSpin, eyeStateRates } from './easeSpin';
-import { createEyeAnimation, type EyeAnimation } from './eyeAnimation';
+import { createEyeAnimation, type EyeAnimation } from './eyeAnimationState';
 import { followPointer } from './followPointer';
 import { observeVisibility } from './observeVisibility';
 import { startBlinking } from './startBlinking';

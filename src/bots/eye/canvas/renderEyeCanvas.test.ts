@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, it, vi } from 'vitest';
-import { createEyeAnimation } from '../animation/eyeAnimation';
+import { createEyeAnimation } from '../animation/eyeAnimationState';
 import { createTestFrames } from '../animation/testFrames';
 import { generateEye } from '../model/generateEye';
 import { renderEyeCanvas } from './renderEyeCanvas';

@@ -1,5 +1,5 @@
 import { parseHexColor } from '../../../shell/theme/parseHexColor';
-import type { EyeAnimation } from '../animation/eyeAnimation';
+import type { EyeAnimation } from '../animation/eyeAnimationState';
 import { type FrameSource, pageFrames } from '../animation/frameSource';
 import type { EyeSpec } from '../model/types';
 import { isSoftwareWebGl } from './isSoftwareWebGl';

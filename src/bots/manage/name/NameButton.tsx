@@ -10,7 +10,7 @@ interface NameButtonProps extends Pick<ButtonProps, 'autoFocus' | 'onClick'> {
 
 export function NameButton({ bot, ...rest }: NameButtonProps) {
   const { t } = useI18n();
-  // The main bot has the same name in every workspace, so the user cannot change it.
+  // The default bot is always called Tolva, so the user cannot rename it.
   if (bot.isDefault) return bot.name;
   const label = t('Переименовать');
   return (

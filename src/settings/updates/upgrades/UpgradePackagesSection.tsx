@@ -14,7 +14,10 @@ const localText =
 const closedText =
   'Сейчас Tolva работает на вашем компьютере и ваших подписках — бесплатно. Запросить эти пакеты отсюда нельзя: заявку здесь некому принять.';
 
-/** Lists the packages in early access. They cost nothing, users only join a waitlist. */
+/**
+ * Lists the paid packages in early access. Users can only ask for access, and nobody is charged
+ * yet.
+ */
 export function UpgradePackagesSection() {
   const { t } = useI18n();
   const [catalog, setCatalog] = useState(defaultCatalog);

@@ -19,7 +19,7 @@ interface SidebarBotRowProps {
   bot: Bot;
   isSelected: boolean;
   /** Whether this is the main bot, which manages the others. */
-  isMain: boolean;
+  isChief: boolean;
   isPinned: boolean;
   /** The current date. A new date renders the row again, because its times change. */
   today: string;
@@ -30,7 +30,7 @@ interface SidebarBotRowProps {
 export const SidebarBotRow = memo(function SidebarBotRow({
   bot: known,
   isSelected,
-  isMain,
+  isChief,
   isPinned,
   onTogglePin,
 }: SidebarBotRowProps) {
@@ -40,9 +40,9 @@ export const SidebarBotRow = memo(function SidebarBotRow({
   const preview = botPreviewText(bot) || bot.description || t('Открыть основной диалог');
   return (
     <Row
-      className={isMain ? 'r18-sb__row is-chief60' : 'r18-sb__row'}
+      className={isChief ? 'r18-sb__row is-chief60' : 'r18-sb__row'}
       data-r18-sb-row={bot.id}
-      data-chief60-row={isMain ? '' : undefined}
+      data-chief60-row={isChief ? '' : undefined}
       isSelected={isSelected}
       press={{
         className: 'r18-sb__select',
@@ -65,7 +65,7 @@ export const SidebarBotRow = memo(function SidebarBotRow({
       aside={
         <>
           {bot.isDefault && <MainBotStar />}
-          {isMain && <ChiefOfStaffBadge />}
+          {isChief && <ChiefOfStaffBadge />}
           <RowTime at={botLastActivity(bot)} format={shortTimeLabel} />
         </>
       }

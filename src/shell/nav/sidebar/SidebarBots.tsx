@@ -84,7 +84,7 @@ export function SidebarBots() {
             <SidebarBotRow
               bot={bot}
               isSelected={bot.id === selectedId}
-              isMain={bot === main}
+              isChief={bot === main}
               isPinned={pins.includes(bot.id)}
               today={today}
               onTogglePin={onTogglePin}

@@ -24,7 +24,7 @@ const REFUSAL_PATTERN = new RegExp(
  * Returns whether a notice reports an error or a success. Notices are plain texts, so only their
  * wording shows this.
  */
-export const getToastTone = (notice: string): 'error' | 'success' =>
+export const getNoticeTone = (notice: string): 'error' | 'success' =>
   isFailureText(notice) || TOAST_ERROR_PATTERN.test(notice) || REFUSAL_PATTERN.test(notice)
     ? 'error'
     : 'success';
@@ -32,7 +32,7 @@ export const getToastTone = (notice: string): 'error' | 'success' =>
 /**
  * Returns the position just below the floating heading of the chat, or null if the page has none.
  */
-export function getToastTop(heading: Element | null, windowHeight: number): number | null {
+export function getNoticeTop(heading: Element | null, windowHeight: number): number | null {
   const box = heading?.getBoundingClientRect();
   if (!box || box.height <= 0) return null;
   return Math.round(Math.max(12, Math.min(box.bottom + 10, windowHeight / 3)));

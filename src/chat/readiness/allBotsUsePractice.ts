@@ -6,7 +6,7 @@ import type { EngineValues } from '../../shell/engineState/types';
  * Returns true if all of the user's own bots run in practice mode, because no model is connected
  * yet.
  */
-export const usesOnlyPractice = ({
+export const allBotsUsePractice = ({
   bots,
   selectedBot,
 }: Pick<EngineValues, 'bots' | 'selectedBot'>): boolean =>

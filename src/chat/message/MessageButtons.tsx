@@ -20,7 +20,7 @@ interface MessageToolRowProps {
   details: MessageDetails;
 }
 
-export function MessageToolRow({ message, author, details }: MessageToolRowProps) {
+export function MessageButtons({ message, author, details }: MessageToolRowProps) {
   const { engine, view, feed } = useChat();
   const botId = useStore(engine, (state) => state.selection?.botId) ?? '';
   const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';

@@ -18,7 +18,7 @@ const getKey = (accountId: string, name = '') => `${accountId}/${name}`;
  * Pool of open connections to MCP servers. A connection opens on demand and closes when it is
  * idle.
  */
-export class Connections {
+export class ConnectionPool {
   private readonly entries = new Map<string, Entry>();
 
   async use<Result>(

@@ -4,7 +4,7 @@ import { type CSSProperties, type RefObject, useLayoutEffect, useState } from 'r
  * Returns the position of a short notice on phones. On wide screens the stylesheet sets the
  * position.
  */
-export function useNoticePosition(
+export function useToastPosition(
   notice: RefObject<HTMLElement | null>,
   shown: unknown,
 ): CSSProperties | undefined {
@@ -16,7 +16,7 @@ export function useNoticePosition(
     let end = () => {};
     let isStopped = false;
     // The code is not needed before the first notice.
-    import('./noticePosition').then(
+    import('./toastPosition').then(
       ({ findNoticePosition, watchCoveredContent }) => {
         if (isStopped) return;
         const place = () => setTop(findNoticePosition(element));

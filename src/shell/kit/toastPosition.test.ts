@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { type CoveredContent, findNoticeTop } from './noticePosition';
+import { type CoveredContent, findNoticeTop } from './toastPosition';
 
 /** Each letter stands for 20 pixels of free space, of text or of controls. */
 const contentTypes = { _: 'free', r: 'read', p: 'pressed' } as const;
