@@ -66,7 +66,8 @@ describe('on a device that was signed in last time', () => {
     answer(session);
     await settle();
     expect(engine.get().bots.map(({ id }) => id)).toEqual(['a', 'b']);
-    expect(calls.getBots).toHaveBeenCalledTimes(1);
+    // The new event stream loads them once more.
+    expect(calls.getBots).toHaveBeenCalledTimes(2);
   });
 
   it('asks again if the early answer failed', async () => {
@@ -89,7 +90,8 @@ describe('on a device that was signed in last time', () => {
     await engine.checkSession();
     await settle();
     expect(engine.get().bots).toHaveLength(2);
-    expect(calls.getBots).toHaveBeenCalledTimes(2);
+    // The refused ones, the new ones, and those that the event stream loads.
+    expect(calls.getBots).toHaveBeenCalledTimes(3);
   });
 });
 
