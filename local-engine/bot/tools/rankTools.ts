@@ -4,8 +4,8 @@ interface Named {
 }
 
 /**
- * Returns the tools that contain the words, the best match first. A match in the name counts more
- * than one in the description.
+ * Returns the tools that contain any of the words, the best match first. A match in the name
+ * counts more than one in the description.
  */
 export function rankTools<Tool extends Named>(tools: Tool[], query: string): Tool[] {
   const keywords = query.toLowerCase().match(/[\p{L}\p{N}]{2,}/gu) ?? [];

@@ -58,7 +58,7 @@ export class ProgramTransport implements Transport {
     if (this.child.exitCode !== null || this.child.signalCode !== null) return;
     this.child.stdin.end();
     await once(this.child, 'exit');
-    // A child process outside the group may still hold this stream open.
+    // A child process that has left the program's process group may still hold this stream open.
     this.child.stdout.destroy();
   }
 

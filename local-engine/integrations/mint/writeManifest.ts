@@ -31,7 +31,7 @@ export const isMintRunner = ({ settings }: Workspace, setup: Setup | null): bool
 interface ManifestUpload {
   serviceId: string;
   manifestJson: string;
-  /** The hash from the client. If absent, the engine calculates it. */
+  /** The hash that the client expects. If given, it must match `manifestJson`. */
   manifestSha256?: string;
   credHost?: string;
 }

@@ -48,8 +48,8 @@ async function deleteUnreferencedRows(engine: Engine): Promise<void> {
  */
 export async function deleteUnusedFiles(engine: Engine, folder: string): Promise<void> {
   await deleteUnreferencedRows(engine);
-  // Files in the trash count as known too, because a file may have its row in the trash before it
-  // is moved there.
+  // Files in the trash count as known too: their row moves to the trash first, and the file
+  // itself a moment later.
   const sql = "SELECT id FROM files UNION SELECT id FROM setAside WHERE kind = 'file'";
   const known = new Set(engine.db.all<{ id: string }>(sql).map(({ id }) => id));
   for (const name of await readdir(folder)) {

@@ -10,7 +10,10 @@ interface ActivityMessageProps {
   onConnectAI: (() => void) | undefined;
 }
 
-/** A tool step of the bot. A failed sign-in is shown with a button that connects a model. */
+/**
+ * A tool step of the bot. If it reports that the AI provider has rejected the sign-in, a button
+ * to connect a model is shown instead.
+ */
 export function ActivityMessage({ message, onConnectAI }: ActivityMessageProps) {
   const { t } = useI18n();
   const { name = '', failed = false } = message.activity ?? {};

@@ -22,7 +22,7 @@ interface ModelFailoverModalProps {
   onOpenBotSettings?: () => void;
 }
 
-/** Selects the main model and the backups of a bot. */
+/** Selects the main model of a bot and the models that answer if it fails. */
 export function ModelFailoverModal({
   bot,
   onClose,

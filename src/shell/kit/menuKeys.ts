@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from 'react';
 
-/** The enabled entries of a menu. A narrow window may hide some of them. */
+/** Returns the enabled entries of a menu, without those that a narrow window hides. */
 export const listMenuEntries = (menu: Element): HTMLElement[] =>
   [...menu.querySelectorAll<HTMLElement>('[role^="menuitem"]:enabled')].filter(
     (entry) => entry.checkVisibility?.() !== false,

@@ -34,7 +34,7 @@ function CurrentPage({ tab, onClose }: { tab: WorkspaceTab; onClose: () => void 
   }
 }
 
-/** The dialog with the tools of the workspace, one page for each tool. */
+/** The dialog with the pages for bots, automations, connections, memory, files and skills. */
 export function WorkspaceModal({ initialTab, onClose }: WorkspaceModalProps) {
   const { t } = useI18n();
   const { callbacks } = useWorkspace();

@@ -26,7 +26,7 @@ export function withBearerToken(
   return { ...init, headers };
 }
 
-/** Patches `fetch`, so that the whole client sends the token. */
+/** Patches `fetch`, so that all requests to the engine contain the token. */
 export function installBearerToken(page: Window & { __tma73Bearer?: boolean }): void {
   if (page.__tma73Bearer) return;
   page.__tma73Bearer = true;

@@ -21,7 +21,10 @@ interface TurnsCallBarProps {
   onEnd: () => void;
 }
 
-/** The bar of a turns call. The call runs while the bar is mounted. */
+/**
+ * The bar of a voice call in which the user and the bot speak in turns. The call runs while the
+ * bar is mounted.
+ */
 export function TurnsCallBar({ target, onSettings, onEnd }: TurnsCallBarProps) {
   const { t } = useI18n();
   const call = useTurnsCall(target, onEnd);

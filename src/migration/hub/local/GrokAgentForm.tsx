@@ -15,7 +15,10 @@ interface GrokAgentFormProps {
   onCreated: (id: string) => void;
 }
 
-/** Creates the bot that continues a Grok Bot agent. */
+/**
+ * Creates a bot to replace an agent that was found in Grok Bot. Its chats and files are imported
+ * separately.
+ */
 export function GrokAgentForm({ source, action, onClose, onCreated }: GrokAgentFormProps) {
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();

@@ -22,7 +22,7 @@ interface PreviewLine {
 export const getDefaultStart = (messages: readonly Message[]): string | null =>
   messages.at(-4)?.id ?? messages[0]?.id ?? null;
 
-/** The default greeting of new bots is translated, because the engine stores it in one language. */
+/** The default bot's greeting is kept in Russian and translated when it is shown. */
 const getMessageText = ({ text }: Message): string =>
   text === defaultGreetingText ? translate(text) : text;
 
