@@ -1,8 +1,6 @@
 import { Hono } from 'hono';
-import { findCronError } from '../../src/engine/parseCron';
-import { ApiError } from '../base/http/apiError';
 import { type Input, readInput } from '../base/http/input';
-import { isTimeZone, timeZoneOf } from '../base/texts/timeZone';
+import { timeZoneOf } from '../base/texts/timeZone';
 import { runRoutine } from '../bot/routineRuns/routineScheduler';
 import type { ApiEnv, Workspace } from '../context';
 import { requireBot } from '../workspaces/bots/bots';
@@ -17,33 +15,19 @@ import {
   requireRoutine,
   translateRun,
 } from '../workspaces/routines/routines';
-import { nextRunAfter, type Schedule } from '../workspaces/routines/schedule';
+import {
+  createScheduleError,
+  nextRunAfter,
+  readSchedule,
+  type Schedule,
+} from '../workspaces/routines/schedule';
 import { readSentFields } from '../workspaces/settings/settingsInput';
 
-const KINDS = ['once', 'daily', 'weekly', 'interval', 'cron'] as const;
-
-const createScheduleError = (field: string, text: string) =>
-  new ApiError(400, 'bad_schedule', text, field);
-
-function readSchedule(w: Workspace, input: Input): Schedule {
-  const type = input.oneOf('type', KINDS);
-  const schedule = { ...input.fields };
-  if (type === 'cron') {
-    const fault = findCronError(input.text('expression'));
-    if (fault) throw createScheduleError('expression', fault);
-    if (!isTimeZone(input.optionalText('timeZone') ?? 'UTC')) {
-      throw createScheduleError('timeZone', 'This time zone does not exist.');
-    }
-  }
-  if (type === 'interval') {
-    input.number('everyMinutes', 5, 1440);
-    // If the client's clock is fast, an anchor in the future would start the first run at once.
-    schedule.anchorAt = Math.min(input.number('anchorAt'), w.clock.now());
-    const part = ['window', 'endsAt', 'weekdays'].find((field) => input.has(field));
-    if (part)
-      throw createScheduleError(part, 'An interval cannot be limited here. Use a cron expression.');
-  }
-  if (nextRunAfter(schedule, w.clock.now(), timeZoneOf(w)) === null) {
+/** A schedule that a person sets must have a run ahead. */
+function readFutureSchedule(w: Workspace, input: Input): Schedule {
+  const now = w.clock.now();
+  const schedule = readSchedule(input.fields, now);
+  if (nextRunAfter(schedule, now, timeZoneOf(w)) === null) {
     throw createScheduleError('schedule', 'This schedule has no time in the future.');
   }
   return schedule;
@@ -54,7 +38,7 @@ const readFields = (w: Workspace, input: Input): Partial<RoutineFields> =>
     name: (field) => input.text(field, { max: 120 }).trim(),
     prompt: (field) => input.text(field, { max: 20_000 }).trim(),
     botId: (field) => requireBot(w, input.text(field)).id,
-    schedule: (field) => readSchedule(w, input.record(field)),
+    schedule: (field) => readFutureSchedule(w, input.record(field)),
   });
 
 export const routines = new Hono<ApiEnv>()
@@ -70,7 +54,7 @@ export const routines = new Hono<ApiEnv>()
       name: input.text('name', { max: 120 }).trim(),
       prompt: input.text('prompt', { max: 20_000 }).trim(),
       botId: requireBot(w, input.text('botId')).id,
-      schedule: readSchedule(w, input.record('schedule')),
+      schedule: readFutureSchedule(w, input.record('schedule')),
       isEnabled: input.optionalFlag('enabled') ?? true,
     });
     return c.json({ routine: describeRoutine(routine) }, 201);

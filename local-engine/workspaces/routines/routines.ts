@@ -6,7 +6,7 @@ import { formatLine, type TextLine } from '../../base/texts/translatableText';
 import type { Workspace } from '../../context';
 import { isArchived } from '../bots/bots';
 import { reportRun } from './reportRun';
-import { nextRunAfter, type Schedule } from './schedule';
+import { nextRunAfter, readSchedule, type Schedule } from './schedule';
 
 export interface Routine {
   id: string;
@@ -84,6 +84,7 @@ export function requireRoutine(w: Workspace, id: string): Routine {
  * again.
  */
 export function createRoutine(w: Workspace, fields: RoutineFields, id = newId()): Routine {
+  const schedule = readSchedule(fields.schedule, w.clock.now());
   w.db.run(
     `INSERT INTO routines
       (id, accountId, botId, name, prompt, isEnabled, schedule, timeZone, updatedAt)
@@ -94,7 +95,7 @@ export function createRoutine(w: Workspace, fields: RoutineFields, id = newId())
     fields.name,
     fields.prompt,
     Number(fields.isEnabled),
-    JSON.stringify(fields.schedule),
+    JSON.stringify(schedule),
     timeZoneOf(w),
     w.clock.now(),
   );
@@ -103,7 +104,8 @@ export function createRoutine(w: Workspace, fields: RoutineFields, id = newId())
 
 export function changeRoutine(w: Workspace, id: string, change: Partial<RoutineFields>): Routine {
   const known = requireRoutine(w, id);
-  const fields = { ...known, ...change };
+  const schedule = change.schedule && readSchedule(change.schedule, w.clock.now());
+  const fields = { ...known, ...change, ...(schedule && { schedule }) };
   w.db.run(
     `UPDATE routines SET botId = ?, name = ?, prompt = ?, isEnabled = ?, schedule = ?,
       timeZone = ?, updatedAt = ? WHERE id = ?`,

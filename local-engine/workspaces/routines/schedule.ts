@@ -1,4 +1,8 @@
-import { parseCron } from '../../../src/engine/parseCron';
+import { isUsableTime, MAX_TIME } from '../../../src/engine/moment';
+import { findCronError, parseCron } from '../../../src/engine/parseCron';
+import { ApiError } from '../../base/http/apiError';
+import { asFields, Input } from '../../base/http/input';
+import { isTimeZone } from '../../base/texts/timeZone';
 import { fromWallTime, wallTime } from '../../base/texts/wallTime';
 
 const MINUTE = 60_000;
@@ -8,6 +12,51 @@ const DAY = 24 * HOUR;
 const SEARCH_RANGE = 8 * 366 * DAY;
 
 export type Schedule = Record<string, unknown>;
+
+const KINDS = ['once', 'daily', 'weekly', 'interval', 'cron'] as const;
+const TIME_OF_DAY = /^([01]?\d|2[0-3]):([0-5]\d)$/;
+
+export const createScheduleError = (field: string, text: string) =>
+  new ApiError(400, 'bad_schedule', text, field);
+
+/**
+ * Reads a schedule that comes from outside: from a page, a bot, a card, a file or a backup. Throws
+ * if the engine could not follow it. Whether it still has a run ahead is another question.
+ */
+export function readSchedule(value: unknown, now: number): Schedule {
+  const input = new Input(asFields(value), 'schedule.');
+  const schedule = { ...input.fields };
+  switch (input.oneOf('type', KINDS)) {
+    case 'once':
+      input.number('at', 0, MAX_TIME);
+      break;
+    case 'daily':
+    case 'weekly':
+      if (!TIME_OF_DAY.test(input.text('time'))) {
+        throw createScheduleError('time', 'The time must look like 09:30.');
+      }
+      break;
+    case 'interval': {
+      input.number('everyMinutes', 5, 1440);
+      // If the client's clock is fast, an anchor in the future would start the first run at once.
+      schedule.anchorAt = Math.min(input.number('anchorAt'), now);
+      const part = ['window', 'endsAt', 'weekdays'].find((field) => input.has(field));
+      if (part) {
+        const text = 'An interval cannot be limited here. Use a cron expression.';
+        throw createScheduleError(part, text);
+      }
+      break;
+    }
+    case 'cron': {
+      const fault = findCronError(input.text('expression'));
+      if (fault) throw createScheduleError('expression', fault);
+      if (!isTimeZone(input.optionalText('timeZone') ?? 'UTC')) {
+        throw createScheduleError('timeZone', 'This time zone does not exist.');
+      }
+    }
+  }
+  return schedule;
+}
 
 export const range = (from: number, to: number): number[] =>
   Array.from({ length: to - from + 1 }, (_, index) => from + index);
@@ -65,7 +114,7 @@ const weekdaysIn = ({ weekdays }: Schedule): number[] =>
   Array.isArray(weekdays) ? weekdays.filter((day) => range(0, 6).includes(day)) : [];
 
 function findNextTimeOfDay(schedule: Schedule, timeZone: string, after: number): number | null {
-  const [, hour, minute] = /^([01]?\d|2[0-3]):([0-5]\d)$/.exec(String(schedule.time)) ?? [];
+  const [, hour, minute] = TIME_OF_DAY.exec(String(schedule.time)) ?? [];
   if (hour === undefined) return null;
   const chosen = weekdaysIn(schedule);
   const week = chosen.length > 0 || schedule.type === 'weekly' ? chosen : range(0, 6);
@@ -74,13 +123,18 @@ function findNextTimeOfDay(schedule: Schedule, timeZone: string, after: number):
 }
 
 /**
- * `timeZone` applies to daily and weekly schedules. Cron schedules name their own time zone, or
- * use UTC.
+ * Returns a time later than `after`, or null. `timeZone` applies to daily and weekly schedules.
+ * Cron schedules name their own time zone, or use UTC.
  */
 export function nextRunAfter(schedule: Schedule, after: number, timeZone: string): number | null {
+  const next = findNextRun(schedule, after, timeZone);
+  return isUsableTime(next) && next > after ? next : null;
+}
+
+function findNextRun(schedule: Schedule, after: number, timeZone: string): number | null {
   switch (schedule.type) {
     case 'once':
-      return Number(schedule.at) > after ? Number(schedule.at) : null;
+      return Number(schedule.at);
     case 'daily':
     case 'weekly':
       return findNextTimeOfDay(schedule, timeZone, after);
