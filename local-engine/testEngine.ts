@@ -1,8 +1,9 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { openRemoteListener, type RemoteListener } from './base/http/remoteListener';
+import { removeWhenFree } from './base/removeWhenFree';
 import { startOfDay } from './base/texts/startOfDay';
 import { openEngine } from './openEngine';
 import { listen } from './server';
@@ -98,7 +99,7 @@ export class TestEngine {
 
   async remove(): Promise<void> {
     await this.stop();
-    rmSync(this.folder, { recursive: true, force: true });
+    await removeWhenFree(this.folder);
     // Requests whose response the test ignores, such as those of its set-up, must succeed.
     if (this.uncheckedFailures.size > 0)
       throw new Error(`Unexpected failed requests:\n${[...this.uncheckedFailures].join('\n')}`);

@@ -10,6 +10,7 @@ import {
 import { join } from 'node:path';
 import Libsql from 'libsql';
 import { asTemporaryError } from './database/databaseErrors';
+import { restrictToUser } from './restrictToUser';
 import { StartFailure } from './startFailure';
 
 /** What the engine itself creates in its data folder. The folder may hold other files as well. */
@@ -39,7 +40,8 @@ export class DataFolder {
 
   constructor(readonly path: string) {
     mkdirSync(path, { recursive: true, mode: 0o700 });
-    restrictPermissions(path);
+    if (process.platform === 'win32') restrictToUser(path);
+    else restrictPermissions(path);
     this.lock = new Libsql(join(path, 'lock'));
     try {
       // By default SQLite writes a journal file, which fails on a full disk.

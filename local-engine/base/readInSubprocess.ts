@@ -37,6 +37,7 @@ export const readInSubprocess = (
       // variable of the engine.
       env: { SystemRoot: process.env.SystemRoot },
       stdio: ['pipe', 'pipe', 'ignore'],
+      windowsHide: true,
     });
     const ended = new Promise<number | null>((resolve, reject) => {
       subprocess.once('close', resolve).once('error', reject);

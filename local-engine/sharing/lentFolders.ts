@@ -1,5 +1,6 @@
 import { homedir } from 'node:os';
-import { basename, dirname, join } from 'node:path/posix';
+import type { PlatformPath } from 'node:path';
+import { isInside } from '../base/isInside';
 import { localDisk } from '../integrations/computers/localDisk';
 import { serverDisk } from '../integrations/computers/serverDisk';
 import { withSftp } from '../integrations/computers/serverFiles';
@@ -14,9 +15,26 @@ import { hasPrivateKey, isProtected } from './protectedFiles';
 const KB = 1024;
 const MAX_READ_BYTES = 256 * KB;
 const PROTECTED_TEXT = 'Passwords and keys are closed.';
+const CLOSED_TEXT = 'The owner of the computer has not opened this folder.';
 
-const isInside = (path: string, folder: string): boolean =>
-  `${path}/`.startsWith(folder === '/' ? folder : `${folder}/`);
+/** Paths may begin in the home folder, with or without `~`. */
+export const toFullPath = (path: string, homeFolder: string, paths: PlatformPath): string =>
+  paths.isAbsolute(path)
+    ? path
+    : paths.join(homeFolder, path.replace(paths.sep === '/' ? /^~(\/|$)/ : /^~([\\/]|$)/, ''));
+
+/**
+ * Returns whether a path names another computer whose folders are not shared. Windows sends the
+ * owner's sign-in to every computer in a path such as `\\name\folder`, so it must not be opened.
+ */
+export const isForeignAddress = (
+  path: string,
+  sharedFolders: string[],
+  paths: PlatformPath,
+): boolean =>
+  paths.sep === '\\' &&
+  /^[\\/]{2}/.test(path) &&
+  !sharedFolders.some((folder) => isInside(path, folder, paths));
 
 const findOwnerServer = ({ owner, invite }: Loan) => {
   const bot = findBot(owner, invite.botId);
@@ -51,23 +69,24 @@ function withPath<Result>(
   const { owner, invite, grant } = loan;
   const server = findOwnerServer(loan);
   const homeFolder = server ? '.' : homedir();
-  const fromHome = (path: string) =>
-    path.startsWith('/') ? path : join(homeFolder, path.replace(/^~(\/|$)/, ''));
   const resolve = async (disk: Disk) => {
-    const existing = await disk.resolve(fromHome(requestedPath));
-    const parent = existing ?? (await disk.resolve(dirname(fromHome(requestedPath))));
+    const { paths } = disk;
+    const { folders: opened = [] } = requireGrant(owner, grant.id);
+    const sharedFolders = [...(invite.terms.computer?.files?.folders ?? []), ...opened].map(
+      (folder) => toFullPath(folder, homeFolder, paths),
+    );
+    const fullPath = toFullPath(requestedPath, homeFolder, paths);
+    if (isForeignAddress(fullPath, sharedFolders, paths)) throw new Error(CLOSED_TEXT);
+    const existing = await disk.resolve(fullPath);
+    const parent = existing ?? (await disk.resolve(paths.dirname(fullPath)));
     if (parent === null) throw new Error('There is no such folder.');
-    const path = existing ?? join(parent, basename(requestedPath));
+    const path = existing ?? paths.join(parent, paths.basename(fullPath));
     const dataFolder = server ? null : await disk.resolve(owner.settings.dataFolder);
-    if (isProtected(path) || (dataFolder && isInside(path, dataFolder))) {
+    if (isProtected(path) || (dataFolder && isInside(path, dataFolder, paths))) {
       throw new Error(PROTECTED_TEXT);
     }
-    const { folders: opened = [] } = requireGrant(owner, grant.id);
-    const sharedFolders = [...(invite.terms.computer?.files?.folders ?? []), ...opened];
-    const folders = await Promise.all(
-      sharedFolders.map((folder) => disk.resolve(fromHome(folder))),
-    );
-    const isOpen = folders.some((folder) => folder !== null && isInside(path, folder));
+    const folders = await Promise.all(sharedFolders.map((folder) => disk.resolve(folder)));
+    const isOpen = folders.some((folder) => folder !== null && isInside(path, folder, paths));
     return work({ disk, path, exists: existing !== null, isOpen });
   };
   if (server) return withSftp(server, signal, (files) => resolve(serverDisk(files)));
@@ -75,7 +94,7 @@ function withPath<Result>(
 }
 
 function requireOpenFolder({ isOpen }: ResolvedPath): void {
-  if (!isOpen) throw new Error('The owner of the computer has not opened this folder.');
+  if (!isOpen) throw new Error(CLOSED_TEXT);
 }
 
 /**
@@ -87,7 +106,7 @@ export const findClosedFolder = (loan: Loan, path: string, signal: AbortSignal) 
     const isListed = loan.invite.terms.computer?.files?.folders.length !== 0;
     if (isOpen || isListed) return null;
     const isFolder = exists && (await disk.stat(realPath)).kind === 'dir';
-    return isFolder ? realPath : dirname(realPath);
+    return isFolder ? realPath : disk.paths.dirname(realPath);
   });
 
 export function openFolder({ owner, grant }: Loan, folder: string): void {
@@ -103,7 +122,9 @@ export const readLentPath = (loan: Loan, path: string, signal: AbortSignal) =>
     const { kind, size } = await target.disk.stat(target.path);
     if (kind === 'dir') {
       const entries = await target.disk.list(target.path);
-      const shown = entries.filter(({ name }) => !isProtected(join(target.path, name)));
+      const shown = entries.filter(
+        ({ name }) => !isProtected(target.disk.paths.join(target.path, name)),
+      );
       const lines = shown.map((one) => (one.kind === 'dir' ? `${one.name}/` : one.name));
       return lines.sort().join('\n') || 'The folder is empty.';
     }
@@ -131,7 +152,8 @@ export const writeLentFile = (
     const { disk } = target;
     const text = Buffer.from(content);
     if (!target.exists) {
-      await saveAtomically(disk, dirname(target.path), text, async () => basename(target.path));
+      const { dir, base } = disk.paths.parse(target.path);
+      await saveAtomically(disk, dir, text, async () => base);
     } else if ((await disk.stat(target.path)).kind === 'file')
       await disk.replace(target.path, text);
     else throw new Error('Something that is not a file has this name.');

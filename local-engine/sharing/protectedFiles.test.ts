@@ -47,3 +47,28 @@ test.each([
 ])('does not protect %s', (path) => {
   expect(isProtected(`/home/ann/${path}`)).toBe(false);
 });
+
+test.each([
+  ...['C:\\Users\\Ann\\.ssh\\config', 'C:\\Users\\Ann\\shop\\.env', 'D:\\keys\\a.PEM'],
+  ...[
+    'AppData\\Local\\Google\\Chrome\\User Data\\Default\\History',
+    'AppData\\Roaming\\gcloud\\a',
+  ].map((path) => `C:\\Users\\Ann\\${path}`),
+  ...[
+    'C:\\plans\\x.pem::$DATA',
+    'C:\\plans\\a.txt:more',
+    'C:\\plans\\.npmrc.',
+    '/C:/plans/x.pem::$DATA',
+  ],
+  '\\\\nas\\ann\\.aws\\credentials',
+])('protects %s on Windows', (path) => {
+  expect(isProtected(path)).toBe(true);
+});
+
+test.each([
+  ...['C:\\Users\\Ann\\plans\\2026\\May.txt', '/C:/Users/Ann/plan.txt', '\\\\nas\\ann\\plan.txt'],
+  // Only Windows separates folders by a backslash.
+  ...['/home/ann/notes\\.env\\plan.txt', '/home/ann/12:30.txt', '/home/ann/and so on...'],
+])('does not protect the path %s', (path) => {
+  expect(isProtected(path)).toBe(false);
+});

@@ -9,6 +9,17 @@ const credentialFolders = [
   ...['Google/Chrome', 'Firefox', 'BraveSoftware', 'Microsoft Edge', '1Password', 'Bitwarden'].map(
     (name) => `Library/Application Support/${name}`,
   ),
+  ...[
+    ...['Google/Chrome', 'Chromium', 'BraveSoftware', 'Microsoft/Edge', 'Vivaldi', '1Password'],
+    ...['Microsoft/Credentials', 'Microsoft/Vault', 'heroku'],
+  ].map((name) => `AppData/Local/${name}`),
+  ...[
+    ...['Mozilla', 'Thunderbird', 'Opera Software', 'Bitwarden', '1Password', 'GitHub CLI'],
+    ...['gcloud', 'gnupg', 'doctl', 'rclone', 'sops', 'glab-cli', 'terraform.d'],
+    ...['Microsoft/Credentials', 'Microsoft/Vault', 'Microsoft/Protect', 'Microsoft/Crypto'],
+    ...['Microsoft/SystemCertificates'],
+  ].map((name) => `AppData/Roaming/${name}`),
+  'Windows/System32/config',
 ];
 
 const credentialFiles = [
@@ -24,7 +35,7 @@ const credentialPatterns = [
   /^id_(rsa|dsa|ecdsa|ed25519).*$/,
   /^.+\.(pem|key|p8|p12|pfx|ppk|jks|keystore|kdbx?|keychain(-db)?|tfstate|ovpn|agekey)$/,
   // Shell histories often contain typed passwords and keys.
-  /^\..*history$|^fish_history$/,
+  /^\..*history$|^(fish|consolehost)_history(\.txt)?$/,
   /^(.*[^a-z])?(access|api|auth|refresh)?[-_.]?tokens?(\.(json|txt|pickle))?$/,
 ];
 
@@ -42,12 +53,20 @@ const credentialPaths = new Set(
 const withoutBackupSuffix = (name: string): string =>
   name.replace(/(~|\.(bak|old|orig|save|sw[a-p]))+$/, '');
 
+/** The beginning of an absolute path on Windows. Servers write it as `/C:/`. */
+const windowsRoot = /^(\/?[a-z]:|\\\\)/;
+
 /**
- * Returns whether a path may contain passwords or keys. Guests cannot open it, even inside a
- * shared folder.
+ * Returns whether an absolute path may contain passwords or keys. Guests cannot open it, even
+ * inside a shared folder.
  */
 export function isProtected(path: string): boolean {
-  const parts = path.toLowerCase().normalize('NFC').split('/').map(withoutBackupSuffix);
+  const [root = ''] = windowsRoot.exec(path.toLowerCase()) ?? [];
+  const way = path.toLowerCase().normalize('NFC').slice(root.length);
+  // On Windows, `x.pem::$DATA` is another name of `x.pem`, and so is `x.pem.` with dots or blanks
+  // at its end.
+  if (root && /:|[. ]([\\/]|$)/.test(way)) return true;
+  const parts = way.split(root ? /[\\/]/ : '/').map(withoutBackupSuffix);
   return parts.some(
     (part, index) =>
       credentialPatterns.some((pattern) => pattern.test(part)) ||

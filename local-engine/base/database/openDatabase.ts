@@ -12,7 +12,13 @@ const COPY_LIFETIME_MS = 30 * 24 * 3600_000;
 
 function deleteExpiredCopy(folder: string): void {
   const madeAt = statSync(updateCopyPath(folder), { throwIfNoEntry: false })?.mtimeMs ?? Date.now();
-  if (Date.now() - madeAt > COPY_LIFETIME_MS) rmSync(updateCopyPath(folder), { force: true });
+  if (Date.now() - madeAt <= COPY_LIFETIME_MS) return;
+  try {
+    rmSync(updateCopyPath(folder), { force: true });
+  } catch (error) {
+    // Windows deletes no file that another program has open. The next start tries again.
+    console.error(error);
+  }
 }
 
 const createPrivateFile = (path: string) => closeSync(openSync(path, 'a', 0o600));

@@ -1,9 +1,10 @@
 import { readdir, readFile, realpath, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { isAbsolute, join, resolve } from 'node:path';
 import { ApiError } from '../../base/http/apiError';
 import { asFields, type Fields } from '../../base/http/input';
 import { hashOf } from '../../base/ids';
+import { isInside } from '../../base/isInside';
 import type { Workspace } from '../../context';
 import { listSourceFolders } from './movedBots';
 
@@ -29,11 +30,6 @@ const blockedFolders = [
   'C:\\Windows',
   ...keyFolders.map((name) => join(homedir(), name)),
 ];
-
-function isInside(path: string, folder: string): boolean {
-  const way = relative(folder, path);
-  return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
-}
 
 const orNull = <Value>(asked: Promise<Value>): Promise<Value | null> => asked.catch(() => null);
 

@@ -1,4 +1,4 @@
-import { rmSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { BrowserContext, Download, Page } from 'playwright-core';
 import { ApiError } from '../../base/http/apiError';
@@ -37,7 +37,8 @@ async function launch({ folder, locale, size }: BrowserOptions, proxy: string) {
   if (!executablePath) throw new ApiError(404, 'no_browser', 'There is no browser here.');
   prepareProfile(folder);
   const artifactsDir = join(folder, ARTIFACTS_FOLDER);
-  rmSync(artifactsDir, { recursive: true, force: true });
+  // A crashed browser may still hold a file. It must not keep the next one from starting.
+  await rm(artifactsDir, { recursive: true, force: true, maxRetries: 3 }).catch(console.error);
   // Loaded on demand, because it is large.
   const { chromium } = await import('playwright-core');
   return chromium.launchPersistentContext(folder, {

@@ -2,6 +2,7 @@ import { createWriteStream } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { toFileName } from '../../base/fileNames';
 import { newId } from '../../base/ids';
 
 export interface PageUpload {
@@ -18,7 +19,7 @@ export async function savePageUploads(folder: string, files: PageUpload[]): Prom
   for (const { name, content } of files) {
     const uploadFolder = join(folder, newId());
     await mkdir(uploadFolder, { recursive: true, mode: 0o700 });
-    const path = join(uploadFolder, name.replace(/^\.+$|[\\/\p{Cc}]/gu, '_').slice(-200) || 'file');
+    const path = join(uploadFolder, toFileName(name.slice(-200) || 'file'));
     await pipeline(content, createWriteStream(path, { mode: 0o600 }));
     paths.push(path);
   }

@@ -14,7 +14,7 @@ import {
   unlink,
   writeFile,
 } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import paths, { basename, dirname, join } from 'node:path';
 import type { Workspace } from '../../context';
 import { type Disk, type DiskEntry, getKind, newDraftPath, SHARED_FOLDER } from './sharedFolder';
 import type { SimulatedComputer } from './simulatedComputers';
@@ -93,6 +93,7 @@ async function moveFile(path: string, newPath: string): Promise<void> {
 }
 
 export const localDisk = (root: string): Disk => ({
+  paths,
   root,
   resolve: (path) => realpath(path).catch(nullIfMissing),
   stat: readEntry,

@@ -1,4 +1,4 @@
-import { basename } from 'node:path/posix';
+import { posix } from 'node:path';
 import ssh2, { type FileEntryWithStats, type SFTPWrapper, type Stats } from 'ssh2';
 import { replaceServerFile, toPromise, toVoidPromise } from './serverFiles';
 import { type Disk, type DiskEntry, getKind, SHARED_FOLDER } from './sharedFolder';
@@ -13,6 +13,7 @@ const describe = (name: string, stats: Stats): DiskEntry => ({
 });
 
 export const serverDisk = (files: SFTPWrapper): Disk => ({
+  paths: posix,
   root: SHARED_FOLDER,
   // `realpath` alone is not enough: some servers also resolve paths that do not exist.
   async resolve(path) {
@@ -26,7 +27,7 @@ export const serverDisk = (files: SFTPWrapper): Disk => ({
     }
   },
   stat: async (path) =>
-    describe(basename(path), await toPromise<Stats>((done) => files.lstat(path, done))),
+    describe(posix.basename(path), await toPromise<Stats>((done) => files.lstat(path, done))),
   async list(path) {
     const entries = await toPromise<FileEntryWithStats[]>((done) => files.readdir(path, done));
     return entries.map(({ filename, attrs }) => describe(filename, attrs));

@@ -7,7 +7,7 @@ import { TestEngine } from '../../testEngine';
 import { allowAction, listAllowedActions } from '../../workspaces/threads/allowedActions';
 import { type Reply, TestModel } from '../models/testModel';
 import { runCommand } from './runCommand';
-import { findAliasKey, findCredentials } from './sshKey';
+import { findAgent, findAliasKey, findCredentials } from './sshKey';
 import { findSshServer, type SshServer } from './sshServers';
 import { SshHost } from './testing/sshHost';
 
@@ -180,6 +180,16 @@ test('an SSH alias without its own key uses the default key or the SSH agent', (
   expect(() => findCredentials(server)).toThrow('no readable key');
   vi.stubEnv('SSH_AUTH_SOCK', '/agent');
   expect(findCredentials(server)).toEqual({ agent: '/agent' });
+});
+
+test('the SSH agent of Windows is used while it runs, unless another one is set', () => {
+  const pipe = '\\\\.\\pipe\\openssh-ssh-agent';
+  vi.stubEnv('SSH_AUTH_SOCK', '');
+  expect(findAgent('win32', (path) => path === pipe)).toBe(pipe);
+  expect(findAgent('win32', () => false)).toBeUndefined();
+  expect(findAgent('linux', () => true)).toBeUndefined();
+  vi.stubEnv('SSH_AUTH_SOCK', '/agent');
+  expect(findAgent('win32', () => true)).toBe('/agent');
 });
 
 test('stopping a command also ends it on the server', async () => {

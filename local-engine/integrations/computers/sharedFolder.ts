@@ -1,6 +1,8 @@
+import type { PlatformPath } from 'node:path';
 import type { Readable } from 'node:stream';
 import { ApiError, notFound } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
+import { isInside } from '../../base/isInside';
 
 export interface DiskEntry {
   name: string;
@@ -19,6 +21,8 @@ export const getKind = (stats: Stats): DiskEntry['kind'] =>
   stats.isDirectory() ? 'dir' : stats.isFile() ? 'file' : 'other';
 
 export interface Disk {
+  /** How the paths of this disk are written. */
+  paths: PlatformPath;
   root: string;
   resolve(path: string): Promise<string | null>;
   stat(path: string): Promise<DiskEntry>;
@@ -54,7 +58,7 @@ async function resolvePath(disk: Disk, path: string): Promise<string> {
   }
   const root = await disk.resolve(disk.root);
   const realPath = root && (await disk.resolve(path ? `${root}/${path}` : root));
-  if (!realPath || !`${realPath}/`.startsWith(`${root}/`)) throw notFound('file');
+  if (!realPath || !isInside(realPath, root, disk.paths)) throw notFound('file');
   return realPath;
 }
 

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { closeSync, existsSync, openSync, readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import ssh2 from 'ssh2';
@@ -15,7 +15,7 @@ export class SshFailure extends Error {
   }
 }
 
-const expandHome = (path: string): string => path.replace(/^~(?=\/)/, homedir());
+const expandHome = (path: string): string => path.replace(/^~(?=[\\/])/, homedir());
 
 const matchesHost = (patterns: string[], alias: string): boolean => {
   const isLike = (pattern: string) => {
@@ -69,12 +69,29 @@ function readKey(path: string): { privateKey: string } {
   );
 }
 
+/** Windows' own SSH agent always has this address, and sets no `SSH_AUTH_SOCK`. */
+const WINDOWS_AGENT = '\\\\.\\pipe\\openssh-ssh-agent';
+
+/** `existsSync()` does not find pipes reliably. */
+function canOpen(path: string): boolean {
+  try {
+    closeSync(openSync(path, 'r+'));
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+export const findAgent = (platform = process.platform, isThere = canOpen): string | undefined =>
+  process.env.SSH_AUTH_SOCK ||
+  (platform === 'win32' && isThere(WINDOWS_AGENT) ? WINDOWS_AGENT : undefined);
+
 /**
  * Returns the user's key or SSH agent for a connection. Keys are read each time and never stored.
  */
 export function findCredentials({ authType, keyPath, sshAlias }: SshServer) {
   const path = authType === 'key_path' ? keyPath : sshAlias && readAliasKey(sshAlias);
-  const agent = process.env.SSH_AUTH_SOCK;
+  const agent = findAgent();
   try {
     if (path) return readKey(path);
   } catch (error) {

@@ -1,12 +1,12 @@
-import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { getDefaultEnvironment } from '@modelcontextprotocol/sdk/client/stdio.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import { type JSONRPCMessage, JSONRPCMessageSchema } from '@modelcontextprotocol/sdk/types.js';
 import { MAX_FILE_BYTES, MAX_TEXT_BYTES, SizeMeter } from '../responseLimit';
+import { startGuardedProgram } from './guardedProgram';
 
 interface ProgramOptions {
-  args: string[];
+  command: string[];
   /** Added to the usual environment variables. */
   env: Record<string, string>;
   cwd: string;
@@ -27,13 +27,8 @@ export class ProgramTransport implements Transport {
   private readonly limit = new SizeMeter({ text: MAX_TEXT_BYTES, files: MAX_FILE_BYTES }, ['\n']);
   private line: Buffer[] = [];
 
-  constructor({ args, env, cwd }: ProgramOptions) {
-    this.child = spawn(process.execPath, args, {
-      cwd,
-      env: { ...getDefaultEnvironment(), ...env },
-      stdio: ['pipe', 'pipe', 'pipe'],
-      windowsHide: true,
-    });
+  constructor({ command, env, cwd }: ProgramOptions) {
+    this.child = startGuardedProgram(command, { cwd, env: { ...getDefaultEnvironment(), ...env } });
     this.child.on('error', (error) => this.onerror?.(error));
     this.child.stdin.on('error', (error) => this.onerror?.(error));
     this.child.on('close', () => this.onclose?.());
@@ -53,7 +48,6 @@ export class ProgramTransport implements Transport {
     if (!stdin.write(`${JSON.stringify(message)}\n`)) await once(stdin, 'drain');
   }
 
-  /** Closing stdin makes `processGuard.js` end the program. */
   async close(): Promise<void> {
     if (this.child.exitCode !== null || this.child.signalCode !== null) return;
     this.child.stdin.end();

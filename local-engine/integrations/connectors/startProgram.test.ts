@@ -1,5 +1,7 @@
 import { spawn } from 'node:child_process';
-import { join } from 'node:path';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { delimiter, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../../context';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
@@ -58,16 +60,21 @@ test.each([
   await areGone(pids);
 });
 
-test('a program ends with all its child processes when the engine is killed', async () => {
-  const args = ['--input-type=module', '-e', guard, '--', process.execPath, program];
-  const engine = spawn(process.execPath, [
-    '--input-type=module',
-    '-e',
-    `import { spawn } from 'node:child_process';
-     const child = spawn(process.execPath, ${JSON.stringify(args)}, { stdio: ['pipe', 'pipe', 2] });
-     child.stdout.pipe(process.stdout);
-     process.stdin.pipe(child.stdin);`,
-  ]);
+const asOnWindows = "Object.defineProperty(process, 'platform', { value: 'win32' });";
+
+test.each([
+  ['', guard],
+  [' on Windows', `${asOnWindows}\n${guard}`],
+])('a program ends with all its child processes when the engine is killed%s', async (_, code) => {
+  const folder = mkdtempSync(join(tmpdir(), 'tolva-programs-'));
+  const args = ['--input-type=module', '-e', code, '--', process.execPath, program];
+  const engineCode = `import { spawn } from 'node:child_process';
+    const child = spawn(process.execPath, ${JSON.stringify(args)}, { stdio: ['pipe', 'pipe', 2] });
+    child.stdout.pipe(process.stdout);
+    process.stdin.pipe(child.stdin);`;
+  const engine = spawn(process.execPath, ['--input-type=module', '-e', engineCode], {
+    env: { ...process.env, PATH: [folder, process.env.PATH].join(delimiter) },
+  });
   const request = { jsonrpc: '2.0', id: 1, method: 'tools/call', params: { name: 'read_notes' } };
   engine.stdin.write(`${JSON.stringify(request)}\n`);
   const [, output = ''] = /"text":"(.*?)"/.exec(
@@ -75,8 +82,12 @@ test('a program ends with all its child processes when the engine is killed', as
   ) ?? [''];
   const pids = pidsIn(output);
   expect(pids.map(isAlive)).toEqual([true, true]);
+  // On Windows, PowerShell lists each process with its parent, also after the parent has ended.
+  const script = `#!/bin/sh\necho ${pids.toReversed().join(' ')}`;
+  writeFileSync(join(folder, 'powershell'), script, { mode: 0o755 });
   engine.kill('SIGKILL');
   await areGone(pids);
+  rmSync(folder, { recursive: true });
 });
 
 test('a program gets its own environment variables, but none of the engine', async () => {

@@ -3,7 +3,6 @@ import { delimiter, dirname } from 'node:path';
 import type { Workspace } from '../../context';
 import { requireComputerOwner } from '../../people/access';
 import type { ProgramSetup } from './mcpServers';
-import guard from './processGuard.js?raw';
 import { responseTooLarge, ServerFailure } from './serverFailure';
 import type { ServerTransport } from './serverTransport';
 import { findSecretValues, resolveValues } from './vaultValues';
@@ -17,7 +16,7 @@ export async function startProgram(w: Workspace, setup: ProgramSetup): Promise<S
   const { ProgramTransport } = await import('./programTransport');
   const env = resolveValues(w, setup.env);
   const transport = new ProgramTransport({
-    args: ['--input-type=module', '-e', guard, '--', setup.command, ...setup.args],
+    command: [setup.command, ...setup.args],
     // The folder of the engine's own Node.js may not be in PATH.
     env: { PATH: [process.env.PATH, dirname(process.execPath)].join(delimiter), ...env },
     cwd: homedir(),

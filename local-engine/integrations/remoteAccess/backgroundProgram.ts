@@ -1,7 +1,6 @@
-import { spawn } from 'node:child_process';
 import { ApiError } from '../../base/http/apiError';
 import { scaleTimeout } from '../../base/scaleTimeout';
-import guard from '../connectors/processGuard.js?raw';
+import { startGuardedProgram } from '../connectors/guardedProgram';
 
 export interface BackgroundProgram {
   isRunning(): boolean;
@@ -20,13 +19,9 @@ export function startBackgroundProgram(
   args: string[],
   readyPattern: RegExp,
 ): Promise<BackgroundProgram> {
-  const child = spawn(
-    process.execPath,
-    ['--input-type=module', '-e', guard, '--', command, ...args],
-    { stdio: 'pipe' },
-  );
+  const child = startGuardedProgram([command, ...args]);
   child.stdin.on('error', () => {});
-  const ended = new Promise<void>((resolve) => child.once('close', () => resolve()));
+  const ended = new Promise<void>((resolve) => child.once('exit', () => resolve()));
   const program = {
     isRunning: () => child.exitCode === null && child.signalCode === null,
     stop: () => {

@@ -85,7 +85,7 @@ export async function readTailscaleStatus(): Promise<TailscaleState> {
   };
   for (const command of commands) {
     try {
-      const options = { timeout: 10_000, maxBuffer: 64 * 1024 * 1024 };
+      const options = { timeout: 10_000, maxBuffer: 64 * 1024 * 1024, windowsHide: true };
       const { stdout } = await promisify(execFile)(command, ['status', '--json'], options);
       return { command, ...parseStatus(stdout) };
     } catch (error) {

@@ -1,11 +1,12 @@
-import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
-import { readdir, rm, stat } from 'node:fs/promises';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync } from 'node:fs';
+import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Database } from '../../base/database/database';
 import { asTemporaryError } from '../../base/database/databaseErrors';
 import { ApiError, notFound } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
 import { readInSubprocess } from '../../base/readInSubprocess';
+import { removeWhenFree } from '../../base/removeWhenFree';
 import { translate } from '../../base/texts/language';
 import { localDateTimeOf } from '../../base/texts/timeZone';
 import type { Workspace } from '../../context';
@@ -83,8 +84,8 @@ export class Backups {
   private readonly uploads = new Map<string, Upload>();
 
   constructor(private readonly folder: string) {
-    rmSync(folder, { recursive: true, force: true });
     mkdirSync(folder, { recursive: true, mode: 0o700 });
+    for (const name of readdirSync(folder)) void removeWhenFree(join(folder, name));
   }
 
   /** Starts to write an archive, unless a job with this id exists already. */
@@ -145,7 +146,7 @@ export class Backups {
     const path = this.pathOf(id);
     await w.files.writeTo(path, content, MAX_ARCHIVE_BYTES);
     await requireArchive(path).catch(async (error) => {
-      await rm(path, { force: true });
+      await removeWhenFree(path);
       throw error;
     });
     this.uploads.set(id, { accountId: w.accountId });
@@ -163,11 +164,11 @@ export class Backups {
     try {
       await readArchive(this.pathOf(id), password, folder);
       const contents = await checkInSeparateProcess(w, folder);
-      if (upload.opened) await rm(upload.opened, { recursive: true, force: true });
+      if (upload.opened) await removeWhenFree(upload.opened);
       upload.opened = folder;
       return { ...contents, here: countContents(w.db, w.accountId) };
     } catch (error) {
-      await rm(folder, { recursive: true, force: true });
+      await removeWhenFree(folder);
       throw error;
     }
   }
@@ -199,7 +200,7 @@ export class Backups {
     // The workspace is restored by now. An old file that cannot be deleted only takes disk space.
     for (const fileId of idsBefore)
       if (!idsAfter.has(fileId)) await w.files.remove(fileId).catch(console.error);
-    this.deleteUpload(id);
+    await this.deleteUpload(id);
   }
 
   private async write(w: Workspace, archiveId: string, password: string): Promise<void> {
@@ -219,7 +220,7 @@ export class Backups {
       }));
       await writeArchive(this.pathOf(archiveId), password, [...workspaceFiles, ...files]);
     } finally {
-      rmSync(folder, { recursive: true, force: true });
+      await removeWhenFree(folder);
     }
   }
 
@@ -232,14 +233,14 @@ export class Backups {
   private deleteJob(jobId: string): void {
     const job = this.jobs.get(jobId);
     this.jobs.delete(jobId);
-    if (job) rmSync(this.pathOf(job.id), { force: true });
+    if (job) void removeWhenFree(this.pathOf(job.id));
   }
 
-  private deleteUpload(id: string): void {
+  private async deleteUpload(id: string): Promise<void> {
     const upload = this.uploads.get(id);
     this.uploads.delete(id);
-    rmSync(this.pathOf(id), { force: true });
-    if (upload?.opened) rmSync(upload.opened, { recursive: true, force: true });
+    await removeWhenFree(this.pathOf(id));
+    if (upload?.opened) await removeWhenFree(upload.opened);
   }
 
   private pathOf(id: string): string {

@@ -1,8 +1,8 @@
 import { createReadStream } from 'node:fs';
-import { rm } from 'node:fs/promises';
 import { ApiError, notFound } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
 import { readInSubprocess } from '../../base/readInSubprocess';
+import { removeWhenFree } from '../../base/removeWhenFree';
 import type { Workspace } from '../../context';
 import {
   addFile,
@@ -94,7 +94,7 @@ export const exportData = (w: Workspace, botId: string, target: DataTarget) =>
         }
         return { file, rowCount };
       } finally {
-        await rm(path, { force: true });
+        await removeWhenFree(path);
       }
     }),
   );
@@ -179,7 +179,7 @@ export async function saveFileAsTable(
     await createTable(w, botId, { name, columns, rows }, isReplacing, turnId);
     return count;
   } finally {
-    await rm(rows, { force: true });
+    await removeWhenFree(rows);
   }
 }
 

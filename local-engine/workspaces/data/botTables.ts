@@ -1,7 +1,8 @@
-import { rm, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import type { DataTarget } from '../../../src/engine/endpoints/botData';
 import { notFound } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
+import { removeWhenFree } from '../../base/removeWhenFree';
 import type { Workspace } from '../../context';
 import { requireBot } from '../bots/bots';
 import { findFileByPath, type StoredFile, storageLimit, usedBytes } from '../files/files';
@@ -127,7 +128,7 @@ class BotTables {
         return old;
       });
     } catch (error) {
-      await rm(to, { force: true });
+      await removeWhenFree(to);
       throw error;
     }
     // The new file is in use by now. An old file that cannot be deleted only takes disk space.

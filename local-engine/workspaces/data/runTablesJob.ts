@@ -66,11 +66,12 @@ let idle: TablesProcess | null = null;
 let idleTimeout: NodeJS.Timeout | undefined;
 
 function startProcess(): TablesProcess {
-  const child = spawn(process.execPath, ['--input-type=commonjs', '-e', source], {
+  const child = spawn(process.execPath, ['--expose-gc', '--input-type=commonjs', '-e', source], {
     // Windows needs this variable to start a process. The rest of the engine's environment is not
     // passed on.
     env: { SystemRoot: process.env.SystemRoot },
     stdio: ['pipe', 'pipe', 'inherit'],
+    windowsHide: true,
   });
   // Writing to a process that has ended causes an error, which can be ignored: the `close` event
   // below handles the end.

@@ -212,6 +212,15 @@ async function runJob({ library, from, to, most, steps }) {
   }
 }
 
+/**
+ * The database driver keeps a file open until the statements of its job are garbage-collected.
+ * Until then, Windows cannot delete it.
+ */
+async function releaseFiles() {
+  globalThis.gc();
+  await new Promise(setImmediate);
+}
+
 /** Reads one job per line and writes one result per line. The input ends when the engine does. */
 async function handleJobs() {
   for await (const line of createInterface({ input: process.stdin })) {
@@ -222,6 +231,7 @@ async function handleJobs() {
       isFull: code === 'SQLITE_FULL',
     }));
     timeoutWorker.postMessage(0);
+    await releaseFiles();
     process.stdout.write(`${JSON.stringify(response)}\n`);
   }
   process.exit(0);

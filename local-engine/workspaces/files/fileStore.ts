@@ -58,8 +58,14 @@ export class FileStore {
     linkSync(this.pathOf(id), this.pathOf(newId));
   }
 
+  /**
+   * Windows deletes no file that is open, such as tables that a query is reading. What remains is
+   * deleted at the next start.
+   */
   async remove(id: string): Promise<void> {
-    await rm(this.pathOf(id), { force: true });
+    // Node.js ignores `maxRetries` unless `recursive` is set.
+    const options = { recursive: true, force: true, maxRetries: 5 };
+    await rm(this.pathOf(id), options).catch(console.error);
   }
 
   pathOf(id: string): string {

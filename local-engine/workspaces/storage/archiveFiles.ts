@@ -1,10 +1,11 @@
 import { constants } from 'node:fs';
-import { copyFile, mkdir, rm } from 'node:fs/promises';
+import { copyFile, mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { asTemporaryError } from '../../base/database/databaseErrors';
 import { newId } from '../../base/ids';
+import { removeWhenFree } from '../../base/removeWhenFree';
 import type { Workspace } from '../../context';
-import { getArchiveFolder, toFileName, writeArchiveIndex } from './archiveIndex';
+import { getArchiveFolder, getCopyName, writeArchiveIndex } from './archiveIndex';
 import type { Candidate } from './cleanUpCandidates';
 import { addSetAsideItem } from './setAsideItems';
 import { type StorageJob, setProgress, updateJob } from './storageJobs';
@@ -22,7 +23,7 @@ export async function archiveFiles(
   try {
     for (const { id, label, copyId, bytes } of copies) {
       await mkdir(join(folder, copyId), { recursive: true, mode: 0o700 });
-      const path = join(folder, copyId, toFileName(label));
+      const path = join(folder, copyId, getCopyName(label));
       await copyFile(w.files.pathOf(id), path, constants.COPYFILE_FICLONE);
       copiedBytes += bytes;
       setProgress(job.id, copiedBytes / totalBytes);
@@ -46,7 +47,7 @@ export async function archiveFiles(
     );
   } catch (error) {
     for (const { copyId } of copies) {
-      await rm(join(folder, copyId), { recursive: true, force: true });
+      await removeWhenFree(join(folder, copyId));
     }
     const code = asTemporaryError(error)?.code ?? 'copy_failed';
     await w.db.retryUntilStored(() => updateJob(w, job, 'failed', { errors: [{ code }] }));

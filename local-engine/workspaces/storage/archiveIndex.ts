@@ -1,5 +1,6 @@
 import { existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { toFileName } from '../../base/fileNames';
 import { translate } from '../../base/texts/language';
 import { localDateTimeOf } from '../../base/texts/timeZone';
 import { type Engine, workspaceOf } from '../../context';
@@ -19,8 +20,8 @@ interface IndexEntry {
 
 const escapeMarkdown = (name: string): string => name.replace(/[[\]\\`*_<>|]/g, '\\$&');
 
-export const toFileName = (name: string): string =>
-  name.replace(/[\\/\p{Cc}]/gu, '_').slice(0, 120) || '_';
+/** The index computes the names of earlier copies anew, so this must not change. */
+export const getCopyName = (label: string): string => toFileName(label.slice(0, 120));
 
 /** Writes a readable list of what the archive contains and what was deleted permanently. */
 export function writeArchiveIndex(engine: Engine, accountId: string): void {
@@ -39,7 +40,7 @@ export function writeArchiveIndex(engine: Engine, accountId: string): void {
     const size = `${Math.ceil(bytes / 1024)} KB`;
     const [day] = localDateTimeOf(w, at);
     const what = id
-      ? `[${escapeMarkdown(name)}](<${id}/${encodeURI(toFileName(name))}>)`
+      ? `[${escapeMarkdown(name)}](<${id}/${encodeURI(getCopyName(name))}>)`
       : translate(w, 'Deleted for ever');
     return `- ${day} · ${what} · ${size}`;
   });

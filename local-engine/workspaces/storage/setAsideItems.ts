@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Value } from '../../base/database/database';
+import { removeWhenFree } from '../../base/removeWhenFree';
 import type { Engine, Workspace } from '../../context';
 import { getArchiveFolder, writeArchiveIndex } from './archiveIndex';
 import { getBrowsersFolder } from './browserCaches';
@@ -110,13 +111,10 @@ export function deleteSetAsideItems(w: Workspace, items: SetAsideItem[]): void {
   w.eraser.start();
   w.db.afterCommit(() => {
     for (const item of items) {
-      const places = [
-        join(getTrashFolder(w), item.id),
-        join(getArchiveFolder(w, w.accountId), item.id),
-      ];
-      for (const place of places) {
-        rm(place, { recursive: true, force: true }).catch(console.error);
-      }
+      const trashed = join(getTrashFolder(w), item.id);
+      rm(trashed, { recursive: true, force: true }).catch(console.error);
+      // The owner may have opened an archived copy in another program.
+      void removeWhenFree(join(getArchiveFolder(w, w.accountId), item.id));
     }
     writeArchiveIndex(w, w.accountId);
   });
@@ -155,8 +153,12 @@ export function reconcileSetAsideItems(engine: Engine): void {
   }
   const drop = (folder: string) => {
     for (const name of listNames(folder)) {
-      if (!known.has(name) && name !== 'index.md') {
+      if (known.has(name) || name === 'index.md') continue;
+      try {
         rmSync(join(folder, name), { recursive: true, force: true });
+      } catch (error) {
+        // Windows deletes no file that another program has open. The next start tries again.
+        console.error(error);
       }
     }
   };
