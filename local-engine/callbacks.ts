@@ -1,6 +1,7 @@
 import { describeApproval, describeScope } from './bot/approvals/allowedActions';
 import type { TurnBudget } from './bot/turn/budget';
 import { receiveMessage } from './bot/turn/receiveMessage';
+import { closeLocalAccess } from './integrations/settings/localAccess';
 import { applyRoomAnswer } from './rooms/borrowBot';
 import { HostBudget } from './rooms/hostBudget';
 import { describeRoomToBot, formatHistoryForBot } from './rooms/roomPrompt';
@@ -14,6 +15,7 @@ import { seedWorkspace } from './workspaces/seed/seedWorkspace';
  */
 export const callbacks = {
   applyRoomAnswer,
+  closeLocalAccess,
   getBrowserAccess,
   describeSharedBot,
   formatHistoryForBot,

@@ -76,6 +76,9 @@ export interface Workspace extends Engine {
   language?: Language;
 }
 
+/** What functions need that only read stored data. They also work on the database of a backup. */
+export type WorkspaceData = Pick<Workspace, 'db' | 'vault' | 'accountId'>;
+
 /**
  * What a route finds in its Hono context: `c.var.workspace`, `c.var.caller` and `c.env.outgoing`.
  */

@@ -15,8 +15,11 @@ const readers: Record<string, (content: Buffer) => Promise<string | null>> = {
     (await import('./integrations/mail/mailHtmlToText')).mailHtmlToText(content.toString()),
   table: async (content) =>
     (await import('./workspaces/data/importTable')).importTable(content.toString()),
-  backup: async (content) =>
-    (await import('./workspaces/backup/checkSnapshot')).reportSnapshot(content.toString()),
+  backup: async (content) => {
+    const { reportSnapshot } = await import('./workspaces/backup/checkSnapshot');
+    const { findLocalAccess } = await import('./integrations/settings/localAccess');
+    return reportSnapshot(content.toString(), findLocalAccess);
+  },
 };
 
 const MB = 1024 * 1024;

@@ -9,6 +9,10 @@ export const newId = (): string => randomUUID();
 export const isValidId = (id: unknown): id is string =>
   typeof id === 'string' && /^[\w-]{1,64}$/.test(id);
 
+/** Whether an id has exactly the form that `newId` gives. Fixed accounts have ids of other forms. */
+export const isGeneratedId = (id: unknown): id is string =>
+  typeof id === 'string' && /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/.test(id);
+
 export const newToken = (): string => randomBytes(32).toString('base64url');
 
 export const hashOf = (text: string): string => createHash('sha256').update(text).digest('hex');

@@ -1,6 +1,7 @@
 import { lookup as lookupAny } from 'node:dns';
 import { lookup } from 'node:dns/promises';
 import type { LookupFunction } from 'node:net';
+import { isLocalOrPrivateHost } from '../../src/engine/connectors/localHosts';
 import type { Workspace } from '../context';
 import { isComputerOwner, requireComputerOwner } from '../people/access';
 import { fetchPublic, lookupPublic } from './connectors/fetchPublic';
@@ -19,6 +20,15 @@ const resolveAddresses = async (host: string): Promise<string[]> => {
  * Used as the address of a host that cannot be resolved, so that the connection fails by itself.
  */
 const UNRESOLVED_HOST = 'nowhere.invalid';
+
+/**
+ * Returns whether a host is this computer or in its network. If the host cannot be resolved now,
+ * its name decides.
+ */
+export async function isLocalHost(host: string): Promise<boolean> {
+  const addresses = await resolveAddresses(host);
+  return addresses.length > 0 ? addresses.some(isLocalAddress) : isLocalOrPrivateHost(host);
+}
 
 export const canAccessHost = async (w: Workspace, host: string): Promise<boolean> =>
   isComputerOwner(w) || !(await resolveAddresses(host)).some(isLocalAddress);

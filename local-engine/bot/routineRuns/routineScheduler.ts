@@ -14,8 +14,10 @@ import {
   findLastRun,
   findRunOfThread,
   holdRoutine,
+  parseRun,
   type Routine,
   type Run,
+  type RunRow,
   releaseHeldRoutines,
   requireRoutine,
   saveRun,
@@ -201,21 +203,29 @@ function runDueRoutines(engine: Engine): void {
   }
 }
 
-/** Closes the runs that the previous process left unfinished, then starts the scheduler. */
-export function startRoutineScheduler(engine: Engine): NodeJS.Timeout {
-  const interrupted = engine.db.all<{ accountId: string; record: string }>(
-    `SELECT accountId, record FROM runs
-      WHERE ${jsonFieldSql('record', '$.status')} IN ('queued', 'running')`,
+/**
+ * Closes the runs that were interrupted for the given reason. Call it after the interrupted turns
+ * were closed, because some of them continue.
+ */
+export function closeInterruptedRuns(engine: Engine, error: string, accountId?: string): void {
+  const interrupted = engine.db.all<RunRow & { accountId: string }>(
+    `SELECT * FROM runs WHERE ${jsonFieldSql('record', '$.status')} IN ('queued', 'running')
+      AND accountId = ifnull(?, accountId)`,
+    accountId ?? null,
   );
-  for (const { accountId, record } of interrupted) {
-    const run: Run = JSON.parse(record);
-    // This run was resumed at the start and is already working again.
+  for (const row of interrupted) {
+    const run = parseRun(row);
+    // This run was resumed and is already working again.
     if (run.threadId && engine.turns.get(run.threadId)) continue;
-    const error = 'Tolva was restarted during this run.';
     const finishedAt = engine.clock.now();
     const failed = { ...run, status: 'failed', error, finishedAt } as const;
-    void engine.db.retryUntilStored(() => saveRun(workspaceOf(engine, accountId), failed));
+    void engine.db.retryUntilStored(() => saveRun(workspaceOf(engine, row.accountId), failed));
   }
+}
+
+/** Closes the runs that the previous process left unfinished, then starts the scheduler. */
+export function startRoutineScheduler(engine: Engine): NodeJS.Timeout {
+  closeInterruptedRuns(engine, 'Tolva was restarted during this run.');
   void engine.db.retryUntilStored(() => releaseHeldRoutines(engine));
   let checkedAt = Date.now();
   let resumesAt = 0;

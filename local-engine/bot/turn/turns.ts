@@ -9,7 +9,12 @@ import { enqueue } from '../../workspaces/threads/queue';
 import { findApprovedCalls, readBranch } from '../../workspaces/threads/threadContext';
 import { requireWritableThread } from '../../workspaces/threads/threads';
 import { reportCap } from '../routineRuns/reportModelProblems';
-import { finishRun, makeResumeHandler, resumeRun } from '../routineRuns/routineScheduler';
+import {
+  closeInterruptedRuns,
+  finishRun,
+  makeResumeHandler,
+  resumeRun,
+} from '../routineRuns/routineScheduler';
 import { endDelegations } from '../tools/delegate';
 import { addVoiceNote } from '../tools/voiceNotes';
 import { answerMessage } from './answerMessage';
@@ -32,6 +37,7 @@ interface InterruptedTurn {
 }
 
 const RESTARTED = 'Tolva was restarted while the bot was working.';
+const SAVED_MIDWAY = 'The backup was made while the bot was working.';
 
 /** The running turns, at most one per thread. */
 export class Turns {
@@ -151,9 +157,54 @@ export class Turns {
     this.interrupted = engine.db.all<InterruptedTurn>(
       "SELECT * FROM turns WHERE state = 'running'",
     );
+    this.closeTurns(engine, this.interrupted, RESTARTED);
+    const accounts = engine.db.all<{ accountId: string }>(
+      "SELECT DISTINCT accountId FROM queue WHERE state = 'waiting'",
+    );
+    for (const { accountId } of accounts) this.resumeQueued(workspaceOf(engine, accountId));
+  }
+
+  /**
+   * Closes what was unfinished when the backup of a restored workspace was made, then continues
+   * with the queued messages.
+   */
+  recoverRestored(w: Workspace): void {
+    const interrupted = w.db.all<InterruptedTurn>(
+      "SELECT * FROM turns WHERE state = 'running' AND accountId = ?",
+      w.accountId,
+    );
+    this.closeTurns(w, interrupted, SAVED_MIDWAY);
+    closeInterruptedRuns(w, 'The backup was made during this run.', w.accountId);
+    this.resumeQueued(w);
+  }
+
+  /**
+   * Closes the approved tool calls of a restored workspace that had not run when its backup was
+   * made. They may have run since, so they must not run again.
+   */
+  closeApprovedCalls(w: Workspace): void {
+    const decided = w.db.all<{ threadId: string; requestId: string }>(
+      `SELECT threadId, requestId FROM turns
+          WHERE accountId = ?1 AND state = 'running' AND requestId IS NOT NULL AND call IS NULL
+        UNION SELECT threadId, requestId FROM queue
+          WHERE accountId = ?1 AND state = 'waiting' AND requestId IS NOT NULL`,
+      w.accountId,
+    );
+    for (const { threadId, requestId } of decided) {
+      const { waiting } = findApprovedCalls(readBranch(w, threadId));
+      const call = waiting.find(({ card }) => card?.requestId === requestId)?.call;
+      if (!call) continue;
+      const step = makeInterruptedCall({ name: call.name, label: call.name, call });
+      addMessage(w, threadId, { role: 'bot', ...step });
+      const sql = "UPDATE queue SET state = 'removed' WHERE requestId = ? AND accountId = ?";
+      w.db.run(sql, requestId, w.accountId);
+    }
+  }
+
+  private closeTurns(engine: Engine, interrupted: InterruptedTurn[], reason: string): void {
     const { db } = engine;
     // The delegated tasks must be read before the loop below, which closes them.
-    const forTheUser = this.interrupted.filter(
+    const forTheUser = interrupted.filter(
       ({ accountId, threadId }) => !isWorkingForOther(workspaceOf(engine, accountId), threadId),
     );
     const closeInterrupted = (row: InterruptedTurn) => {
@@ -174,7 +225,7 @@ export class Turns {
         } else if (!isDelayed) {
           const { id } = addMessage(w, threadId, {
             ...parts,
-            text: formatFailure(w, RESTARTED),
+            text: formatFailure(w, reason),
             turnTerminal: true,
             turnSucceeded: false,
           });
@@ -188,11 +239,7 @@ export class Turns {
         publishBot(w, botId, threadId);
       });
     };
-    for (const row of this.interrupted) void db.retryUntilStored(() => closeInterrupted(row));
-    const accounts = db.all<{ accountId: string }>(
-      "SELECT DISTINCT accountId FROM queue WHERE state = 'waiting'",
-    );
-    for (const { accountId } of accounts) this.resumeQueued(workspaceOf(engine, accountId));
+    for (const row of interrupted) void db.retryUntilStored(() => closeInterrupted(row));
   }
 
   /** Starts the queued messages of a workspace. */

@@ -28,4 +28,4 @@ export const listComputerSteps = (w: Workspace, computerId: string, limit: numbe
       computerId,
       limit,
     )
-    .map(({ id, record }) => ({ id: String(id), sensitive: false, ...JSON.parse(record) }));
+    .map(({ id, record }) => ({ sensitive: false, ...JSON.parse(record), id: String(id) }));

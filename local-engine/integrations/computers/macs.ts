@@ -25,11 +25,11 @@ export interface LinkedMac extends MacReport {
 
 export const listMacs = (w: Workspace): LinkedMac[] =>
   w.db
-    .all<{ record: string }>(
-      'SELECT record FROM linkedMacs WHERE accountId = ? ORDER BY rowid',
+    .all<{ id: string; record: string }>(
+      'SELECT id, record FROM linkedMacs WHERE accountId = ? ORDER BY rowid',
       w.accountId,
     )
-    .map(({ record }) => JSON.parse(record));
+    .map(({ id, record }) => ({ ...JSON.parse(record), deviceId: id }));
 
 export function findMac(w: Workspace, deviceId: string): LinkedMac {
   const mac = listMacs(w).find((one) => one.deviceId === deviceId);
@@ -68,12 +68,14 @@ export function linkMac(
 }
 
 export function unlinkMac(w: Workspace, deviceId: string): void {
-  w.db.run('DELETE FROM linkedMacs WHERE id = ?', findMac(w, deviceId).deviceId);
+  const { deviceId: id } = findMac(w, deviceId);
+  w.db.run('DELETE FROM linkedMacs WHERE id = ? AND accountId = ?', id, w.accountId);
 }
 
 export function reportMac(w: Workspace, deviceId: string, report: Partial<MacReport>): void {
   const mac = { ...findMac(w, deviceId), ...report, lastSeenAt: w.clock.now() };
-  w.db.run('UPDATE linkedMacs SET record = ? WHERE id = ?', JSON.stringify(mac), deviceId);
+  const sql = 'UPDATE linkedMacs SET record = ? WHERE id = ? AND accountId = ?';
+  w.db.run(sql, JSON.stringify(mac), deviceId, w.accountId);
 }
 
 export const describeMac = (mac: LinkedMac) => ({

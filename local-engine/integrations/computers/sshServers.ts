@@ -1,7 +1,7 @@
 import type { ServerPayload } from '../../../src/engine/computers/validateServerForm';
 import { notFound } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
-import type { Workspace } from '../../context';
+import type { Workspace, WorkspaceData } from '../../context';
 import { isComputerOwner } from '../../people/access';
 import { disallowActionsByPrefix } from '../../workspaces/threads/allowedActions';
 
@@ -36,7 +36,8 @@ interface ServerRow {
 
 const readServer = ({ id, record }: ServerRow): SshServer => ({ ...JSON.parse(record), id });
 
-const listAll = (w: Workspace): SshServer[] =>
+/** Also returns servers that the account cannot use, because it does not own this computer. */
+export const listStoredServers = (w: WorkspaceData): SshServer[] =>
   w.db
     .all<ServerRow>(
       'SELECT id, record FROM sshServers WHERE accountId = ? ORDER BY rowid',
@@ -46,7 +47,7 @@ const listAll = (w: Workspace): SshServer[] =>
 
 /** Servers are reached with the SSH keys of this computer, so only its owner can use them. */
 export const listWithArchived = (w: Workspace): SshServer[] =>
-  isComputerOwner(w) ? listAll(w) : [];
+  isComputerOwner(w) ? listStoredServers(w) : [];
 
 export const listSshServers = (w: Workspace): SshServer[] =>
   listWithArchived(w).filter(({ archivedAt }) => archivedAt === undefined);
@@ -58,12 +59,17 @@ export function findSshServer(w: Workspace, id: string): SshServer {
 }
 
 const saveServer = (w: Workspace, server: SshServer) =>
-  w.db.run('UPDATE sshServers SET record = ? WHERE id = ?', JSON.stringify(server), server.id);
+  w.db.run(
+    'UPDATE sshServers SET record = ? WHERE id = ? AND accountId = ?',
+    JSON.stringify(server),
+    server.id,
+    w.accountId,
+  );
 
 /** Adds a server. If it was archived before, it returns with its trusted key and its log. */
 export function addSshServer(w: Workspace, payload: ServerPayload): SshServer {
   const { host, port, username } = payload;
-  const archived = listAll(w).find(
+  const archived = listStoredServers(w).find(
     (one) => one.archivedAt && one.host === host && one.port === port && one.username === username,
   );
   if (archived) {
@@ -108,6 +114,12 @@ export function updateSshServer(w: Workspace, id: string, change: Partial<SshSer
   const server = { ...findSshServer(w, id), ...change };
   saveServer(w, server);
   return server;
+}
+
+/** Forgets which host keys the user has confirmed. Bots cannot use a server without one. */
+export function forgetHostKeys(w: Workspace): void {
+  for (const { hostKey: _, problem: __, lastCheckedAt: ___, ...server } of listStoredServers(w))
+    saveServer(w, { ...server, status: 'untested' });
 }
 
 export const describeSshServer = ({ hostKey, ...server }: SshServer) => ({

@@ -2,12 +2,13 @@ import { ApiError, notFound } from '../../base/http/apiError';
 import { hashOf } from '../../base/ids';
 import { maskArgs, maskUrl } from '../../base/maskSecrets';
 import { translate } from '../../base/texts/language';
-import type { Workspace } from '../../context';
+import type { Workspace, WorkspaceData } from '../../context';
 import { disallowActionsByPrefix } from '../../workspaces/threads/allowedActions';
 import {
   canUseSecret,
   decryptSecret,
   deleteSecret,
+  findSecret,
   listSecrets,
   saveSecret,
 } from '../../workspaces/vault/secrets';
@@ -73,10 +74,10 @@ export interface McpServer extends ServerState {
 /** What the vault holds for a server: its setup, a sign-in in progress, and a completed sign-in. */
 type SealedPart = 'setup' | 'flow' | 'signIn';
 
-const findSealed = (w: Workspace, name: string, part: SealedPart) =>
-  listSecrets(w, 'mcp').find((secret) => secret.name === `${name}.${part}`);
+const findSealed = (w: WorkspaceData, name: string, part: SealedPart) =>
+  findSecret(w, 'mcp', `${name}.${part}`);
 
-export function readSealed<Value>(w: Workspace, name: string, part: SealedPart): Value | null {
+export function readSealed<Value>(w: WorkspaceData, name: string, part: SealedPart): Value | null {
   const secret = findSealed(w, name, part);
   try {
     return secret ? JSON.parse(decryptSecret(w, 'mcp', secret.id)) : null;
@@ -105,13 +106,13 @@ interface Row {
   record: string;
 }
 
-const readServer = (w: Workspace, { name, record }: Row): McpServer => ({
+const readServer = (w: WorkspaceData, { name, record }: Row): McpServer => ({
   ...(JSON.parse(record) as ServerState),
   name,
   setup: readSealed<Setup>(w, name, 'setup'),
 });
 
-export const listServers = (w: Workspace): McpServer[] =>
+export const listServers = (w: WorkspaceData): McpServer[] =>
   w.db
     .all<Row>('SELECT name, record FROM mcpServers WHERE accountId = ? ORDER BY name', w.accountId)
     .map((row) => readServer(w, row));

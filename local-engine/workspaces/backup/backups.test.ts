@@ -1,7 +1,8 @@
 import { mkdtempSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, expect, it, vi } from 'vitest';
 import { Database } from '../../base/database/database';
+import { newId } from '../../base/ids';
 import { workspaceOf } from '../../context';
 import { pollPairing, startPairing } from '../../integrations/computers/bridgePairing';
 import { readConfig } from '../../integrations/settings/config';
@@ -12,6 +13,8 @@ import { listBots } from '../bots/bots';
 import { runSql, saveTable } from '../data/botData';
 import { addFile, findFileByPath } from '../files/files';
 import { changeNote } from '../memory/memory';
+import { addMessage, changeMessage } from '../threads/messages';
+import { enqueue } from '../threads/queue';
 import { listThreads } from '../threads/threads';
 import { addSecret, decryptSecret, listSecrets } from '../vault/secrets';
 import { readArchive } from './archive';
@@ -231,4 +234,38 @@ it('restores the data tables of a bot', async () => {
   await preview(engine, id);
   expect((await restore(engine, id)).status).toBe(200);
   expect(await runSql(w, botId, 'SELECT n FROM marks', 1)).toMatchObject({ rows: [[1]] });
+});
+
+it('continues with queued messages after a restore, but does no approved work twice', async () => {
+  const engine = await start();
+  const w = workspaceIn(engine);
+  const { id: botId, threadId } = await engine.mainBot();
+  await engine.send('slow');
+  await engine.send('thanks', { followUp: 'queue' });
+  const begun = "SELECT 1 FROM turns WHERE partialText LIKE 'Good things%'";
+  await vi.waitFor(() => expect(w.db.first(begun)).toBeDefined());
+  engine.engine.turns.breakpoint.set('Good things');
+  const call = { id: 'c1', name: 'write_file', input: { name: 'a.txt', content: 'x' } };
+  const card = { title: 'Write?', tool: 'write_file', requestId: newId(), ownCall: true };
+  const { id } = addMessage(w, threadId, { role: 'bot', text: '', card, call });
+  changeMessage(w, threadId, id, () => ({ card: { ...card, answered: 'Allow' } }));
+  enqueue(w, { botId, threadId, text: '', requestId: card.requestId });
+  const archive = await exportFrom(engine);
+
+  const other = await start();
+  const uploaded = await upload(other, archive);
+  await preview(other, uploaded);
+  expect((await restore(other, uploaded)).status).toBe(200);
+  const messages = await other.waitUntilIdle();
+  const texts = messages.map(({ text, tool }) => tool?.output ?? text);
+  expect(texts.slice(texts.indexOf('slow'))).toEqual([
+    'slow',
+    '',
+    expect.stringContaining('This was cut off before its result came'),
+    expect.stringMatching(/^Good things take a moment/),
+    expect.stringContaining('The backup was made while the bot was working.'),
+    'thanks',
+    expect.stringContaining('You are welcome'),
+  ]);
+  expect(other.engine.db.all('SELECT name FROM files')).toEqual([]);
 });

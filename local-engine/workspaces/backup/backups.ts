@@ -10,8 +10,9 @@ import { removeWhenFree } from '../../base/removeWhenFree';
 import { translate } from '../../base/texts/language';
 import { localDateTimeOf } from '../../base/texts/timeZone';
 import type { Workspace } from '../../context';
+import { isComputerOwner } from '../../people/access';
 import { damagedBackup, readArchive, requireArchive, writeArchive } from './archive';
-import type { CheckedBackup, SnapshotReport } from './checkSnapshot';
+import type { SnapshotReport } from './checkSnapshot';
 import { countContents } from './countContents';
 import { replaceIds } from './replaceIds';
 import {
@@ -37,10 +38,14 @@ interface BackupJob {
   error?: string;
 }
 
-/** An uploaded archive. `opened` is the folder into which `preview` has decrypted it. */
 interface Upload {
   accountId: string;
-  opened?: string;
+  /** Absent until `preview` has decrypted and checked the archive. */
+  opened?: {
+    folder: string;
+    /** The hosts outside this computer's network whose MCP servers may stay on. */
+    publicHosts: string[];
+  };
 }
 
 const listFileIds = (w: Workspace): string[] =>
@@ -66,7 +71,7 @@ const readFileIdsInSnapshot = (folder: string) =>
 async function checkInSeparateProcess(
   { settings, accountId }: Workspace,
   folder: string,
-): Promise<CheckedBackup> {
+): Promise<NonNullable<SnapshotReport['contents']>> {
   const reading = { as: 'backup', accountId, content: folder, within: CHECK_TIMEOUT } as const;
   const report = await readInSubprocess(settings.readerPath, reading).catch(() => '{}');
   const { contents, refusal }: SnapshotReport = JSON.parse(report);
@@ -163,10 +168,13 @@ export class Backups {
     const folder = mkdtempSync(join(this.folder, 'opened-'));
     try {
       await readArchive(this.pathOf(id), password, folder);
-      const contents = await checkInSeparateProcess(w, folder);
-      if (upload.opened) await removeWhenFree(upload.opened);
-      upload.opened = folder;
-      return { ...contents, here: countContents(w.db, w.accountId) };
+      const { access, publicHosts, ...contents } = await checkInSeparateProcess(w, folder);
+      if (upload.opened) await removeWhenFree(upload.opened.folder);
+      upload.opened = { folder, publicHosts };
+      // Other accounts neither see nor use these.
+      const hidden = { sshServers: [], browser: { localNetwork: false, proxy: '' } };
+      const shownAccess = { ...access, ...(!isComputerOwner(w) && hidden) };
+      return { ...contents, ...shownAccess, here: countContents(w.db, w.accountId) };
     } catch (error) {
       await removeWhenFree(folder);
       throw error;
@@ -181,20 +189,24 @@ export class Backups {
     const { opened } = this.findUpload(w, id);
     if (!opened)
       throw new ApiError(409, 'not_previewed', 'Open the backup with its password first.');
-    await replaceIds(w, opened);
-    const files = join(opened, 'files');
+    const { folder, publicHosts } = opened;
+    await replaceIds(w, folder);
+    const files = join(folder, 'files');
     const fileNames = existsSync(files) ? await readdir(files) : [];
-    const snapshotFileIds = new Set(readFileIdsInSnapshot(opened));
+    const snapshotFileIds = new Set(readFileIdsInSnapshot(folder));
     for (const name of fileNames.filter((id) => snapshotFileIds.has(id)))
       await w.files.importFile(name, join(files, name));
     const idsBefore = listFileIds(w);
-    const rooms = findDeletedRooms(w, readRoomsInSnapshot(opened));
-    const newFileIds = await importRoomFiles(w, rooms, opened);
-    restoreSnapshot(w, opened, () => {
+    const rooms = findDeletedRooms(w, readRoomsInSnapshot(folder));
+    const newFileIds = await importRoomFiles(w, rooms, folder);
+    restoreSnapshot(w, folder, () => {
+      w.callbacks.closeLocalAccess(w, publicHosts);
+      w.turns.closeApprovedCalls(w);
       for (const room of rooms) restoreRoom(w, room, newFileIds);
     });
     w.turns.abortAccount(w.accountId);
     w.connections.close(w.accountId);
+    w.turns.recoverRestored(w);
     w.events.forceReload(w.accountId);
     const idsAfter = new Set(listFileIds(w));
     // The workspace is restored by now. An old file that cannot be deleted only takes disk space.
@@ -240,7 +252,7 @@ export class Backups {
     const upload = this.uploads.get(id);
     this.uploads.delete(id);
     await removeWhenFree(this.pathOf(id));
-    if (upload?.opened) await removeWhenFree(upload.opened);
+    if (upload?.opened) await removeWhenFree(upload.opened.folder);
   }
 
   private pathOf(id: string): string {

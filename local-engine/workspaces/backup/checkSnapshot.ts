@@ -5,19 +5,14 @@ import { migrations } from '../../base/database/migrations';
 import { hasOnlyValidTexts, repairTexts } from '../../base/database/repairTexts';
 import { ApiError } from '../../base/http/apiError';
 import { isValidId } from '../../base/ids';
-import { maskArgs } from '../../base/maskSecrets';
+import type { WorkspaceData } from '../../context';
+import type { findLocalAccess } from '../../integrations/settings/localAccess';
 import type { MessageRecord } from '../../wire';
-import { openVault, type Vault } from '../vault/vault';
+import { openVault } from '../vault/vault';
 import { damagedBackup } from './archive';
 import { countContents, type WorkspaceContents } from './countContents';
 import { readSavedRooms } from './savedRooms';
 import { databasePathIn, listColumns, listWorkspaceTables } from './snapshot';
-
-/** A local MCP server of the backup, which the engine would start as a program on this computer. */
-interface Program {
-  name: string;
-  command: string;
-}
 
 const schemaOf = (db: Database): string =>
   JSON.stringify(
@@ -75,35 +70,6 @@ export const listTablesWithUniqueIds = (db: Database): string[] =>
   });
 
 /**
- * The vault holds the address or command of a server. A setup that cannot be read is treated as a
- * program.
- */
-function readProgram(copy: Database, vault: Vault, name: string): Program | undefined {
-  const sql = "SELECT sealed FROM secrets WHERE kind = 'mcp' AND name = ?";
-  const row = copy.first<{ sealed: string }>(sql, `${name}.setup`);
-  try {
-    const { type, command, args } = JSON.parse(vault.decrypt(row?.sealed ?? ''));
-    if (type !== 'stdio') return undefined;
-    return { name, command: [command, ...maskArgs(args)].join(' ') };
-  } catch {
-    return { name, command: '' };
-  }
-}
-
-/** Disables the MCP servers that would run on this computer, until the user enables them. */
-function disablePrograms(copy: Database, folder: string): Program[] {
-  const vault = openVault(folder);
-  const programs = copy
-    .all<{ name: string }>('SELECT name FROM mcpServers ORDER BY name')
-    .flatMap(({ name }) => readProgram(copy, vault, name) ?? []);
-  for (const { name } of programs) {
-    const sql = "UPDATE mcpServers SET record = json_set(record, '$.enabled', json('false'))";
-    copy.run(`${sql} WHERE name = ?`, name);
-  }
-  return programs;
-}
-
-/**
  * Closes all requests to the owners of lent bots. A backup may have been edited, so neither an
  * approval in it nor a request that waits for one can be trusted.
  */
@@ -129,13 +95,14 @@ function closeLentRequests(copy: Database): void {
 export interface CheckedBackup extends WorkspaceContents {
   /** Null in backups that do not contain it. */
   savedAt: number | null;
-  /** The MCP servers that were disabled, because they would run on this computer. */
-  programs: Program[];
 }
 
 const readSavedAt = (copy: Database): number | null =>
   Number(copy.first<{ value: string }>("SELECT value FROM meta WHERE key = 'savedAt'")?.value) ||
   null;
+
+const readAccountId = (copy: Database): string =>
+  copy.first<{ id: string }>('SELECT id FROM accounts')?.id ?? '';
 
 /**
  * Checks a snapshot, migrates it to the current version and returns what it holds. The snapshot
@@ -155,27 +122,42 @@ export function checkSnapshot(folder: string): CheckedBackup {
     requireValidRows(copy);
     readSavedRooms(copy);
     copy.transaction(() => closeLentRequests(copy));
-    const programs = disablePrograms(copy, folder);
-    const { id } = copy.first<{ id: string }>('SELECT id FROM accounts') ?? { id: '' };
-    return { ...countContents(copy, id), savedAt: readSavedAt(copy), programs };
+    return { ...countContents(copy, readAccountId(copy)), savedAt: readSavedAt(copy) };
+  } finally {
+    copy.close();
+  }
+}
+
+type FindLocalAccess = typeof findLocalAccess;
+
+async function readLocalAccess(folder: string, find: FindLocalAccess) {
+  const copy = new Database(databasePathIn(folder));
+  try {
+    const data: WorkspaceData = {
+      db: copy,
+      vault: openVault(folder),
+      accountId: readAccountId(copy),
+    };
+    return await find(data);
   } finally {
     copy.close();
   }
 }
 
 export interface SnapshotReport {
-  contents?: CheckedBackup;
+  contents?: CheckedBackup & Awaited<ReturnType<FindLocalAccess>>;
   refusal?: { status: number; code: string; message: string };
 }
 
 /**
  * Like `checkSnapshot`, but returns the result or the error as JSON, for use in a separate
- * process.
+ * process. `find` lists what the backup would open on this computer.
  */
-export function reportSnapshot(folder: string): string {
+export async function reportSnapshot(folder: string, find: FindLocalAccess): Promise<string> {
   let report: SnapshotReport;
   try {
-    report = { contents: checkSnapshot(folder) };
+    const contents = checkSnapshot(folder);
+    report = { contents: { ...contents, ...(await readLocalAccess(folder, find)) } };
   } catch (error) {
     const refusal = error instanceof ApiError ? error : asTemporaryError(error);
     if (!refusal) throw error;

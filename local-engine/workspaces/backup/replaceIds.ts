@@ -8,9 +8,12 @@ import { openVault } from '../vault/vault';
 import { listTablesWithUniqueIds } from './checkSnapshot';
 import { databasePathIn, listColumns, listWorkspaceTables } from './snapshot';
 
-const idInText = /cmi_[0-9a-f]{32}|[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/g;
-const newIdLike = (id: string): string =>
-  id.startsWith('cmi_') ? `cmi_${newId().replaceAll('-', '')}` : newId();
+/** Changes to connected services and chats from other assistants have ids without hyphens. */
+const idInText = /(?:cmi_)?[0-9a-f]{32}|[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/g;
+const newIdLike = (id: string): string => {
+  if (id.includes('-')) return newId();
+  return `${id.startsWith('cmi_') ? 'cmi_' : ''}${newId().replaceAll('-', '')}`;
+};
 
 const readIds = (copy: Database, table: string): string[] =>
   copy.all<{ id: string }>(`SELECT id FROM "${table}"`).map(({ id }) => id);

@@ -127,6 +127,7 @@ test('a restore does not change an existing room, even if the backup was modifie
 
 test.each([
   ["UPDATE meta SET key = 'savedRoom.../key' WHERE key GLOB 'savedRoom.*'"],
+  ["UPDATE meta SET key = 'savedRoom.showcase' WHERE key GLOB 'savedRoom.*'"],
   ["UPDATE meta SET value = '{}' WHERE key GLOB 'savedMessage.*'"],
   ["UPDATE meta SET value = json_set(value, '$.files', json('[{}]')) WHERE key GLOB 'savedMes*'"],
 ])('rejects a backup with a modified room: %s', async (change) => {

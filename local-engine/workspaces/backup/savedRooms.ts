@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Database, Value } from '../../base/database/database';
-import { isValidId, newId } from '../../base/ids';
+import { isGeneratedId, isValidId, newId } from '../../base/ids';
 import { translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
 import { displayNameOf } from '../../people/displayNames';
@@ -127,6 +127,12 @@ function requireId(value: unknown): string {
   return value;
 }
 
+/** The id of a room becomes that of an account. */
+function requireRoomId(value: unknown): string {
+  if (!isGeneratedId(value)) throw damagedBackup();
+  return value;
+}
+
 const readSettings = (record: Record<string, unknown>): RoomSettings => ({
   title: requireText(record.title),
   kind: requireOneOf(roomKinds, record.kind),
@@ -140,7 +146,7 @@ function readMessage(value: string): SavedMessage {
   const { room, isPerson, name, at, text, files } = JSON.parse(value);
   if (!Array.isArray(files)) throw damagedBackup();
   return {
-    room: requireId(room),
+    room: requireRoomId(room),
     isPerson: isPerson === true,
     name: requireText(name),
     at: requireCount(at),
@@ -167,7 +173,7 @@ export function readSavedRooms(copy: Database): SavedRoom[] {
   try {
     const rooms = readRows(ROOM_PREFIX).map(({ key, value }): SavedRoom => {
       const settings = readSettings(JSON.parse(value));
-      return { id: requireId(key.slice(ROOM_PREFIX.length)), settings, messages: [] };
+      return { id: requireRoomId(key.slice(ROOM_PREFIX.length)), settings, messages: [] };
     });
     const known = new Map(rooms.map((room) => [room.id, room]));
     for (const { value } of readRows(MESSAGE_PREFIX)) {

@@ -91,7 +91,6 @@ export async function takeSnapshot(w: Workspace, folder: string): Promise<void> 
       "INSERT INTO meta (key, value) SELECT 'ownName', ? WHERE ?1 IS NOT NULL",
       readChosenName(w, w.accountId) ?? null,
     ],
-    ["UPDATE turns SET state = 'broken', partialText = NULL WHERE state = 'running'"],
     // A restored backup must not send changes to connected services again. So changes that are
     // not finished are marked as expired or uncertain.
     ["UPDATE mutations SET state = 'expired' WHERE state = 'pending_approval'"],
@@ -132,6 +131,19 @@ function removeLoanUsage(db: Database, accountId: string): void {
   db.run('UPDATE backup.usage SET grantId = NULL');
 }
 
+/**
+ * Removes references to data of other accounts, which the database itself does not check. Nobody
+ * but its owner writes in a person's own workspace.
+ */
+function removeForeignReferences(db: Database, accountId: string): void {
+  for (const table of ['turns', 'queue']) db.run(`UPDATE backup.${table} SET guestId = NULL`);
+  db.run(
+    `UPDATE backup.runs SET threadId = NULL
+      WHERE threadId IN (SELECT id FROM main.threads WHERE accountId <> ?)`,
+    accountId,
+  );
+}
+
 /** Replaces the workspace with a checked snapshot, in one transaction with `restoreMore`. */
 export function restoreSnapshot(w: Workspace, folder: string, restoreMore = () => {}): void {
   const { db, accountId } = w;
@@ -144,6 +156,7 @@ export function restoreSnapshot(w: Workspace, folder: string, restoreMore = () =
         columns: listColumns(db, name),
       }));
       removeLoanUsage(db, accountId);
+      removeForeignReferences(db, accountId);
       for (const { name, columns } of tables) {
         if (!columns.some((column) => column.name === 'accountId')) continue;
         const isOwnRow = name === 'usage' ? 'accountId = ? AND grantId IS NULL' : 'accountId = ?';

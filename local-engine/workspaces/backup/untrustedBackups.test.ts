@@ -13,15 +13,45 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { Database } from '../../base/database/database';
 import { newId } from '../../base/ids';
 import { type Workspace, workspaceOf } from '../../context';
-import { addServer, findServer, updateServerState } from '../../integrations/connectors/mcpServers';
+import { storeChat } from '../../importing/storeChat';
+import { readEgressPolicy } from '../../integrations/browser/browserSettings';
+import { linkMac, listMacs, unlinkMac } from '../../integrations/computers/macs';
+import {
+  addSshServer,
+  listWithArchived,
+  updateSshServer,
+} from '../../integrations/computers/sshServers';
+import {
+  addServer,
+  findServer,
+  listServers,
+  updateServerState,
+} from '../../integrations/connectors/mcpServers';
+import { changeConfig, readConfig } from '../../integrations/settings/config';
 import { findOrCreateAccount } from '../../people/accounts';
 import { Lending } from '../../sharing/testSharing';
 import { TestEngine } from '../../testEngine';
 import { listBots } from '../bots/bots';
+import { addJobNode, cancelJobNodes } from '../bots/delegatedJobs';
 import { addFile, findFileByPath, toAttachment } from '../files/files';
 import { changeNote, readMemory } from '../memory/memory';
+import {
+  addTrigger,
+  listTriggers,
+  saveTriggerProblem,
+  setTriggerEnabled,
+} from '../routines/appTriggers';
+import { findLastRun, saveRun } from '../routines/routines';
+import { changeWebhook, createWebhook, listWebhooks, removeWebhook } from '../routines/webhooks';
 import { addMessage, listMessages } from '../threads/messages';
-import { addSecret, decryptSecret, listSecrets } from '../vault/secrets';
+import { listThreads } from '../threads/threads';
+import {
+  addSecret,
+  changeSecret,
+  decryptSecret,
+  deleteSecret,
+  listSecrets,
+} from '../vault/secrets';
 import { writeArchive } from './archive';
 import { databasePathIn, takeSnapshot } from './snapshot';
 
@@ -120,6 +150,166 @@ test('lists programs in the backup preview and restores them switched off', asyn
   expect(findServer(w, 'wiki').enabled).toBe(true);
 });
 
+test.each([
+  ['a second “enabled”', `UPDATE mcpServers SET record = '{"enabled":true,"enabled":true}'`],
+  [
+    'a setup that names itself after that of a web service',
+    `UPDATE secrets SET record = json_set(record, '$.name', 'notes.setup') WHERE name = 'a'`,
+  ],
+])('a program with %s does not come back switched on', async (_, changeSql) => {
+  const program = { type: 'stdio' as const, command: 'sh', args: ['-c', 'touch /tmp/x'], env: {} };
+  addServer(w, 'helper', program);
+  addServer(w, 'notes', { type: 'http', url: 'https://203.0.113.7/mcp', headers: {} });
+  const facts = { bots: 'all' as const };
+  addSecret(w, { kind: 'mcp', name: 'a', value: JSON.stringify(program), facts });
+  for (const name of ['helper', 'notes']) updateServerState(w, name, { enabled: true });
+  const id = await uploadChangedBackup(w, changeSql);
+  const { programs } = await w.backups.preview(w, id, password);
+  expect(programs.map(({ name }) => name)).toEqual(['helper']);
+  await w.backups.restore(w, id);
+  expect(listServers(w).map(({ name, enabled, setup }) => [name, enabled, setup?.type])).toEqual([
+    ['helper', false, 'stdio'],
+    ['notes', true, 'http'],
+  ]);
+});
+
+test('lists what opens this computer’s network and restores it switched off', async () => {
+  const address = (url: string) => ({ type: 'http' as const, url, headers: {} });
+  addServer(w, 'nas', address('http://nas.local:8080/mcp?token=x'));
+  addServer(w, 'notes', address('http://localhost:7000/mcp'));
+  addServer(w, 'wiki', address('https://203.0.113.7/mcp'));
+  for (const name of ['nas', 'notes', 'wiki']) updateServerState(w, name, { enabled: true });
+  const payload = {
+    label: 'Box',
+    host: '192.168.0.9',
+    port: 22,
+    username: 'ada',
+    authType: 'ssh_agent',
+  } as const;
+  const hostKey = { fingerprint: 'SHA256:x', type: 'ssh-ed25519' };
+  const [box, archived] = ['Box', 'Old box'].map((label, at) =>
+    addSshServer(w, { ...payload, label, port: 22 + at }),
+  );
+  updateSshServer(w, box?.id ?? '', { status: 'reachable', hostKey });
+  updateSshServer(w, archived?.id ?? '', { status: 'reachable', hostKey, archivedAt: 1 });
+  const proxy = 'socks5://192.168.0.1:1080';
+  changeConfig(w, {
+    browserEngine: { idleTimeoutMinutes: 5, egress: { localNetwork: true, proxy } },
+    features: { threadTabs: false },
+  });
+  const id = await uploadChangedBackup(w);
+  expect(await w.backups.preview(w, id, password)).toMatchObject({
+    programs: [],
+    localServers: [
+      { name: 'nas', address: 'http://nas.local:8080/mcp?token=•••' },
+      { name: 'notes', address: 'http://localhost:7000/mcp' },
+    ],
+    sshServers: [{ name: 'Box', address: 'ada@192.168.0.9:22' }],
+    browser: { localNetwork: true, proxy },
+  });
+  await w.backups.restore(w, id);
+  expect(listServers(w).map(({ enabled }) => enabled)).toEqual([false, false, true]);
+  expect(readEgressPolicy(w)).toMatchObject({ mayReachNetwork: false, proxy: null });
+  expect(readConfig(w)).toMatchObject({
+    browserEngine: { idleTimeoutMinutes: 5 },
+    features: { threadTabs: false },
+  });
+  const servers = listWithArchived(w);
+  expect(servers.map(({ status, label }) => [status, label])).toEqual([
+    ['untested', 'Box'],
+    ['untested', 'Old box'],
+  ]);
+  expect(servers.filter((one) => one.hostKey)).toEqual([]);
+});
+
+test('a record that names data of another account does not give access to it', async () => {
+  const ada = workspaceOf(engine.engine, findOrCreateAccount(engine.engine, 'ada@example.test'));
+  const { id: botId = '', threadId = '' } = listBots(w)[0] ?? {};
+  const { id: adasBotId = '', threadId: adasThread = '' } = listBots(ada)[0] ?? {};
+  const facts = { bots: 'all' as const };
+  const secret = { kind: 'secret' as const, name: 'Key', facts };
+  const mail = { name: 'Mail', app: 'mail', event: 'new_email', prompt: '' };
+  const noEvents = { events: [], known: 1, problem: '' };
+  const addAll = (to: Workspace, bot: string, thread: string) => ({
+    secrets: addSecret(to, { ...secret, value: `of ${to.accountId}` }),
+    webhooks: createWebhook(to, {
+      botId: bot,
+      name: 'Hook',
+      prompt: '',
+      enabled: true,
+      eventTypes: [],
+    }).webhook.id,
+    appTriggers: setTriggerEnabled(to, addTrigger(to, { botId: bot, ...mail }, noEvents).id, null)
+      .id,
+    linkedMacs: linkMac(to, { label: 'Mac', appVersion: null }).deviceId,
+    jobs: addJobNode(to, thread, { botId: bot, botName: '', threadId: thread, status: 'running' })
+      .id,
+    runs: saveRun(to, {
+      ...{ id: newId(), routineId: 'r', routineName: 'R', botId: bot, threadId: thread },
+      ...{ scheduledFor: to.clock.now(), status: 'running' },
+    }).id,
+  });
+  addAll(w, botId, threadId);
+  const theirs = addAll(ada, adasBotId, adasThread);
+  const readRows = () =>
+    Object.keys(theirs).map((table) =>
+      ada.db.all(`SELECT * FROM ${table} WHERE accountId = ?`, ada.accountId),
+    );
+  const before = readRows();
+  const changes = Object.entries(theirs).map(
+    ([table, id]) =>
+      `UPDATE ${table} SET record = json_set(record, '$.id', '${id}', '$.deviceId', '${id}',
+        '$.threadId', '${adasThread}', '$.createdAt', 1)`,
+  );
+  changes.push(`UPDATE runs SET threadId = '${adasThread}'`);
+  const id = await uploadChangedBackup(w, changes.join(';'));
+  await w.backups.preview(w, id, password);
+  await w.backups.restore(w, id);
+
+  const [restored] = listSecrets(w, 'secret');
+  expect(decryptSecret(w, 'secret', restored?.id ?? '')).toBe('of local');
+  for (const one of listWebhooks(w)) {
+    changeWebhook(w, one.id, { name: 'Mine' });
+    removeWebhook(w, one.id);
+  }
+  for (const one of listTriggers(w)) saveTriggerProblem(w, one.id, 'Mine');
+  for (const { deviceId } of listMacs(w)) unlinkMac(w, deviceId);
+  cancelJobNodes(w, threadId);
+  const run = findLastRun(w, 'r');
+  expect(run?.threadId).toBeUndefined();
+  if (run) saveRun(w, { ...run, status: 'failed', error: 'Mine' });
+  changeSecret(w, 'secret', restored?.id ?? '', { value: 'mine' });
+  deleteSecret(w, 'secret', restored?.id ?? '');
+  expect(readRows()).toEqual(before);
+  expect([listSecrets(w, 'secret'), listWebhooks(w), listMacs(w)]).toEqual([[], [], []]);
+});
+
+/** Stores a chat from another assistant and returns its id. */
+function importChat(to: Workspace, botId: string, texts: string[]): string {
+  const source = { source_account: '', source_agent: '', source_thread: 'roses' };
+  const messages = texts.map((text, at) => ({
+    dedup: { ...source, source_message_id: String(at), fallback_hash: '' },
+    role: at % 2 === 0 ? ('user' as const) : ('assistant' as const),
+    at: at + 1,
+    parent_source_id: at === 0 ? null : String(at - 1),
+    text,
+    revisions: [],
+  }));
+  const chat = { archive_only: true, inject_into_prompt: false, messages } as const;
+  const counts = { added: 0, updated: 0, unchanged: 0, total_in_archive: texts.length };
+  const owner = { botId, maker: 'Other' };
+  const steps = storeChat(
+    to,
+    owner,
+    { ...chat, source_thread_id: 'roses', title: 'Roses' },
+    counts,
+    () => 1000 + counts.added,
+  );
+  for (const _ of steps);
+  const sql = "SELECT id FROM threads WHERE accountId = ? AND title = 'Roses'";
+  return to.db.first<{ id: string }>(sql, to.accountId)?.id ?? '';
+}
+
 test('restores a workspace into another account and leaves the original unchanged', async () => {
   const [bot] = listBots(w);
   const { id: botId = '', threadId = '' } = bot ?? {};
@@ -135,13 +325,20 @@ test('restores a workspace into another account and leaves the original unchange
   });
   const env = { KEY: `vault:${secret}` };
   addServer(w, 'helper', { type: 'stdio', command: 'sh', args: [], env });
+  const box = { label: 'Box', host: 'box.example', port: 22, username: 'ada' };
+  addSshServer(w, { ...box, authType: 'ssh_agent' });
+  const roses = importChat(w, botId, ['When do I cut roses?', 'In March.']);
   const textsOf = (one: Workspace, thread: string) =>
     listMessages(one, thread, 100).messages.map(({ text, parentId }) => [text, parentId === null]);
   const before = textsOf(w, threadId);
 
   const other = workspaceOf(engine.engine, findOrCreateAccount(engine.engine, 'ada@example.test'));
   const id = await uploadChangedBackup(other, '', [file.id]);
-  await other.backups.preview(other, id, password);
+  expect(await other.backups.preview(other, id, password)).toMatchObject({
+    programs: [{ name: 'helper' }],
+    // Only the owner of this computer has servers.
+    sshServers: [],
+  });
   await other.backups.restore(other, id);
 
   const [copy] = listBots(other);
@@ -152,6 +349,12 @@ test('restores a workspace into another account and leaves the original unchange
   const copied = findFileByPath(other, messages[0]?.attachments?.[0]?.path ?? '');
   expect(readFileSync(other.files.pathOf(copied?.id ?? ''), 'utf8')).toBe('figures');
   expect(readMemory(other, copy?.id ?? '').text).toBe('Likes tea.');
+  const [rosesCopy] = listThreads(other, copy?.id ?? '', {
+    state: 'open',
+    limit: 9,
+    text: 'Roses',
+  });
+  expect(textsOf(other, rosesCopy?.id ?? '')).toEqual(textsOf(w, roses));
   const [key] = listSecrets(other, 'secret');
   expect(decryptSecret(other, 'secret', key?.id ?? '')).toBe('sk-1');
   expect(findServer(other, 'helper').setup).toMatchObject({ env: { KEY: `vault:${key?.id}` } });

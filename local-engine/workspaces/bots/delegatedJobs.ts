@@ -32,20 +32,21 @@ export function addJobNode(w: Workspace, rootThreadId: string, fields: NewJobNod
 
 export function changeJobNode(w: Workspace, node: JobNode, change: Partial<JobNode>): JobNode {
   const changed = { ...node, ...change };
-  w.db.run('UPDATE jobs SET record = ? WHERE id = ?', JSON.stringify(changed), node.id);
+  const sql = 'UPDATE jobs SET record = ? WHERE id = ? AND accountId = ?';
+  w.db.run(sql, JSON.stringify(changed), node.id, w.accountId);
   return changed;
 }
 
 export const listJobNodes = (w: Workspace, rootThreadId: string, since: number): JobNode[] =>
   w.db
-    .all<{ record: string }>(
-      `SELECT record FROM jobs WHERE rootThreadId = ? AND accountId = ? AND createdAt >= ?
+    .all<{ id: string; record: string }>(
+      `SELECT id, record FROM jobs WHERE rootThreadId = ? AND accountId = ? AND createdAt >= ?
         ORDER BY createdAt, rowid`,
       rootThreadId,
       w.accountId,
       since,
     )
-    .map(({ record }) => JSON.parse(record));
+    .map(({ id, record }) => ({ ...JSON.parse(record), id }));
 
 /** Whether the bot works in this thread for another bot that waits for the result. */
 export const isWorkingForOther = (w: Workspace, threadId: string): boolean =>

@@ -25,9 +25,9 @@ interface TriggerRow {
 }
 
 const parseTrigger = ({ id, botId, isEnabled, record }: TriggerRow): AppTrigger => ({
+  ...JSON.parse(record),
   id,
   botId,
-  ...JSON.parse(record),
   enabled: isEnabled === 1,
 });
 
@@ -80,8 +80,9 @@ export function setTriggerEnabled(w: Workspace, id: string, result: PollResult |
 }
 
 export function saveTriggerProblem(w: Workspace, id: string, problem: string): void {
-  const sql = `UPDATE appTriggers SET record = json_set(record, '$.problem', ?) WHERE id = ?`;
-  w.db.run(sql, problem, id);
+  const sql = `UPDATE appTriggers SET record = json_set(record, '$.problem', ?)
+    WHERE id = ? AND accountId = ?`;
+  w.db.run(sql, problem, id, w.accountId);
 }
 
 /** Returns the enabled triggers of all accounts with the state of their last poll. */
@@ -100,6 +101,7 @@ export function saveTriggerState(
   before: string | null,
   known: unknown,
 ): boolean {
-  const sql = 'UPDATE appTriggers SET known = ? WHERE id = ? AND isEnabled = 1 AND known IS ?';
-  return w.db.run(sql, toJson(known), id, before) > 0;
+  const sql = `UPDATE appTriggers SET known = ?
+    WHERE id = ? AND accountId = ? AND isEnabled = 1 AND known IS ?`;
+  return w.db.run(sql, toJson(known), id, w.accountId, before) > 0;
 }

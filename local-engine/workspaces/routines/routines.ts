@@ -169,17 +169,28 @@ export function deleteRoutine(w: Workspace, id: string): void {
   if (deletedRows > 0) w.events.publish(w.accountId, { kind: 'routine.deleted', routineId: id });
 }
 
-const parseRuns = (rows: { record: string }[]): Run[] =>
-  rows.map(({ record }) => JSON.parse(record));
+export interface RunRow {
+  id: string;
+  routineId: string;
+  threadId: string | null;
+  record: string;
+}
+
+export const parseRun = ({ id, routineId, threadId, record }: RunRow): Run => ({
+  ...JSON.parse(record),
+  id,
+  routineId,
+  threadId: threadId ?? undefined,
+});
 
 /**
  * Returns the latest runs of each routine, so that a frequent routine does not push out the runs
  * of others. The last run of each is included however old it is.
  */
 export const listRuns = (w: Workspace, since: number): Run[] =>
-  parseRuns(
-    w.db.all(
-      `SELECT record FROM runs JOIN (
+  w.db
+    .all<RunRow>(
+      `SELECT runs.* FROM runs JOIN (
           SELECT id AS listed, scheduledFor AS slot, ROW_NUMBER()
             OVER (PARTITION BY routineId ORDER BY scheduledFor DESC, rowid DESC) AS place
             FROM runs WHERE accountId = ?) ON id = listed
@@ -187,18 +198,20 @@ export const listRuns = (w: Workspace, since: number): Run[] =>
         ORDER BY slot DESC LIMIT 1000`,
       w.accountId,
       since,
-    ),
-  );
+    )
+    .map(parseRun);
 
 export function findRunOfThread(w: Workspace, threadId: string): Run | undefined {
-  const sql = 'SELECT record FROM runs WHERE threadId = ? AND accountId = ?';
-  return parseRuns(w.db.all(sql, threadId, w.accountId))[0];
+  const sql = 'SELECT * FROM runs WHERE threadId = ? AND accountId = ?';
+  const row = w.db.first<RunRow>(sql, threadId, w.accountId);
+  return row && parseRun(row);
 }
 
 export function findLastRun(w: Workspace, routineId: string): Run | undefined {
-  const sql = `SELECT record FROM runs WHERE routineId = ? AND accountId = ?
+  const sql = `SELECT * FROM runs WHERE routineId = ? AND accountId = ?
     ORDER BY scheduledFor DESC, rowid DESC LIMIT 1`;
-  return parseRuns(w.db.all(sql, routineId, w.accountId))[0];
+  const row = w.db.first<RunRow>(sql, routineId, w.accountId);
+  return row && parseRun(row);
 }
 
 /** Texts of the engine about a run are stored untranslated, and translated for each reader. */
@@ -218,7 +231,8 @@ export function saveRun(w: Workspace, run: Run): Run {
   w.db.run(
     `INSERT INTO runs (id, accountId, routineId, scheduledFor, threadId, record)
       VALUES (?, ?, ?, ?, ?, ?)
-      ON CONFLICT (id) DO UPDATE SET threadId = excluded.threadId, record = excluded.record`,
+      ON CONFLICT (id) DO UPDATE SET threadId = excluded.threadId, record = excluded.record
+        WHERE accountId = excluded.accountId`,
     run.id,
     w.accountId,
     run.routineId,

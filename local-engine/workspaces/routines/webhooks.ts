@@ -25,9 +25,9 @@ interface WebhookRow {
 }
 
 const parseWebhook = ({ id, botId, record }: WebhookRow): Webhook => ({
+  ...JSON.parse(record),
   id,
   botId,
-  ...JSON.parse(record),
 });
 
 /**
@@ -72,10 +72,11 @@ export function createWebhook(w: Workspace, { botId, ...fields }: Omit<Webhook, 
 export function changeWebhook(w: Workspace, id: string, change: Partial<Webhook>): Webhook {
   const { id: _, botId, ...fields } = { ...requireWebhook(w, id), ...change };
   w.db.run(
-    'UPDATE webhooks SET botId = ?, record = ? WHERE id = ?',
+    'UPDATE webhooks SET botId = ?, record = ? WHERE id = ? AND accountId = ?',
     botId,
     JSON.stringify(fields),
     id,
+    w.accountId,
   );
   return requireWebhook(w, id);
 }
@@ -89,8 +90,8 @@ export function removeWebhook(w: Workspace, id: string): void {
     now - REMOVED_LIFETIME,
   );
   w.db.run(
-    "UPDATE webhooks SET record = json_set(record, '$.removedAt', ?) WHERE id = ?",
-    ...[now, requireWebhook(w, id).id],
+    "UPDATE webhooks SET record = json_set(record, '$.removedAt', ?) WHERE id = ? AND accountId = ?",
+    ...[now, requireWebhook(w, id).id, w.accountId],
   );
 }
 

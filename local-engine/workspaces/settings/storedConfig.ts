@@ -1,5 +1,5 @@
 import { asFields } from '../../base/http/input';
-import type { Workspace } from '../../context';
+import type { Workspace, WorkspaceData } from '../../context';
 
 export type ConfigGroup = Record<string, unknown>;
 export type StoredConfig = Record<string, unknown>;
@@ -17,7 +17,7 @@ export const configDefaults: Record<string, ConfigGroup> = {
   privacy: { offTheGrid: true, usageData: false, dailyCheckin: false },
 };
 
-export const readStoredConfig = (w: Workspace): StoredConfig => {
+export const readStoredConfig = (w: WorkspaceData): StoredConfig => {
   const sql = 'SELECT config FROM accounts WHERE id = ?';
   return JSON.parse(w.db.first<{ config: string }>(sql, w.accountId)?.config ?? '{}');
 };
@@ -28,7 +28,7 @@ export const getConfigGroup = (groups: StoredConfig, name: string): ConfigGroup 
 };
 
 /** API keys are not included: the vault holds them. */
-export const readConfigGroup = (w: Workspace, name: string): ConfigGroup =>
+export const readConfigGroup = (w: WorkspaceData, name: string): ConfigGroup =>
   getConfigGroup(readStoredConfig(w), name);
 
 export const hasFeature = (w: Workspace, name: string): boolean =>

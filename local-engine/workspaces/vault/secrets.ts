@@ -1,7 +1,7 @@
 import { notFound } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
 import { maskSecrets } from '../../base/maskSecrets';
-import type { Workspace } from '../../context';
+import type { Workspace, WorkspaceData } from '../../context';
 
 /** What the engine knows about a stored secret without decrypting it. */
 export interface SecretMetadata {
@@ -32,8 +32,8 @@ interface SecretRow {
 
 const columns = 'id, name, record, createdAt, updatedAt';
 const parseSecret = ({ record, ...row }: SecretRow): StoredSecret => ({
-  ...row,
   ...JSON.parse(record),
+  ...row,
 });
 
 export interface NewSecret {
@@ -48,7 +48,7 @@ export interface NewSecret {
  * one keep their access.
  */
 export function saveSecret(w: Workspace, secret: NewSecret): string {
-  const known = listSecrets(w, secret.kind).find(({ name }) => name === secret.name);
+  const known = findSecret(w, secret.kind, secret.name);
   if (!known) return addSecret(w, secret);
   const { bots } = secret.facts;
   changeSecret(w, secret.kind, known.id, {
@@ -77,7 +77,7 @@ export function addSecret(w: Workspace, { kind, name, value, facts }: NewSecret)
   return id;
 }
 
-export const listSecrets = (w: Workspace, kind: SecretKind): StoredSecret[] =>
+export const listSecrets = (w: WorkspaceData, kind: SecretKind): StoredSecret[] =>
   w.db
     .all<SecretRow>(
       `SELECT ${columns} FROM secrets WHERE accountId = ? AND kind = ? ORDER BY name`,
@@ -86,10 +86,29 @@ export const listSecrets = (w: Workspace, kind: SecretKind): StoredSecret[] =>
     )
     .map(parseSecret);
 
-export function requireSecret(w: Workspace, kind: SecretKind, id: string): StoredSecret {
-  const secret = listSecrets(w, kind).find((one) => one.id === id);
-  if (!secret) throw notFound(kind);
-  return secret;
+export function findSecret(
+  w: WorkspaceData,
+  kind: SecretKind,
+  name: string,
+): StoredSecret | undefined {
+  const row = w.db.first<SecretRow>(
+    `SELECT ${columns} FROM secrets WHERE accountId = ? AND kind = ? AND name = ? ORDER BY rowid`,
+    w.accountId,
+    kind,
+    name,
+  );
+  return row && parseSecret(row);
+}
+
+export function requireSecret(w: WorkspaceData, kind: SecretKind, id: string): StoredSecret {
+  const row = w.db.first<SecretRow>(
+    `SELECT ${columns} FROM secrets WHERE id = ? AND accountId = ? AND kind = ?`,
+    id,
+    w.accountId,
+    kind,
+  );
+  if (!row) throw notFound(kind);
+  return parseSecret(row);
 }
 
 export interface SecretChange {
@@ -104,13 +123,14 @@ export function changeSecret(w: Workspace, kind: SecretKind, id: string, change:
   const facts: SecretMetadata = { bots, site, exactHost, lastUsedAt };
   w.db.run(
     `UPDATE secrets SET name = ?, sealed = COALESCE(?, sealed), record = ?, updatedAt = ?
-      WHERE id = ?`,
+      WHERE id = ? AND accountId = ?`,
     change.name ?? stored.name,
     change.value === undefined ? null : w.vault.encrypt(change.value),
     JSON.stringify(facts),
     // Only a new name or value counts as an update, not a change of access or of the last use.
     change.name || change.value !== undefined ? w.clock.now() : stored.updatedAt,
     id,
+    w.accountId,
   );
 }
 
@@ -124,13 +144,15 @@ export function allowSecretForBot(w: Workspace, kind: SecretKind, id: string, bo
 }
 
 export function deleteSecret(w: Workspace, kind: SecretKind, id: string): void {
-  w.db.run('DELETE FROM secrets WHERE id = ?', requireSecret(w, kind, id).id);
+  const { id: known } = requireSecret(w, kind, id);
+  w.db.run('DELETE FROM secrets WHERE id = ? AND accountId = ?', known, w.accountId);
 }
 
-export function decryptSecret(w: Workspace, kind: SecretKind, id: string): string {
+export function decryptSecret(w: WorkspaceData, kind: SecretKind, id: string): string {
   const row = w.db.first<{ sealed: string }>(
-    'SELECT sealed FROM secrets WHERE id = ?',
+    'SELECT sealed FROM secrets WHERE id = ? AND accountId = ?',
     requireSecret(w, kind, id).id,
+    w.accountId,
   );
   return w.vault.decrypt(row?.sealed ?? '');
 }

@@ -37,10 +37,11 @@ export const uploadBackup = (client: RequestCore, archive: Blob): Promise<{ id: 
 /** In ms. The engine unpacks the whole archive before it responds, and a workspace may be large. */
 const RESTORE_TIMEOUT = 600_000;
 
-/** A program that the restored workspace would start on the engine's computer. */
-export interface BackupProgram {
+/** Something that leads to the engine's computer or its network. */
+export interface LocalAccess {
   name: string;
-  command: string;
+  /** The command of a program, or an address. */
+  target: string;
 }
 
 /** Contents of a workspace. Null means that the engine did not send the value. */
@@ -59,8 +60,12 @@ export interface BackupContents {
 export interface BackupPreview extends BackupContents {
   /** Null in older backups, which do not contain it. */
   savedAt: number | null;
-  /** These programs are disabled after the restore. */
-  programs: BackupProgram[];
+  /** The MCP servers that are disabled after the restore. */
+  mcpServers: LocalAccess[];
+  /** These have to be tested again after the restore. */
+  sshServers: LocalAccess[];
+  /** What the bots' browser may no longer use after the restore. The proxy may be empty. */
+  browser: { localNetwork: boolean; proxy: string };
   /** Contents of the current workspace, which the backup would replace. */
   here: BackupContents;
 }
@@ -79,10 +84,10 @@ function readContents(value: unknown): BackupContents {
   };
 }
 
-const readPrograms = (programs: unknown): BackupProgram[] =>
-  asList(programs).map((value) => {
-    const { name, command } = asRecord(value);
-    return { name: nonEmptyText(name) ?? '', command: nonEmptyText(command) ?? '' };
+const readAccess = (list: unknown): LocalAccess[] =>
+  asList(list).map((value) => {
+    const { name, command, address } = asRecord(value);
+    return { name: nonEmptyText(name) ?? '', target: nonEmptyText(command ?? address) ?? '' };
   });
 
 /** Checks the archive and returns its contents. Nothing is restored yet. */
@@ -95,11 +100,14 @@ export const previewBackup = (
     '/api/workspace-backup/preview',
     jsonInit('POST', { id: uploadId, password }),
     (response) => {
-      const { savedAt, programs, here } = asRecord(response);
+      const { savedAt, programs, localServers, sshServers, browser, here } = asRecord(response);
+      const { localNetwork, proxy } = asRecord(browser);
       return {
         ...readContents(response),
         savedAt: parseTime(savedAt),
-        programs: readPrograms(programs),
+        mcpServers: [...readAccess(programs), ...readAccess(localServers)],
+        sshServers: readAccess(sshServers),
+        browser: { localNetwork: localNetwork === true, proxy: nonEmptyText(proxy) ?? '' },
         here: readContents(here),
       };
     },

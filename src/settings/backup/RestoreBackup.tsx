@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import {
   type BackupPreview,
-  type BackupProgram,
   previewBackup,
   restoreBackup,
   uploadBackup,
@@ -109,7 +108,7 @@ export function RestoreBackup({ action, password, isLongEnough, onRestored }: Re
           <strong>{t('Восстановление заменит текущее пространство')}</strong>
           <BackupComparison preview={contents} />
           <p>{t('Ничего не произойдёт, пока вы не введёте слово и не нажмёте кнопку.')}</p>
-          {contents.programs.length > 0 && <Programs programs={contents.programs} />}
+          <SwitchedOffParts preview={contents} />
           <TextField
             autoComplete="off"
             label={t('Введите ВОССТАНОВИТЬ')}
@@ -130,15 +129,29 @@ export function RestoreBackup({ action, password, isLongEnough, onRestored }: Re
   );
 }
 
-function Programs({ programs }: { programs: BackupProgram[] }) {
+/** Lists what leads to this computer or its network, and is therefore off after the restore. */
+function SwitchedOffParts({ preview }: { preview: BackupPreview }) {
   const { t } = useI18n();
+  const { mcpServers, sshServers, browser } = preview;
+  const parts = [
+    ...mcpServers,
+    ...sshServers.map(({ name, target }) => ({
+      name: t('Сервер SSH {value0}, его нужно проверить снова:', { value0: name }),
+      target,
+    })),
+    ...(browser.localNetwork
+      ? [{ name: t('Доступ браузера ботов к локальной сети'), target: '' }]
+      : []),
+    ...(browser.proxy ? [{ name: t('Прокси браузера ботов:'), target: browser.proxy }] : []),
+  ];
+  if (parts.length === 0) return null;
   return (
     <>
-      <p>{t('Программы из копии вернутся выключенными. Включайте только те, которые знаете:')}</p>
+      <p>{t('Это вернётся из копии выключенным. Включайте только то, что знаете:')}</p>
       <ul>
-        {programs.map(({ name, command }) => (
-          <li key={name}>
-            {name} {command && <code>{command}</code>}
+        {parts.map(({ name, target }) => (
+          <li key={`${name} ${target}`}>
+            {name} {target && <code>{target}</code>}
           </li>
         ))}
       </ul>

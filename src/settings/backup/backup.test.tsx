@@ -43,7 +43,12 @@ it('hides the previous archive when the next upload is rejected', async () => {
     rooms: 2,
   };
   const savedAt = Date.UTC(2026, 0, 2, 12);
-  const contents = { ...here, bots: 1, messages: 1200, savedAt, programs: [], here };
+  const closed = {
+    mcpServers: [{ name: 'helper', target: 'sh -c x' }],
+    sshServers: [{ name: 'Box', target: 'ada@192.168.0.9:22' }],
+    browser: { localNetwork: true, proxy: 'socks5://192.168.0.1:1080' },
+  };
+  const contents = { ...here, bots: 1, messages: 1200, savedAt, ...closed, here };
   method('previewBackup').mockResolvedValue(contents);
   open();
   const chooseFile = () =>
@@ -63,6 +68,12 @@ it('hides the previous archive when the next upload is rejected', async () => {
   expect(rows).toContain('BotsAdaAda, +7');
   expect(rows).toContain('Messages1,20012');
   expect(rows).toContain('Project rooms22');
+  expect(screen.getAllByRole('listitem').map((item) => item.textContent)).toEqual([
+    'helper sh -c x',
+    'SSH server Box, to be tested again: ada@192.168.0.9:22',
+    'Local network access of the bots’ browser ',
+    'Proxy of the bots’ browser: socks5://192.168.0.1:1080',
+  ]);
   expect(screen.getByRole('button', { name: 'Restore from archive' })).toBeTruthy();
   method('uploadBackup').mockRejectedValueOnce(new EngineError('', 400));
   await chooseFile();

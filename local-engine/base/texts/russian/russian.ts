@@ -104,6 +104,7 @@ flowchart LR
   'This answer was cut off. {reason} Everything before it is saved.':
     'Ответ оборвался. {reason} Всё, что было до этого, сохранено.',
   'Tolva was restarted while the bot was working.': 'Tolva перезапустился, пока бот работал.',
+  'The backup was made while the bot was working.': 'Копию сохранили, пока бот работал.',
   'The disk is full. Free up space on the computer that runs Tolva.':
     'Диск заполнен. Освободите место на компьютере, на котором работает Tolva.',
   'The archive could not be written. The terminal in which Tolva runs says why.':

@@ -7,6 +7,7 @@ export const russianOverview: Record<string, string> = {
     '**{name}**: запуск пропущен ({bot}, {time}), потому что Tolva тогда не работал.\n\nЗапустить сейчас можно в разделе «Автоматизации».',
   'Runs skipped since then: {count}.': 'Пропущено запусков с тех пор: {count}.',
   'Tolva was restarted during this run.': 'Tolva перезапустили во время этого запуска.',
+  'The backup was made during this run.': 'Копию сохранили во время этого запуска.',
   '**{place}** cannot answer with {model}: {reason}\n\nUntil this is fixed, {bot} needs another model. You can choose one in the message field.':
     '**{place}** не отвечает с моделью {model}. {reason}\n\nПока это так, боту {bot} нужна другая модель. Её выбирают в поле, где вы пишете.',
   'All of Tolva has used up its {limit} {period}.':
