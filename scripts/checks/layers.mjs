@@ -25,6 +25,7 @@ const sharedStorageModules = [
  */
 const filesWithFetch = [
   'engine/client/engineFetch.ts',
+  'engine/sandbox/reachableUrl.ts',
   'content/canvas/exportOfflineHtml.ts',
   'chat/media/viewer/downloadImage.ts',
   'computers/macs/bridgeFinder/detectBridge.ts',

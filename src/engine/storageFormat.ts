@@ -1,5 +1,6 @@
 import { formatTime } from '../i18n/formatTime';
 import { translate, uiLocale } from '../i18n/translate';
+import { isUsableTime } from './moment';
 
 /**
  * The functions in this file format values for the storage screens. Unknown values appear as a
@@ -47,7 +48,7 @@ export function formatDateTime(
 ): string | null {
   if (value === null || value === undefined || value === '') return null;
   const at = new Date(value).getTime();
-  if (Number.isNaN(at)) return null;
+  if (!isUsableTime(at)) return null;
   const day = { day: 'numeric', month: 'short', year: 'numeric' } as const;
   return formatTime(at, { ...day, hour: '2-digit', minute: '2-digit' }, locale);
 }

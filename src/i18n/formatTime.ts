@@ -1,12 +1,15 @@
+import { isUsableTime } from './isUsableTime';
 import { translate, uiLocale } from './translate';
 
 const formatters = new Map<string, Intl.DateTimeFormat>();
 
+/** Returns an empty string for a time that no date can have. */
 export function formatTime(
   at: number,
   options: Intl.DateTimeFormatOptions,
   locale = uiLocale(),
 ): string {
+  if (!isUsableTime(at)) return '';
   // Caches the formatters, because creating one is much slower than using it.
   const key = locale + JSON.stringify(options);
   const formatter = formatters.get(key) ?? new Intl.DateTimeFormat(locale, options);
@@ -23,6 +26,7 @@ export const formatTimeOfDay = (at: number): string =>
 
 /** Formats the time of day with 24 hours, such as "14:32". */
 export function formatClock(at: number): string {
+  if (!isUsableTime(at)) return '';
   const time = new Date(at);
   return [time.getHours(), time.getMinutes()].map((part) => `${part}`.padStart(2, '0')).join(':');
 }

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, expect, it } from 'vitest';
 import { formatBytes, formatDateTime } from '../engine/storageFormat';
-import { formatDateAndTime } from './formatTime';
+import { botTimeLabel, formatClock, formatDateAndTime, formatDay } from './formatTime';
 import { applyLanguage, registerTranslations, translate } from './translate';
 
 afterEach(() => applyLanguage('en'));
@@ -40,3 +40,13 @@ it('formats sizes and times for each language', () => {
     expect.stringMatching(/^4 мар.* 2026.* 14:32$/),
   ]);
 });
+
+it.each([9e15, 1.7e18, 253_402_300_800_000, Number.NaN])(
+  'shows the impossible time %s like an unknown one',
+  (at) => {
+    const now = Date.now();
+    const shown = [formatDateAndTime(at), formatClock(at), formatDay(at, now), botTimeLabel(at)];
+    expect(shown).toEqual(['', '', '', '']);
+    expect(formatDateTime(at)).toBeNull();
+  },
+);

@@ -4,8 +4,8 @@ import { ApiError } from './apiError';
 export type Site = 'app' | 'sandbox';
 
 /**
- * Browsers resolve every name below `localhost` to this computer, and store separate cookies for
- * each name.
+ * Most browsers resolve every name below `localhost` to this computer, and store separate cookies
+ * for each name. For the others, the client uses `localhost` or `127.0.0.1` instead.
  */
 export const SANDBOX_HOST = 'sandbox.localhost';
 

@@ -1,3 +1,4 @@
+import { isUsableTime } from '../../../src/engine/moment';
 import type { Workspace } from '../../context';
 import type { Database } from '../database/database';
 import { russian } from './russian/russian';
@@ -37,6 +38,7 @@ export const localeOf = (w: Workspace): string => (languageOf(w) === 'ru' ? 'ru-
 
 /** Formats a time in the person's time zone, with day and month but without the year. */
 export function formatTime(w: Workspace, at: number): string {
+  if (!isUsableTime(at)) return '?';
   const day = { day: 'numeric', month: 'long', hour: '2-digit', minute: '2-digit' } as const;
   const timeZone = timeZoneOf(w);
   return new Date(at).toLocaleString(localeOf(w), { ...day, hourCycle: 'h23', timeZone });

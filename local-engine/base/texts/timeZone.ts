@@ -1,3 +1,4 @@
+import { isUsableTime } from '../../../src/engine/moment';
 import { asPerson, type Workspace } from '../../context';
 import type { Database } from '../database/database';
 import { wallTime } from './wallTime';
@@ -27,9 +28,12 @@ export const timeZoneOf = ({ db, person }: Workspace): string => timeZoneOfAccou
  */
 export const workspaceTimeZoneOf = (w: Workspace): string => timeZoneOf(asPerson(w, null));
 
-/** Returns day and time in the person's time zone, such as 2026-12-31 and 23:59. */
+/**
+ * Returns day and time in the person's time zone, such as 2026-12-31 and 23:59. An impossible time
+ * gives the same as 0, which means that the time is unknown.
+ */
 export function localDateTimeOf(w: Workspace, at: number): [day: string, time: string] {
-  const local = new Date(wallTime(at, timeZoneOf(w))).toISOString();
+  const local = new Date(wallTime(isUsableTime(at) ? at : 0, timeZoneOf(w))).toISOString();
   return [local.slice(0, 10), local.slice(11, 16)];
 }
 

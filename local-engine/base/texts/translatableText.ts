@@ -1,3 +1,4 @@
+import { isUsableTime } from '../../../src/engine/moment';
 import type { Workspace } from '../../context';
 import { localeOf, type TextValues, translate } from './language';
 import { timeZoneOf } from './timeZone';
@@ -22,6 +23,7 @@ export interface CardText {
 
 /** Formats a time with its weekday, in the person's time zone. */
 export function formatTimeWithWeekday(w: Workspace, at: number): string {
+  if (!isUsableTime(at)) return '?';
   const day = { weekday: 'short', day: 'numeric', month: 'short' } as const;
   const time = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
   return new Date(at).toLocaleString(localeOf(w), { ...day, ...time, timeZone: timeZoneOf(w) });

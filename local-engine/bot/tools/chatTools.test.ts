@@ -300,3 +300,21 @@ test('deleting a routine or a webhook needs approval, or happens at once with Un
   const { subtitle } = (await tolva.messages()).findLast(({ card }) => card)?.card ?? {};
   expect(subtitle).toBe('It has been restored.');
 });
+
+test('a chat with impossible times is listed and found, and its bot answers in it', async () => {
+  const threadId = await openChat('Letters');
+  await sendAndReadAnswer(threadId, 'The vinegar is from Ida');
+  const { db } = tolva.engine;
+  db.run('UPDATE threads SET updatedAt = 1.7e18, createdAt = 1.7e18 WHERE id = ?', threadId);
+  db.run(
+    "UPDATE messages SET at = 1.7e18, record = json_set(record, '$.at', 1.7e18) WHERE threadId = ?",
+    threadId,
+  );
+  expect(await titles()).toEqual(['Letters', 'Main']);
+  await chooseModel();
+  model.replies = [{ text: 'From Ida.' }, call('session_search', { words: 'vinegar' })];
+  expect(await sendAndReadAnswer(threadId, 'From whom?')).toBe('From Ida.');
+  await tolva.ask('Where is it from?');
+  const result = model.requests.at(-1)?.messages.findLast(({ role }) => role === 'tool');
+  expect(result?.content).toContain('The vinegar is from Ida');
+});

@@ -1,3 +1,4 @@
+import { isUsableTime } from '../../../src/engine/moment';
 import type { Workspace } from '../../context';
 import { modelSelectionOf } from '../../integrations/models/modelSelection';
 import { readContextWindow } from '../../integrations/models/modelServer';
@@ -62,7 +63,7 @@ async function describeContextUsage(w: Workspace, { id, threadId }: Bot) {
     windowPct: used && window ? percent(used.tokens, window) : null,
     mediaPct: used ? percent(countPictureTokens(w, threadId), used.tokens) : null,
     cacheHitPct: used?.share ?? null,
-    lastCompactAt: compactedAt && new Date(compactedAt).toISOString(),
+    lastCompactAt: isUsableTime(compactedAt) ? new Date(compactedAt).toISOString() : null,
   };
 }
 

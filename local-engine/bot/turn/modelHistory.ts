@@ -1,4 +1,5 @@
 import type { ModelMessage, UserContent } from 'ai';
+import { isUsableTime } from '../../../src/engine/moment';
 import { languageOf } from '../../base/texts/language';
 import { timeZoneOf } from '../../base/texts/timeZone';
 import type { Workspace } from '../../context';
@@ -125,11 +126,12 @@ class HistoryBuilder {
   private getSkippedCalls = (question: MessageRecord) => this.skippedCalls.get(question) ?? [];
 
   /**
-   * Returns the time of a message, or an empty string shortly after a message that already shows
-   * it. The current time is never sent, because it would change earlier messages.
+   * Returns the time of a message, or an empty string if it is impossible, or shortly after a
+   * message that already shows it. The current time is never sent, because it would change earlier
+   * messages.
    */
   private formatTime({ at }: MessageRecord, pause: number): string {
-    if (at - this.lastTime.at < pause) return '';
+    if (!isUsableTime(at) || at - this.lastTime.at < pause) return '';
     const day = this.day.format(at);
     const isNew = day !== this.lastTime.day;
     this.lastTime = { at, day };

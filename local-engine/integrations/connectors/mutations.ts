@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { isUsableTime } from '../../../src/engine/moment';
 import { ApiError, notFound } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
@@ -104,7 +105,7 @@ export const changeMutationState = (
     from,
   ) > 0;
 
-const toIsoTime = (at: number) => new Date(at).toISOString();
+const toIsoTime = (at: number) => new Date(isUsableTime(at) ? at : 0).toISOString();
 
 /**
  * Describes a request for the client. The client uses `remainingMs` instead of the times, because

@@ -100,6 +100,8 @@ test('a bot reads e-mails without changing anything about them', async () => {
   expect(await openMailMessage(w, 'anna@example.org/7')).toMatch(
     /\n\nIt's your bill \(https:\/\/shop\.example\/pay\?id=7\)\.$/,
   );
+  mail.message = { ...mail.message, date: 'Sat, 13 Sep 275760 00:00:00 +0000' };
+  expect(await listMailMessages(w, '')).toMatch(/\/7: \?, Otto/);
   await expect(openMailMessage(w, 'otto@example.org/7')).rejects.toThrow(/No such mailbox/);
   expect(mail.receivedLines.join()).not.toMatch(/ SELECT | STORE /);
 });

@@ -1,4 +1,5 @@
 import type { ImapFlow, MessageAddressObject, MessageStructureObject } from 'imapflow';
+import { isUsableTime } from '../../../src/engine/moment';
 import { readInSubprocess } from '../../base/readInSubprocess';
 import { localDateTimeOf } from '../../base/texts/timeZone';
 import type { Workspace } from '../../context';
@@ -49,7 +50,7 @@ const formatSender = ([sender]: MessageAddressObject[] = []): string =>
 /** Some mails have an invalid date. */
 function formatDate(w: Workspace, date: string | Date = ''): string {
   const at = new Date(date).getTime();
-  return Number.isNaN(at) ? '?' : localDateTimeOf(w, at).join(' ');
+  return isUsableTime(at) ? localDateTimeOf(w, at).join(' ') : '?';
 }
 
 /**

@@ -12,9 +12,10 @@ interface TestMessage {
   type: 'PLAIN' | 'HTML';
   /** In quoted-printable encoding. */
   content: string;
+  date?: string;
 }
-const envelope =
-  '("Wed, 23 Dec 2026 10:00:00 +0000" "The beans" (("Otto" NIL "otto" "example.org")) NIL NIL NIL NIL NIL NIL "<1@example.org>")';
+const formatEnvelope = ({ date = 'Wed, 23 Dec 2026 10:00:00 +0000' }: TestMessage) =>
+  `("${date}" "The beans" (("Otto" NIL "otto" "example.org")) NIL NIL NIL NIL NIL NIL "<1@example.org>")`;
 const formatStructure = ({ type, content }: TestMessage) =>
   `("TEXT" "${type}" ("CHARSET" "utf-8") NIL NIL "QUOTED-PRINTABLE" ${content.length} 1)`;
 const literal = (text: string) => `{${text.length}}\r\n${text}`;
@@ -27,7 +28,7 @@ function answerFetch(command: string, message: TestMessage): string {
   const items = [
     `UID ${uid}`,
     /\bFLAGS/.test(command) && 'FLAGS ()',
-    /ENVELOPE/.test(command) && `ENVELOPE ${envelope}`,
+    /ENVELOPE/.test(command) && `ENVELOPE ${formatEnvelope(message)}`,
     /BODYSTRUCTURE/.test(command) && `BODYSTRUCTURE ${formatStructure(message)}`,
     /\[HEADER\]/.test(command) && `BODY[HEADER] ${literal(head)}`,
     /\[1\.MIME\]/.test(command) && `BODY[1.MIME] ${literal(head)}`,

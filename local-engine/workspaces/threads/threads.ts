@@ -246,7 +246,7 @@ export function listThreads(w: Workspace, botId: string, query: ThreadQuery): Th
     w.person,
     botId,
     w.accountId,
-    last?.updatedAt ?? Number.MAX_SAFE_INTEGER,
+    last?.updatedAt ?? Number.POSITIVE_INFINITY,
     last?.id ?? '',
     // SQLite ignores case only in English letters, so titles are compared here.
     text ? -1 : (query.limit ?? -1),

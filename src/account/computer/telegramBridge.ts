@@ -1,5 +1,6 @@
 import { jsonInit } from '../../engine/callApi';
 import { fetchEngineJson } from '../../engine/client/engineFetch';
+import { isUsableTime } from '../../engine/moment';
 import { asList, asRecord, isNumber, isRecord } from '../../engine/records/coerce';
 import { notifyLocalPairHelper, thisComputerLabel } from './localPairHelper';
 import {
@@ -86,7 +87,7 @@ function normalizeDevice(raw: Record<string, unknown>, index: number): TelegramB
 
 const readTime = (value: unknown): number | null => {
   const at = typeof value === 'string' || isNumber(value) ? new Date(value).getTime() : Number.NaN;
-  return Number.isNaN(at) ? null : at;
+  return isUsableTime(at) ? at : null;
 };
 
 export function normalizeTelegramBridgeStatus(answer: unknown): TelegramBridgeStatus {

@@ -12,6 +12,7 @@ describe('the description of a schedule', () => {
     [{ type: 'interval', everyMinutes: 90 }, 'Every 90 min'],
     [{ type: 'interval', everyMinutes: 120 }, 'Every 2 h'],
     [{ type: 'once', at: 0 }, 'Once · Time not specified'],
+    [{ type: 'once', at: 9e15 }, 'Once · Time not specified'],
     [{ type: 'cron' }, 'On a schedule'],
     [{ type: 'limit_reset' }, 'After the limit resets'],
     [{ type: 'interval', everyMinutes: '45' }, 'Schedule configured in Tolva'],

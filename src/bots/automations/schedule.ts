@@ -1,4 +1,5 @@
 import { isValidTimeZone } from '../../engine/endpoints/automations';
+import { isUsableTime } from '../../engine/moment';
 import type { Routine } from '../../engine/records/types';
 import { formatTime } from '../../i18n/formatTime';
 import { translate } from '../../i18n/translate';
@@ -27,7 +28,7 @@ export const getWeekdays = ({ weekdays }: RoutineSchedule): number[] =>
 
 /** Formats a time like "24 Dec, 09:00". */
 export function formatDayTime(at: number | null | undefined): string {
-  if (!at) return translate('Время не указано');
+  if (!at || !isUsableTime(at)) return translate('Время не указано');
   return formatTime(at, { day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit' });
 }
 

@@ -1,3 +1,4 @@
+import { isUsableTime } from '../../engine/moment';
 import { formatDateAndTime, formatTimeOfDay } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { formatDuration } from '../activity/turnActivity/durations';
@@ -9,6 +10,7 @@ interface MessageTimeProps {
 
 export function MessageTime({ at, workedMs }: MessageTimeProps) {
   const { t, language } = useI18n();
+  if (at === 0 || !isUsableTime(at)) return null;
   const dateTime = new Date(at).toISOString();
   if (workedMs === undefined) {
     return (

@@ -4,6 +4,7 @@ import { MessageMarkdown } from '../../content/markdown/MessageMarkdown';
 import { formatTimeOfDay } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { RowTime } from '../../shell/kit/Row';
 import { Spinner } from '../../shell/kit/Spinner';
 import './message.css';
 import './QueuedMessage.css';
@@ -72,7 +73,7 @@ export function QueuedMessage({ item, onRetry, onCancel }: QueuedMessageProps) {
             {lastError}
           </p>
         )}
-        <time dateTime={new Date(createdAt).toISOString()}>{formatTimeOfDay(createdAt)}</time>
+        <RowTime at={createdAt} format={formatTimeOfDay} />
       </div>
     </article>
   );

@@ -8,7 +8,9 @@ import { makeMessage } from '../../shell/engineState/testEngine';
 import { createEngineWithMessages, makeChatParts, renderInChat } from '../testing/testChat';
 import { ActivityMessage } from './ActivityMessage';
 import { ChatMessageItem } from './ChatMessageItem';
+import { DayDivider } from './DayDivider';
 import { FailedAnswerNote } from './FailedAnswerNote';
+import { MessageTime } from './MessageTime';
 import { QueuedMessage } from './QueuedMessage';
 
 afterEach(cleanup);
@@ -150,3 +152,17 @@ it.each([
     expect(screen.queryAllByRole('button').map(({ textContent }) => textContent)).toEqual(names);
   },
 );
+
+it.each([0, 9e15])('shows messages without a time if it is %s', async (at) => {
+  const { container } = renderInChat(
+    <>
+      <DayDivider at={at} />
+      <MessageTime at={at} />
+      <MessageTime at={at} workedMs={5} />
+      <QueuedMessage item={{ ...item, createdAt: at }} onRetry={vi.fn()} onCancel={vi.fn()} />
+    </>,
+    makeChatParts(await createEngineWithMessages([])),
+  );
+  expect(screen.getByText('On my way')).toBeTruthy();
+  expect(container.querySelector('time')).toBeNull();
+});

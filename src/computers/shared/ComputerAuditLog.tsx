@@ -4,6 +4,7 @@ import { saveBlob } from '../../content/saveFile';
 import { formatTime } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { RowTime } from '../../shell/kit/Row';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { auditToCsv, auditToJson, type ComputerAuditRow } from './auditLog';
 import { type ComputerRecord, computerRowTitle } from './computerRecord';
@@ -15,13 +16,14 @@ const exportFormats = [
   { type: 'csv', media: 'text/csv', write: auditToCsv },
 ];
 
-const timeFormat = {
-  day: '2-digit',
-  month: '2-digit',
-  hour: '2-digit',
-  minute: '2-digit',
-  second: '2-digit',
-} as const;
+const formatStepTime = (at: number) =>
+  formatTime(at, {
+    day: '2-digit',
+    month: '2-digit',
+    hour: '2-digit',
+    minute: '2-digit',
+    second: '2-digit',
+  });
 
 /** Lists the steps that were done on a computer, and exports them. */
 export function ComputerAuditLog({ computer }: { computer: ComputerRecord }) {
@@ -86,7 +88,7 @@ function AuditSteps({ rows, hasFailed }: { rows: ComputerAuditRow[]; hasFailed: 
     <ol className="t21-log" data-t21-log="">
       {rows.map(({ id, at, actor, summary, sensitive }) => (
         <li key={id} className={`is-${actor} ${sensitive ? 'is-sensitive' : ''}`.trim()}>
-          <time dateTime={new Date(at).toISOString()}>{formatTime(at, timeFormat)}</time>
+          <RowTime at={at} format={formatStepTime} />
           <small>{names[actor]}</small>
           <span>{sensitive ? t(summary) : summary}</span>
         </li>

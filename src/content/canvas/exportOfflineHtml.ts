@@ -1,4 +1,5 @@
 import { type LibraryId, sandboxLibraries } from '../../engine/sandbox/libraries';
+import { findReachableUrl } from '../../engine/sandbox/reachableUrl';
 import { downloadText } from '../code/downloadText';
 import { SANDBOX_ORIGIN } from '../sandbox/sandboxOrigin';
 import { buildOfflineDocument, type LibraryPayload } from './buildOfflineDocument';
@@ -60,7 +61,7 @@ export function inlineLibraryFonts(style: string, fonts: Map<string, string>): s
 }
 
 async function fetchLibrary(id: LibraryId): Promise<{ payload: LibraryPayload; fonts: number }> {
-  const folder = `${SANDBOX_ORIGIN}/v1/lib`;
+  const folder = await findReachableUrl(`${SANDBOX_ORIGIN}/v1/lib`);
   const library = sandboxLibraries.find((one) => one.id === id);
   const fetchFile = (name: string | undefined) => (name ? fetchText(`${folder}/${name}`) : null);
   const [script, style] = await Promise.all([

@@ -1,6 +1,7 @@
 import { AppWindow, Play } from 'lucide-react';
-import { type CSSProperties, useMemo, useRef, useState } from 'react';
+import { type CSSProperties, useEffect, useMemo, useRef, useState } from 'react';
 import type { HtmlArtifact } from '../../engine/records/types';
+import { findReachableUrl } from '../../engine/sandbox/reachableUrl';
 import { useI18n } from '../../i18n/I18nProvider';
 import { hasLiveScript } from '../canvas/artifacts';
 import { OpenInCanvasButton } from '../canvas/OpenInCanvasButton';
@@ -11,6 +12,7 @@ import { htmlTextExtract } from './htmlSnapshot';
 import { LiveSandboxFrame } from './LiveSandboxFrame';
 import { PageStatus } from './PageStatus';
 import { StaticFrame } from './StaticFrame';
+import { SANDBOX_ORIGIN } from './sandboxOrigin';
 import type { SandboxMode } from './sandboxTypes';
 import { useStaticCopy } from './useStaticCopy';
 import './HtmlCard.css';
@@ -39,6 +41,10 @@ export function HtmlCard({ payload, kind = 'html', height: shownHeight }: HtmlCa
   const staticCopy = useStaticCopy(html);
   const text = useMemo(() => (isTooLarge ? htmlTextExtract(html) : ''), [html, isTooLarge]);
   const isRunnable = useMemo(() => !isTooLarge && hasLiveScript(html), [html, isTooLarge]);
+  useEffect(() => {
+    // Finds the host name before the user starts the page, which has little time to respond.
+    if (isRunnable) void findReachableUrl(SANDBOX_ORIGIN);
+  }, [isRunnable]);
   const height = htmlCardHeight(payload);
   const title = payload.title || t('Интерактивная HTML-карточка');
 

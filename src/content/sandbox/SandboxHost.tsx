@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { detectSandboxLibs } from '../../engine/sandbox/libraries';
+import { findReachableUrl, getReachableUrl } from '../../engine/sandbox/reachableUrl';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
 import { usePageChat } from '../usePageChat';
@@ -46,7 +47,9 @@ function SandboxAttempt({ protocolVersion, props, onRetry }: SandboxAttemptProps
       isChatOpen: () => isChatOpen.current(),
     }),
   );
-  const [frameUrl] = useState(() => createSandboxPageUrl(`canvas.${protocolVersion}.html`));
+  const [frameUrl] = useState(() =>
+    getReachableUrl(createSandboxPageUrl(`canvas.${protocolVersion}.html`)),
+  );
   const mode = useStore(session.view, (view) => view.mode);
   const reason = useStore(session.view, (view) => view.reason);
   const height = useStore(session.view, (view) => view.height);
@@ -66,6 +69,14 @@ function SandboxAttempt({ protocolVersion, props, onRetry }: SandboxAttemptProps
     if (reason || !container.current || !frame.current) return;
     return session.connect(container.current, frame.current);
   }, [session, reason]);
+  useEffect(() => {
+    if (reason) return;
+    void findReachableUrl(frameUrl).then((url) => {
+      if (url === frameUrl || session.view.get().mode !== 'connecting') return;
+      // A new `src` would add a step to the browser's history.
+      frame.current?.contentWindow?.location.replace(url);
+    });
+  }, [session, reason, frameUrl]);
   useEffect(() => latest.current.onModeChange?.(mode, reason), [mode, reason]);
   useEffect(() => {
     if (isRendered) latest.current.onRendered?.();

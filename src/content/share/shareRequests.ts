@@ -1,7 +1,17 @@
 import { EngineClient } from '../../engine/client/EngineClient';
 import type { RawResponse } from '../../engine/client/requestCore';
+import { isRecord } from '../../engine/records/coerce';
+import { findReachableUrl } from '../../engine/sandbox/reachableUrl';
 import { collapseWhitespace } from '../sandbox/textHelpers';
 import { getTtlSeconds, type ShareOptions } from './shareRecords';
+
+/** Replaces the origin of the links if this browser cannot open it. */
+async function withReachableOrigin(response: RawResponse): Promise<RawResponse> {
+  const { address } = response.body;
+  if (!isRecord(address) || typeof address.origin !== 'string') return response;
+  const origin = await findReachableUrl(address.origin);
+  return { ...response, body: { ...response.body, address: { ...address, origin } } };
+}
 
 /** The page to publish. `stateKey` is the key under which this device stores its links. */
 export interface SharedPage {
@@ -20,7 +30,7 @@ async function sendRequest(path: string, body?: object): Promise<RawResponse> {
   client ??= new EngineClient();
   const init = body && { method: 'POST', body: JSON.stringify(body) };
   try {
-    return await client.send590(`/api/canvas/${path}`, init);
+    return await withReachableOrigin(await client.send590(`/api/canvas/${path}`, init));
   } catch {
     return { ok: false, status: 0, body: {} };
   }

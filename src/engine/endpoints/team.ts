@@ -3,12 +3,15 @@ import type { RequestCore } from '../client/requestCore';
 import { asCleanText, asList, asRecord, collect, nonEmptyText } from '../records/coerce';
 import { normalizePublishedApps, normalizeTeamMap } from '../records/workspaceTeam';
 import type { PublishedApp, TeamMap } from '../records/workspaceTypes';
+import { findReachableUrl } from '../sandbox/reachableUrl';
 
 export const getTeamMap = (client: RequestCore): Promise<TeamMap> =>
   client.request('/api/team-map', {}, normalizeTeamMap);
 
-export const getPublishedApps = (client: RequestCore): Promise<PublishedApp[]> =>
-  client.request('/api/published-apps', {}, normalizePublishedApps);
+export async function getPublishedApps(client: RequestCore): Promise<PublishedApp[]> {
+  const apps = await client.request('/api/published-apps', {}, normalizePublishedApps);
+  return Promise.all(apps.map(async (app) => ({ ...app, url: await findReachableUrl(app.url) })));
+}
 
 export const exportTeamBackup = (client: RequestCore): Promise<Record<string, unknown>> =>
   client.request(

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { migrationToPackage } from '../../migration/converters/migrationToPackage';
 import { MIGRATION_FORMAT, type MigrationDocument } from './migrationDocument';
-import { readMigrationDocument } from './readDocument';
+import { readMigrationDocument, readThread } from './readDocument';
 
 it('imports an agent with incomplete skills, connections and schedules', () => {
   const agent = {
@@ -14,4 +14,12 @@ it('imports an agent with incomplete skills, connections and schedules', () => {
   const { agents } = migrationToPackage(document as MigrationDocument, new Set()).document.package;
   expect(agents).toMatchObject([{ name: 'Ada', skills: ['skill-1'] }]);
   expect(document?.agents[0]?.connections[0]?.name).toBe('connection-1');
+});
+
+it('reads chats with times in nanoseconds, and leaves out impossible times', () => {
+  const messages = [1.7e18, 1e300].map((at) => ({ role: 'user', text: 'Tea?', at }));
+  const thread = { source_thread_id: 'a', created_at: 1e300, updated_at: 1.7e18, messages };
+  const read = readThread(thread, 'ada');
+  expect(read).toMatchObject({ updated_at: 1.7e12, messages: [{ at: 1.7e12 }, { at: 0 }] });
+  expect(read).not.toHaveProperty('created_at');
 });

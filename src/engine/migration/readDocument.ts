@@ -13,14 +13,14 @@ import {
   type MigrationDocument,
   PLATFORM_LABELS,
 } from './migrationDocument';
+import { toMilliseconds } from './parseExportTime';
 import { mergeRedactionReports, redactMigrationDocument } from './redaction';
 
 const listOf = <Item>(value: unknown): Item[] =>
   (Array.isArray(value) ? value.filter(isRecord) : []) as Item[];
 const textOf = (value: unknown, fallback = ''): string =>
   typeof value === 'string' && value ? value : fallback;
-const timeOf = (value: unknown): number =>
-  typeof value === 'number' && Number.isFinite(value) ? value : 0;
+const timeOf = (value: unknown): number => (typeof value === 'number' ? toMilliseconds(value) : 0);
 
 const roles = ['user', 'assistant', 'system_event'] as const;
 

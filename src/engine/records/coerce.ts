@@ -1,5 +1,6 @@
 import { cleanDisplayName, replaceAttachmentTags } from '../../i18n/botText';
 import { translate } from '../../i18n/translate';
+import { isUsableTime } from '../moment';
 
 /**
  * These functions read values that the engine has sent. Texts for people are cleaned up. Ids,
@@ -77,9 +78,8 @@ export const shortText = (value: unknown, maxLength = 120): string | undefined =
   (typeof value === 'string' && value.trim().slice(0, maxLength)) || undefined;
 
 export function parseTimestamp(value: unknown): number | null {
-  if (isNumber(value)) return value;
-  if (typeof value !== 'string' || value === '') return null;
-  return numberOrNull(Date.parse(value));
+  const at = typeof value === 'string' ? Date.parse(value) : value;
+  return isUsableTime(at) ? at : null;
 }
 
 /** Accepts a number, or a text that contains one. */
@@ -92,8 +92,8 @@ export function parseNumber(value: unknown): number | null {
 export function parseTime(value: unknown): number | null {
   const number = parseNumber(value);
   const at = number ?? (typeof value === 'string' ? Date.parse(value) : Number.NaN);
-  if (!(at > 0)) return null;
-  return number !== null && number < 1e12 ? number * 1000 : at;
+  const ms = number !== null && number < 1e12 ? number * 1000 : at;
+  return ms > 0 && isUsableTime(ms) ? ms : null;
 }
 
 export function httpUrlOrNull(value: unknown): string | null {

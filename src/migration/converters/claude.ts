@@ -24,6 +24,7 @@ import type {
   MigrationDocument,
 } from '../../engine/migration/migrationDocument';
 import { ImportError, openZip } from '../../engine/migration/openZip';
+import { parseExportTime } from '../../engine/migration/parseExportTime';
 import { addMemoryCards, countCards, splitIntoChunks } from '../../engine/migration/passport';
 import { isSecretFileName } from '../../engine/migration/redaction';
 import { collapseText, cutText, slugify } from '../../engine/migration/text';
@@ -37,7 +38,7 @@ const MAIN_AGENT_ID = 'claude-main';
 
 /** Times are ISO texts in this export. */
 const parseTime = (value: unknown): number =>
-  typeof value === 'string' ? Date.parse(value) || 0 : 0;
+  typeof value === 'string' ? parseExportTime(value) : 0;
 
 /** Returns the text of a message, or else the joined text of its parts. */
 export function claudeMessageText({ text, content }: Json): string {

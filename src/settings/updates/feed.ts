@@ -1,3 +1,4 @@
+import { isUsableTime } from '../../engine/moment';
 import { asRecord, collect, oneOf, type RawRecord } from '../../engine/records/coerce';
 import type { Announcement, NewsChannel } from '../../engine/records/updates';
 import { currentLanguage } from '../../i18n/translate';
@@ -29,7 +30,7 @@ export function localizedFeedText(value: unknown, limit?: number): string | null
 
 export function feedTimeMs<Default>(value: unknown, fallback: Default): number | Default {
   const time = typeof value === 'string' ? Date.parse(value) : value;
-  return typeof time === 'number' && Number.isFinite(time) ? time : fallback;
+  return isUsableTime(time) ? time : fallback;
 }
 
 const channelNames: Record<string, NewsChannel> = {

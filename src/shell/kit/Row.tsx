@@ -1,4 +1,5 @@
 import { type ComponentProps, type ElementType, type ReactNode, useId } from 'react';
+import { isUsableTime } from '../../engine/moment';
 import { Spinner } from './Spinner';
 import './Row.css';
 
@@ -124,9 +125,9 @@ interface RowTimeProps {
   className?: string;
 }
 
-/** The time of the last activity. Nothing is shown for 0, which means unknown. */
+/** A time, such as that of the last activity. Nothing is shown if it is unknown or impossible. */
 export function RowTime({ at, format, className }: RowTimeProps) {
-  if (at <= 0) return null;
+  if (at === 0 || !isUsableTime(at)) return null;
   return (
     <time className={className} dateTime={new Date(at).toISOString()}>
       {format(at)}

@@ -1,4 +1,5 @@
 import type { RoutineFields } from '../../../engine/endpoints/routines';
+import { isUsableTime } from '../../../engine/moment';
 import type { Routine } from '../../../engine/records/types';
 import { defaultCron, getWeekdays, type RoutineSchedule } from '../schedule';
 
@@ -79,7 +80,7 @@ export function createRoutineForm(
     everyMinutes: String(Math.min(1440, Math.max(5, minutes))),
     expression: stringOrDefault(schedule.expression, defaultCron),
     timeZone: stringOrDefault(schedule.timeZone, 'Europe/Tallinn'),
-    once: formatLocalDateTime(Number.isFinite(at) ? Number(at) : now + HOUR),
+    once: formatLocalDateTime(isUsableTime(at) ? at : now + HOUR),
     isScheduleTouched: false,
   };
 }

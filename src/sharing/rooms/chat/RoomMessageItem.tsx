@@ -2,6 +2,7 @@ import { Brain } from 'lucide-react';
 import { memo, useRef } from 'react';
 import type { Room, RoomMessage } from '../../../engine/records/roomTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { RowTime } from '../../../shell/kit/Row';
 import { reveal } from '../../../shell/kit/reveal';
 import { useJustChanged } from '../../../shell/kit/useJustChanged';
 import { Screen } from '../../../shell/screens/Screen';
@@ -72,7 +73,7 @@ export const RoomMessageItem = memo(function RoomMessageItem({
         <header>
           <strong>{authorName}</strong>
           {payer && <small>{payer}</small>}
-          <time dateTime={new Date(message.at).toISOString()}>{roomTimeLabel(message.at)}</time>
+          <RowTime at={message.at} format={roomTimeLabel} />
         </header>
         {message.text && <p>{message.text}</p>}
         {message.files.length > 0 && <RoomFiles roomId={room.id} message={message} />}
