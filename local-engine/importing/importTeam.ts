@@ -11,20 +11,14 @@ import type { Workspace } from '../context';
 import { changeBot, publishBot, requireBot } from '../workspaces/bots/bots';
 import { changeNote, MAIN_NOTE_LIMIT, truncateText } from '../workspaces/memory/memory';
 import { createRoutine, type Routine } from '../workspaces/routines/routines';
-import { nextRunAfter } from '../workspaces/routines/schedule';
+import { isUsableSchedule, nextRunAfter } from '../workspaces/routines/schedule';
 import { importAgent } from './importAgent';
 import { findImportedBot, saveImportedAgent } from './importedAgents';
 import { readOrigin } from './kova/moveBots';
 import { writeStartingMemory, writeTopic } from './startingMemory';
 
-/** Whether the engine can calculate the next run of a schedule. */
-function hasNextRun(w: Workspace, schedule: Fields): boolean {
-  try {
-    return Number.isFinite(nextRunAfter(schedule, w.clock.now(), timeZoneOf(w)) ?? Number.NaN);
-  } catch {
-    return false;
-  }
-}
+const hasNextRun = (w: Workspace, schedule: Fields): boolean =>
+  isUsableSchedule(schedule) && nextRunAfter(schedule, w.clock.now(), timeZoneOf(w)) !== null;
 
 function importNotes(w: Workspace, botId: string, notes: Fields): void {
   for (const [path, text] of Object.entries(notes)) {
@@ -53,12 +47,20 @@ export function importTeam(w: Workspace, value: Fields) {
   const sources = readPackageLists(document.openkova_package_v2 ?? {});
   if (document.agents.length === 0) throw new BadInput('agents', 'are missing');
   const routines: Pick<Routine, 'id' | 'name'>[] = [];
+  const lostRoutines = new Set(sources.routines);
   const bots = w.db.transaction(() =>
     document.agents.map((agent, at) => {
       const source = sources.agents[at] ?? {};
       const origin = readOrigin(w, source.moved_from);
       const known = origin && findImportedBot(w, origin);
-      if (known) return { id: known, name: requireBot(w, known).settings.name };
+      const ownRoutines = sources.routines.filter((one) => {
+        const owner = getText(one, 'agent') || getText(one, 'bot') || getText(one, 'botId');
+        return [agent.key, agent.name].includes(owner);
+      });
+      if (known) {
+        for (const one of ownRoutines) lostRoutines.delete(one);
+        return { id: known, name: requireBot(w, known).settings.name };
+      }
       const name = getText(source, 'name') || 'Bot';
       const bot = importAgent(w, { ...agent, name, routines: [] }, 'package');
       if (origin) saveImportedAgent(w, origin, bot.id);
@@ -69,10 +71,10 @@ export function importTeam(w: Workspace, value: Fields) {
       if (Object.keys(notes).length === 0) {
         writeStartingMemory(w, bot.id, agent.passport.cards, 'package');
       }
-      for (const one of sources.routines) {
-        const owner = getText(one, 'agent') || getText(one, 'bot') || getText(one, 'botId');
+      for (const one of ownRoutines) {
         const schedule = asFields(one.schedule);
-        if (![agent.key, agent.name].includes(owner) || !hasNextRun(w, schedule)) continue;
+        if (!hasNextRun(w, schedule)) continue;
+        lostRoutines.delete(one);
         const [name, prompt] = [getText(one, 'name').slice(0, 80), getText(one, 'prompt')];
         const fields = { botId: bot.id, name, prompt: prompt.slice(0, 20_000), schedule };
         routines.push(createRoutine(w, { ...fields, isEnabled: false }));
@@ -85,6 +87,6 @@ export function importTeam(w: Workspace, value: Fields) {
     bots,
     routines: routines.map(({ id, name }) => ({ id, name })),
     offeredSkills: document.agents.flatMap(({ skills }) => skills.map(({ name }) => name)),
-    skipped: [],
+    skipped: [...lostRoutines].map((one) => ({ name: getText(one, 'name') })),
   };
 }

@@ -450,6 +450,30 @@ it('importing a backup of existing bots adds copies with skills and routines swi
   );
 });
 
+it('counts the routines of a team file that cannot run', async () => {
+  const routine = { agent: 'cook', name: 'Tea', prompt: 'Brew tea' };
+  const interval = { type: 'interval', anchorAt: 5 };
+  const team = {
+    format: 'openkova.package/v2',
+    agents: [{ key: 'cook', name: 'Cook' }],
+    routines: [
+      { ...routine, schedule: { ...interval, everyMinutes: 30 } },
+      { ...routine, name: 'Endless', schedule: { ...interval, everyMinutes: 1e-9 } },
+      { ...routine, name: 'Backwards', schedule: { ...interval, everyMinutes: -5 } },
+      { ...routine, name: 'Never', schedule: { type: 'once', at: 9e15 } },
+      { ...routine, name: 'Nobody', agent: 'waiter', schedule: { type: 'daily', time: '09:00' } },
+    ],
+  };
+  const { status, body } = await engine.call('POST', '/api/teams/import?mode=add', team);
+  expect([status, body]).toMatchObject([
+    201,
+    {
+      routines: [{ name: 'Tea' }],
+      skipped: ['Endless', 'Backwards', 'Never', 'Nobody'].map((name) => ({ name })),
+    },
+  ]);
+});
+
 it('saves the links between imported bots in the team memory, only once', async () => {
   const { bots } = (await importDocument(await convertClaudeExport([chat('c7', 'Leeks', garden)])))
     .body;

@@ -61,10 +61,12 @@ export const routines = new Hono<ApiEnv>()
   })
   .patch('/routines/:id', async (c) => {
     const w = c.var.workspace;
-    const { id } = requireRoutine(w, c.req.param('id'));
+    const { id, schedule } = requireRoutine(w, c.req.param('id'));
     const input = await readInput(c);
     const change = readFields(w, input);
     const isEnabled = input.optionalFlag('enabled');
+    // Earlier versions stored schedules without a check. Such a routine could not run.
+    if (isEnabled && !change.schedule) readSchedule(schedule, w.clock.now());
     const routine = changeRoutine(w, id, {
       ...change,
       ...(isEnabled !== undefined && { isEnabled }),

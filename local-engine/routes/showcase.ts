@@ -1,6 +1,7 @@
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import { type Context, Hono } from 'hono';
 import { getCookie, setCookie } from 'hono/cookie';
+import { readForeign } from '../base/database/readForeign';
 import { type Input, queryNumber, readInput } from '../base/http/input';
 import { remoteAddressOf } from '../base/http/remoteAddress';
 import { newToken } from '../base/ids';
@@ -69,7 +70,9 @@ export const publicShowcase = new Hono<ApiEnv>()
     const reader = findReader(c);
     const items = all
       .slice(offset, offset + limit)
-      .map((listing) => describeListing(w, listing, getLanguage(c), reader));
+      .flatMap(
+        (listing) => readForeign(() => describeListing(w, listing, getLanguage(c), reader)) ?? [],
+      );
     return c.json({ ok: true, items, total: all.length });
   })
   .get('/marketplace/listings/:slug', (c) => {

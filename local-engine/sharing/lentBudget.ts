@@ -2,11 +2,12 @@ import type { LanguageModelUsage } from 'ai';
 import { newId } from '../base/ids';
 import type { TurnBudget } from '../bot/turn/budget';
 import type { Turn } from '../bot/turn/turn';
-import { type Engine, type Workspace, workspaceOf } from '../context';
+import type { Engine, Workspace } from '../context';
 import { calculateCost, recordCost, recordUsage } from '../integrations/models/modelUsage';
 import { ANSWER_COST_USD, consumeFreeMessage } from '../integrations/starter/allowance';
 import { starterInstance } from '../integrations/starter/starterInstance';
 import type { ModelSelection } from '../wire';
+import { guardRow } from '../workspaces/threads/guardRow';
 import { requireInvite } from './botInvites';
 import { requireGrant } from './grants';
 import { getInviteUsage } from './inviteBudget';
@@ -138,22 +139,23 @@ export function chargeSharedPool(w: Workspace, loan: Loan): void {
  */
 export function chargeInterruptedRequests(engine: Engine): void {
   const { db } = engine;
-  const interrupted = db.all<{ grantId: string; record: string }>(
-    'SELECT grantId, record FROM lentRequests',
+  const interrupted = db.all<{ id: string; grantId: string; record: string; accountId: string }>(
+    `SELECT lentRequests.*, ownerId AS accountId FROM lentRequests
+      JOIN grants ON grants.id = grantId JOIN botInvites ON botInvites.id = inviteId`,
   );
-  db.transaction(() => {
-    for (const { grantId, record } of interrupted) {
+  for (const row of interrupted) {
+    const { id, grantId, record } = row;
+    const forget = () => {
+      db.run('DELETE FROM lentRequests WHERE id = ?', id);
+    };
+    const charge = (owner: Workspace) => {
       const grant = requireGrant(engine, grantId);
       const invite = requireInvite(engine, grant.inviteId);
-      const owner = workspaceOf(engine, invite.ownerId);
       const { choice, input }: PendingRequest = JSON.parse(record);
-      recordUsage(
-        getUsageOwner({ grant, invite, owner }),
-        choice,
-        {},
-        { input, output: TYPICAL_ANSWER_TOKENS },
-      );
-    }
-    db.run('DELETE FROM lentRequests');
-  });
+      const estimate = { input, output: TYPICAL_ANSWER_TOKENS };
+      recordUsage(getUsageOwner({ grant, invite, owner }), choice, {}, estimate);
+      forget();
+    };
+    guardRow(engine, row, (owner) => db.transaction(() => charge(owner)), forget);
+  }
 }

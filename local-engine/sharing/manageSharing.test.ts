@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Database } from '../base/database/database';
 import { workspaceOf } from '../context';
 import { databasePathIn, restoreSnapshot, takeSnapshot } from '../workspaces/backup/snapshot';
@@ -50,6 +50,22 @@ test('shows the guest that the owner has ended the access', async () => {
   expect(await lending.guest.lease()).not.toHaveProperty('ended_by');
   await lending.tolva.call('POST', `/api/bot-invites/${invite.invite_id}/revoke`, {});
   expect(await lending.guest.lease()).toMatchObject({ ended_by: 'owner' });
+});
+
+test.each([
+  ['spendRules', '{"bots":null,"server":5}'],
+  ['spendRules', '{"bots":{"BOT":null}}'],
+  ['botInvites', 'null'],
+])('a guest still sees all bots if the owner has damaged %s: %s', async (table, record) => {
+  await lending.lend();
+  const { guest, botId, tolva } = lending;
+  const names = async () => (await guest.bots()).map(({ name }) => name);
+  const before = await names();
+  await tolva.call('PUT', '/api/usage/caps', { stops: 'everything', server: {}, bots: {} });
+  const log = vi.spyOn(console, 'error').mockReturnValue();
+  tolva.engine.db.run(`UPDATE ${table} SET record = ?`, record.replace('BOT', botId));
+  expect(await names()).toEqual(before);
+  log.mockRestore();
 });
 
 test('the owner can switch guests to another model or model account', async () => {

@@ -1,20 +1,31 @@
 import { repeat } from '../base/repeat';
+import type { Turn } from '../bot/turn/turn';
 import type { Engine } from '../context';
+import { guardRow } from '../workspaces/threads/guardRow';
 import { findLoan, requireActiveLoan } from './loan';
 import { createLoanStop } from './loanErrors';
 import { SharingError } from './sharingErrors';
 
 const CHECK_INTERVAL = 1000;
 
-export function stopEndedLoans({ turns }: Pick<Engine, 'turns'>): void {
-  for (const turn of turns.list()) {
-    const loan = findLoan(turn.w, turn.botId);
-    try {
-      if (loan) requireActiveLoan(loan);
-    } catch (error) {
-      if (!(error instanceof SharingError)) throw error;
-      turn.failNow(createLoanStop(turn.w, error));
-    }
+function stopIfEnded(turn: Turn): void {
+  const loan = findLoan(turn.w, turn.botId);
+  try {
+    if (loan) requireActiveLoan(loan);
+  } catch (error) {
+    if (!(error instanceof SharingError)) throw error;
+    turn.failNow(createLoanStop(turn.w, error));
+  }
+}
+
+export function stopEndedLoans(engine: Engine): void {
+  for (const turn of engine.turns.list()) {
+    guardRow(
+      engine,
+      turn.w,
+      () => stopIfEnded(turn),
+      () => turn.stop(),
+    );
   }
 }
 

@@ -6,6 +6,7 @@ import { type Engine, type Workspace, workspaceOf } from '../context';
 import { ACCESS_REQUEST_TEXT, listAccessRequests } from '../sharing/accessRequests';
 import { notifyOwner } from '../sharing/ownerRequest';
 import { publishBot, requireBot } from '../workspaces/bots/bots';
+import { guardRow } from '../workspaces/threads/guardRow';
 import { IS_ANSWER, publishInbox } from '../workspaces/threads/inboxRows';
 import { postBotMessage } from '../workspaces/threads/postBotMessage';
 import { closeRequest, listOpenAccessRequests } from '../workspaces/threads/userRequests';
@@ -144,15 +145,13 @@ export function announceOldRequests(engine: Engine): void {
     ) asked JOIN bots ON bots.id = asked.botId WHERE asked.id NOT IN (SELECT id FROM requests)`,
   );
   const deleteOldRows = `DELETE FROM inbox WHERE botId = ? AND ${IS_ANSWER} AND messageId IN (
-    SELECT id FROM messages WHERE record ->> '$.text' LIKE '%(tolva://access)%')`;
-  engine.db.transaction(() => {
-    for (const { ownerId, isForBot, ...request } of unannounced) {
-      engine.db.run(deleteOldRows, request.botId);
-      notifyOwner(
-        workspaceOf(engine, ownerId),
-        request,
-        isForBot ? BOT_REQUEST_TEXT : ACCESS_REQUEST_TEXT,
-      );
-    }
-  });
+    SELECT id FROM messages WHERE accountId = ? AND record ->> '$.text' LIKE '%(tolva://access)%')`;
+  for (const { ownerId, isForBot, ...request } of unannounced) {
+    const announce = (owner: Workspace) => {
+      owner.db.run(deleteOldRows, request.botId, ownerId);
+      notifyOwner(owner, request, isForBot ? BOT_REQUEST_TEXT : ACCESS_REQUEST_TEXT);
+    };
+    const row = { accountId: ownerId };
+    guardRow(engine, row, (owner) => owner.db.transaction(() => announce(owner)));
+  }
 }

@@ -1,4 +1,5 @@
 import { slugify } from '../../src/engine/migration/text';
+import { readForeign } from '../base/database/readForeign';
 import { notFound } from '../base/http/apiError';
 import { newId } from '../base/ids';
 import { translate } from '../base/texts/language';
@@ -98,6 +99,11 @@ function isVisible(engine: Engine, { ownerId, botId, texts }: Listing): boolean 
   return isBotAvailable && !isBlocked(engine, ownerId);
 }
 
+function findIfVisible(engine: Engine, row: ListingRow): Listing | undefined {
+  const listing = parseListing(row);
+  return isVisible(engine, listing) ? listing : undefined;
+}
+
 function findVisible(engine: Engine, column: 'id' | 'slug', value: string): Listing | undefined {
   engine.db.attempt(() => updateBuiltInListings(engine));
   const listing = findListingRow(engine, column, value);
@@ -154,7 +160,7 @@ export function searchListings(engine: Engine, query: string): Listing[] {
     'SELECT * FROM listings ORDER BY ownerId = ? DESC, createdAt DESC, rowid',
     SHOWCASE_ACCOUNT,
   );
-  const open = rows.map(parseListing).filter((listing) => isVisible(engine, listing));
+  const open = rows.flatMap((row) => readForeign(() => findIfVisible(engine, row)) ?? []);
   const matchCounts = new Map(
     open.map((one) => [one, countMatchingWords(query, getSearchText(one))]),
   );

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { TestModel } from '../integrations/models/testModel';
 import { Guest } from '../sharing/testSharing';
 import { TestEngine } from '../testEngine';
@@ -238,6 +238,24 @@ test('a bot published in the showcase is lent for a limited time after its owner
   expect((await ada.call('POST', decline)).status).toBe(200);
   await ada.call('POST', '/api/marketplace/listings', shown);
   expect((await list()).map(({ slug }) => slug)).toContain(found[0]?.slug);
+});
+
+test('Explore leaves out a listed bot that cannot be read, and shows the others', async () => {
+  const ada = new Guest(tolva, 'ada@example.test');
+  const all = await list();
+  const [first, second] = await ada.bots();
+  for (const { id } of [first, second] as { id: string }[]) {
+    const entry = { source_bot_id: id, title: 'Garden Helper', tagline: 'Knows every plant' };
+    await ada.call('POST', '/api/marketplace/listings', entry);
+  }
+  const { db } = tolva.engine;
+  db.run("UPDATE bots SET record = 'null' WHERE id = ?", String(first?.id));
+  db.run("UPDATE listings SET record = '{}' WHERE botId = ?", String(second?.id));
+  const log = vi.spyOn(console, 'error').mockReturnValue();
+  expect(await list()).toEqual(all);
+  log.mockRestore();
+  const archived = { id: first?.id, threadId: first?.threadId, name: 'Bot', hidden: true };
+  expect((await ada.bots())[0]).toMatchObject(archived);
 });
 
 test('an old access request is added to the inbox of the owner only once', async () => {

@@ -1,6 +1,6 @@
 import { ApiError } from '../../base/http/apiError';
 import { repeat } from '../../base/repeat';
-import { type Engine, type Workspace, workspaceOf } from '../../context';
+import type { Engine, Workspace } from '../../context';
 import {
   changeMutationState,
   findMutation,
@@ -12,7 +12,8 @@ import { sendMutation, uncertainOutcome } from '../../integrations/connectors/se
 import { findServiceAccess, type ServiceAccess } from '../../integrations/connectors/serviceAccess';
 import { publishBot } from '../../workspaces/bots/bots';
 import { logDecision } from '../../workspaces/threads/decisionLog';
-import { changeMessage } from '../../workspaces/threads/messages';
+import { guardRow } from '../../workspaces/threads/guardRow';
+import { changeMessage, findMessage } from '../../workspaces/threads/messages';
 import { closeRequest, findRequest } from '../../workspaces/threads/userRequests';
 import { finishRun } from '../routineRuns/routineScheduler';
 import { settleRequest } from './decide';
@@ -95,6 +96,14 @@ async function sendApproved(w: Workspace, mutation: Mutation, access: ServiceAcc
 interface OpenRow {
   id: string;
   accountId: string;
+  threadId: string;
+}
+
+/** Closes a request whose record or card cannot be read. */
+function closeDamaged(w: Workspace, { id, threadId }: OpenRow, state: MutationState): void {
+  w.db.run('UPDATE mutations SET state = ? WHERE id = ?', state, id);
+  const request = findRequest(w, threadId, id);
+  if (request) closeRequest(w, request);
 }
 
 /**
@@ -103,16 +112,23 @@ interface OpenRow {
  */
 export function watchMutations(engine: Engine): NodeJS.Timeout {
   const unfinished = engine.db.all<OpenRow>(
-    "SELECT id, accountId FROM mutations WHERE state IN ('approved', 'in_flight')",
+    "SELECT id, accountId, threadId FROM mutations WHERE state IN ('approved', 'in_flight')",
   );
-  for (const { id, accountId } of unfinished) {
-    const w = workspaceOf(engine, accountId);
-    const endUncertain = () => {
+  for (const row of unfinished) {
+    const { id } = row;
+    const { state, outcome } = uncertainOutcome();
+    const endUncertain = (w: Workspace) => {
       const mutation = findMutation(w, id);
-      const { state, outcome } = uncertainOutcome();
       if (changeMutationState(w, id, mutation.state, state)) resumeBot(w, mutation, state, outcome);
     };
-    void engine.db.retryUntilStored(() => engine.db.transaction(endUncertain));
+    void engine.db.retryUntilStored(() =>
+      guardRow(
+        engine,
+        row,
+        (w) => w.db.transaction(() => endUncertain(w)),
+        (w) => closeDamaged(w, row, state),
+      ),
+    );
   }
   return repeat(CHECK_INTERVAL, () => expirePending(engine));
 }
@@ -122,24 +138,33 @@ export function watchMutations(engine: Engine): NodeJS.Timeout {
  * outcome in its next turn.
  */
 function expirePending(engine: Engine): void {
-  const expired = engine.db.all<OpenRow & { threadId: string }>(
+  const expired = engine.db.all<OpenRow>(
     `SELECT id, accountId, threadId FROM mutations
       WHERE state = 'pending_approval' AND expiresAt <= ?`,
     engine.clock.now(),
   );
-  for (const { id, accountId, threadId } of expired) {
-    const w = workspaceOf(engine, accountId);
-    engine.db.transaction(() => {
+  for (const row of expired) {
+    const { id, threadId } = row;
+    const expire = (w: Workspace) => {
       changeMutationState(w, id, 'pending_approval', 'expired');
       const request = findRequest(w, threadId, id);
       if (!request) return;
+      const { botId, messageId } = request;
       const outcome = 'Nobody confirmed this in time, so nothing was sent.';
       const mutation = { intentId: id, state: 'expired', outcome };
-      changeMessage(w, threadId, request.messageId, () => ({ mutation }));
+      if (findMessage(w, threadId, messageId)) {
+        changeMessage(w, threadId, messageId, () => ({ mutation }));
+      }
       closeRequest(w, request);
       finishRun(w, threadId, { state: 'broken', text: outcome });
-      publishBot(w, request.botId, threadId);
+      publishBot(w, botId, threadId);
       w.db.afterCommit(() => w.turns.cancelWait(threadId));
-    });
+    };
+    guardRow(
+      engine,
+      row,
+      (w) => w.db.transaction(() => expire(w)),
+      (w) => closeDamaged(w, row, 'expired'),
+    );
   }
 }

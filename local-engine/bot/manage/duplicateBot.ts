@@ -3,7 +3,7 @@ import { translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
 import { findGrantOfBot } from '../../sharing/grants';
 import { type Bot, createBot, requireBot } from '../../workspaces/bots/bots';
-import { createRoutine, listRoutines } from '../../workspaces/routines/routines';
+import { copyRoutine, listRoutines } from '../../workspaces/routines/routines';
 
 /** Tables with a row for each thing that the bot knows or can do, and the columns to copy. */
 const copiedTables = [
@@ -41,7 +41,7 @@ export function duplicateBot(w: Workspace, id: string): { bot: Bot; isPaused: bo
     }
     const routines = listRoutines(w).filter(({ botId }) => botId === id);
     for (const routine of routines) {
-      createRoutine(w, { ...routine, botId: bot.id, isEnabled: false });
+      copyRoutine(w, { ...routine, botId: bot.id, isEnabled: false });
     }
     return { bot, isPaused: routines.length > 0 };
   });

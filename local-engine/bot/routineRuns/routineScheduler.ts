@@ -1,8 +1,9 @@
 import { jsonFieldSql } from '../../base/database/jsonFieldSql';
 import { newId } from '../../base/ids';
 import { repeat } from '../../base/repeat';
+import { isTimeZone } from '../../base/texts/timeZone';
 import type { TextLine } from '../../base/texts/translatableText';
-import { type Engine, type Workspace, workspaceOf } from '../../context';
+import type { Engine, Workspace } from '../../context';
 import { usesPracticeScript } from '../../integrations/models/providers';
 import { findBlockingCap } from '../../integrations/models/spendCaps';
 import { TurnAborted } from '../../integrations/models/turnErrors';
@@ -15,6 +16,7 @@ import {
   findRunOfThread,
   holdRoutine,
   parseRun,
+  pauseRoutine,
   type Routine,
   type Run,
   type RunRow,
@@ -24,8 +26,9 @@ import {
   scheduleNextRun,
 } from '../../workspaces/routines/routines';
 import { isWaitingForModel } from '../../workspaces/routines/runWaitingForModel';
-import { nextRunAfter } from '../../workspaces/routines/schedule';
+import { isUsableSchedule, nextRunAfter } from '../../workspaces/routines/schedule';
 import { parseAttachments } from '../../workspaces/threads/attachments';
+import { guardRow } from '../../workspaces/threads/guardRow';
 import { addMessage, requireMessage } from '../../workspaces/threads/messages';
 import { readBranch } from '../../workspaces/threads/threadContext';
 import { createThread } from '../../workspaces/threads/threads';
@@ -162,7 +165,10 @@ function findLatestSlot({ schedule, timeZone, nextRunAt }: Routine, now: number)
 }
 
 function handleDueRoutine(w: Workspace, routine: Routine): void {
-  const { id, botId, name, schedule } = routine;
+  const { id, botId, name, schedule, timeZone } = routine;
+  if (!isUsableSchedule(schedule) || !isTimeZone(timeZone)) {
+    throw new Error(`The schedule of routine ${id} is damaged.`);
+  }
   const model = resolveModel({ w, botId }, requireBot(w, botId).settings.modelSelection);
   const costsNothing = model.loan !== undefined || usesPracticeScript(w, model.choice);
   const cap = costsNothing ? undefined : findBlockingCap(w, botId, true);
@@ -187,19 +193,24 @@ function handleDueRoutine(w: Workspace, routine: Routine): void {
 }
 
 function runDueRoutines(engine: Engine): void {
-  const due = engine.db.all<{ id: string; accountId: string }>(
-    'SELECT id, accountId FROM routines WHERE isEnabled = 1 AND nextRunAt <= ?',
+  const due = engine.db.all<{ id: string; accountId: string; name: string }>(
+    'SELECT id, accountId, name FROM routines WHERE isEnabled = 1 AND nextRunAt <= ?',
     engine.clock.now(),
   );
-  for (const { id, accountId } of due) {
-    const w = workspaceOf(engine, accountId);
-    engine.db.transaction(() => {
+  for (const { id, accountId, name } of due) {
+    const startOrSkip = (w: Workspace) => {
       const routine = requireRoutine(w, id);
       if (!isBlocked(engine, accountId)) handleDueRoutine(w, routine);
       // A revoked account skips its missed runs. A routine that is planned for a single time
       // stays due, and its user sees it after being invited again.
       else if (routine.schedule.type !== 'once') scheduleNextRun(w, id);
-    });
+    };
+    guardRow(
+      engine,
+      { accountId, automation: { id, name } },
+      (w) => engine.db.transaction(() => startOrSkip(w)),
+      (w) => pauseRoutine(w, id),
+    );
   }
 }
 
@@ -214,12 +225,17 @@ export function closeInterruptedRuns(engine: Engine, error: string, accountId?: 
     accountId ?? null,
   );
   for (const row of interrupted) {
-    const run = parseRun(row);
-    // This run was resumed and is already working again.
-    if (run.threadId && engine.turns.get(run.threadId)) continue;
-    const finishedAt = engine.clock.now();
-    const failed = { ...run, status: 'failed', error, finishedAt } as const;
-    void engine.db.retryUntilStored(() => saveRun(workspaceOf(engine, row.accountId), failed));
+    const close = (w: Workspace) => {
+      const run = parseRun(row);
+      // This run was resumed and is already working again.
+      if (run.threadId && w.turns.get(run.threadId)) return;
+      saveRun(w, { ...run, status: 'failed', error, finishedAt: w.clock.now() });
+    };
+    const markFailed = () => {
+      const sql = "UPDATE runs SET record = json_set(record, '$.status', 'failed') WHERE id = ?";
+      engine.db.run(sql, row.id);
+    };
+    void engine.db.retryUntilStored(() => guardRow(engine, row, close, markFailed));
   }
 }
 

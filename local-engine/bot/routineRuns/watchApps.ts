@@ -1,14 +1,20 @@
+import { asTemporaryError } from '../../base/database/databaseErrors';
+import { readRecord } from '../../base/database/readRecord';
 import { ApiError } from '../../base/http/apiError';
+import { getText } from '../../base/http/input';
 import { repeat } from '../../base/repeat';
-import { type Engine, type Workspace, workspaceOf } from '../../context';
+import type { Engine, Workspace } from '../../context';
 import { isBlocked } from '../../people/accountInvites';
 import { isArchived } from '../../workspaces/bots/bots';
 import {
   type AppTrigger,
-  listEnabledTriggers,
+  parseTrigger,
+  pauseTrigger,
   saveTriggerProblem,
   saveTriggerState,
+  type TriggerRow,
 } from '../../workspaces/routines/appTriggers';
+import { guardRow } from '../../workspaces/threads/guardRow';
 import { getEventName, pollApp } from './appEvents';
 import { startTriggeredRun } from './triggeredRuns';
 
@@ -34,23 +40,34 @@ async function pollTrigger(
   await startTriggeredRun(w, trigger, { name: getEventName(w, trigger), text }, claim);
 }
 
+async function pollOrSkip(w: Workspace, row: TriggerRow): Promise<void> {
+  const { id, botId, known } = row;
+  if (isBlocked(w, w.accountId)) {
+    // The next poll after the pause only records the current state, so events during the pause
+    // start nothing.
+    if (known !== null) saveTriggerState(w, id, known, undefined);
+    return;
+  }
+  if (isArchived(w, botId)) return;
+  try {
+    await pollTrigger(w, parseTrigger(row), known);
+  } catch (error) {
+    if (w.shutdownSignal.aborted) return;
+    if (error instanceof ApiError) saveTriggerProblem(w, id, error.message);
+    // The next poll finds the same events again.
+    else if (asTemporaryError(error)) console.error(error);
+    else throw error;
+  }
+}
+
 export async function pollTriggers(engine: Engine): Promise<void> {
-  for (const { trigger, accountId, known } of listEnabledTriggers(engine)) {
-    const w = workspaceOf(engine, accountId);
-    if (isBlocked(engine, accountId)) {
-      // The next poll after the pause only records the current state, so events during the pause
-      // start nothing.
-      if (known !== null) saveTriggerState(w, trigger.id, known, undefined);
-      continue;
-    }
-    if (isArchived(w, trigger.botId)) continue;
-    try {
-      await pollTrigger(w, trigger, known);
-    } catch (error) {
-      if (engine.shutdownSignal.aborted) return;
-      if (error instanceof ApiError) saveTriggerProblem(w, trigger.id, error.message);
-      else console.error(error);
-    }
+  const rows = engine.db.all<TriggerRow>('SELECT * FROM appTriggers WHERE isEnabled = 1');
+  for (const row of rows) {
+    const { id, accountId, record } = row;
+    const automation = { id, name: getText(readRecord(record), 'name') };
+    const pause = (w: Workspace) => pauseTrigger(w, id);
+    await guardRow(engine, { accountId, automation }, (w) => pollOrSkip(w, row), pause);
+    if (engine.shutdownSignal.aborted) return;
   }
 }
 

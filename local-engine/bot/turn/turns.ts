@@ -3,6 +3,7 @@ import type { Frame, MessageRecord } from '../../wire';
 import { publishBot } from '../../workspaces/bots/bots';
 import { isWorkingForOther } from '../../workspaces/bots/delegatedJobs';
 import { canResumeAfterRestart } from '../../workspaces/routines/runWaitingForModel';
+import { guardRow } from '../../workspaces/threads/guardRow';
 import { addAnswerToInbox } from '../../workspaces/threads/inboxRows';
 import { addMessage } from '../../workspaces/threads/messages';
 import { enqueue } from '../../workspaces/threads/queue';
@@ -207,6 +208,10 @@ export class Turns {
     const forTheUser = interrupted.filter(
       ({ accountId, threadId }) => !isWorkingForOther(workspaceOf(engine, accountId), threadId),
     );
+    const markBroken = (turnId: string) => {
+      const sql = "UPDATE turns SET state = 'broken', partialText = NULL, call = NULL WHERE id = ?";
+      db.run(sql, turnId);
+    };
     const closeInterrupted = (row: InterruptedTurn) => {
       const { id: turnId, accountId, botId, threadId, itemId, partialText, call, requestId } = row;
       const w = workspaceOf(engine, accountId, row.guestId);
@@ -231,15 +236,15 @@ export class Turns {
           });
           if (forTheUser.includes(row)) addAnswerToInbox(w, botId, threadId, id);
         }
-        db.run(
-          "UPDATE turns SET state = 'broken', partialText = NULL, call = NULL WHERE id = ?",
-          turnId,
-        );
+        markBroken(turnId);
         if (isDelayed) this.start(w, botId, threadId, makeResumeHandler(w, threadId));
         publishBot(w, botId, threadId);
       });
     };
-    for (const row of interrupted) void db.retryUntilStored(() => closeInterrupted(row));
+    for (const row of interrupted) {
+      const [close, giveUp] = [() => closeInterrupted(row), () => markBroken(row.id)];
+      void db.retryUntilStored(() => guardRow(engine, row, close, giveUp));
+    }
   }
 
   /** Starts the queued messages of a workspace. */
@@ -248,8 +253,10 @@ export class Turns {
       "SELECT DISTINCT threadId FROM queue WHERE accountId = ? AND state = 'waiting'",
       w.accountId,
     );
-    for (const { threadId } of waiting)
-      void w.db.retryUntilStored(() => this.startNext(w, threadId));
+    for (const { threadId } of waiting) {
+      const startNext = () => this.startNext(w, threadId);
+      void w.db.retryUntilStored(() => guardRow(w, w, startNext));
+    }
   }
 
   /** Returns the events for a page that connects without a known cursor. */

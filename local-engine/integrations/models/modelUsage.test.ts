@@ -5,7 +5,7 @@ import { workspaceOf } from '../../context';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
 import { listBots } from '../../workspaces/bots/bots';
-import { recordUsage, SHOWCASE_GRANT_ID } from './modelUsage';
+import { readUsageSince, recordUsage, SHOWCASE_GRANT_ID } from './modelUsage';
 import { costOf, readPrice } from './prices';
 import { TestModel } from './testModel';
 
@@ -106,6 +106,22 @@ test('the usage report counts turns, tokens and known costs per day', async () =
   const yesterday = day(w.clock.now() - 24 * 3600_000);
   expect((await read('bot', yesterday)).total).toMatchObject({ turns: 4 });
   expect((await tolva.call('GET', '/api/usage?from=now&to=then')).status).toBe(400);
+});
+
+test.each([
+  ['a negative cost', { inputTokens: 1000, outputTokens: 100, raw: { cost: -50 } }, 0.004],
+  ['a negative token count', { inputTokens: -1e9, outputTokens: 100 }, 0.0015],
+])('%s that a provider reports cannot lower the recorded usage', (_, usage, cost) => {
+  const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  w.clock.advance(1000);
+  const now = w.clock.now();
+  const spender = { id: 'reported', w, botId: 'reported', threadId: '' };
+  recordUsage(
+    spender,
+    { instanceId: paid, model: 'gpt-5.4' },
+    usage as Partial<LanguageModelUsage>,
+  );
+  expect(readUsageSince(w, now, 'reported').usd).toBeCloseTo(cost, 6);
 });
 
 test('the usage report groups all showcase demos in one row, also after their bots are deleted', async () => {

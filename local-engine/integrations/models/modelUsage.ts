@@ -1,4 +1,5 @@
 import type { LanguageModelUsage } from 'ai';
+import { jsonFieldSql } from '../../base/database/jsonFieldSql';
 import { translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
 import type { ModelSelection } from '../../wire';
@@ -46,7 +47,9 @@ export function recordUsage(
   const tokens = readTokenUsage(usage) ?? { input: 0, output: 0, ...estimate, cachedInput: 0 };
   const { input, cachedInput, output } = tokens;
   const { isBilled, cost: listed } = calculateCost(source.w, choice, tokens);
-  const charged = typeof usage.raw?.cost === 'number' ? usage.raw.cost : listed;
+  // A negative cost would raise the spending cap.
+  const reported = usage.raw?.cost;
+  const charged = Number.isFinite(reported) && Number(reported) >= 0 ? Number(reported) : listed;
   const cost = isBilled && input + output > 0 ? charged : null;
   const { instanceId, model } = choice;
   insertUsage(source, { instanceId, model, input, output, cachedInput, cost, isBilled });
@@ -184,7 +187,7 @@ function createBotLabels(w: Workspace) {
   names.set(SHOWCASE_GRANT_ID, translate(w, 'Explore bots'));
   // A bot that another person has brought into a room of this account belongs to that person's
   // workspace.
-  const sql = "SELECT record ->> '$.name' AS name FROM bots WHERE id = ?";
+  const sql = `SELECT ${jsonFieldSql('record', '$.name')} AS name FROM bots WHERE id = ?`;
   const nameElsewhere = (id: string) => w.db.first<{ name: string }>(sql, id)?.name;
   return ({ spenderId: id }: UsageGroup) =>
     names.get(id) ?? nameElsewhere(id) ?? translate(w, 'A deleted bot');

@@ -1,4 +1,6 @@
 import type { UsageCap } from '../../../src/engine/records/providerTypes';
+import { readRecord } from '../../base/database/readRecord';
+import { asFields } from '../../base/http/input';
 import { startOfDay, startOfMonth } from '../../base/texts/startOfDay';
 import { workspaceTimeZoneOf } from '../../base/texts/timeZone';
 import type { Workspace } from '../../context';
@@ -22,12 +24,26 @@ export interface SpendRules {
 
 const WARN_PERCENT = 80;
 
+/** Stored limits can come from an edited backup, and guests of the account read them too. */
+function readLimits(stored: unknown): SpendLimits {
+  const limits = asFields(stored);
+  const isLimit = (field: CapField) => Number.isFinite(limits[field]) && Number(limits[field]) > 0;
+  return Object.fromEntries(CAP_FIELDS.filter(isLimit).map((field) => [field, limits[field]]));
+}
+
 export function readSpendRules(w: Workspace): SpendRules {
   const row = w.db.first<{ record: string }>(
     'SELECT record FROM spendRules WHERE accountId = ?',
     w.accountId,
   );
-  return { stops: 'unattended', server: {}, bots: {}, ...(row && JSON.parse(row.record)) };
+  const { stops, server, bots } = row ? readRecord(row.record) : {};
+  return {
+    stops: STOP_RULES.find((rule) => rule === stops) ?? 'unattended',
+    server: readLimits(server),
+    bots: Object.fromEntries(
+      Object.entries(asFields(bots)).map(([id, limits]) => [id, readLimits(limits)]),
+    ),
+  };
 }
 
 export function saveSpendRules(w: Workspace, rules: SpendRules): void {

@@ -1,4 +1,7 @@
+import { readForeign } from '../../base/database/readForeign';
+import { readRecord } from '../../base/database/readRecord';
 import { notFound } from '../../base/http/apiError';
+import { isRecord } from '../../base/http/input';
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
 import type { ModelSelection } from '../../wire';
@@ -70,7 +73,20 @@ interface BotRow {
 
 const MAX_RECENT_THREADS = 40;
 
-const readBot = ({ record, ...row }: BotRow): Bot => ({ ...row, settings: JSON.parse(record) });
+const practiceModel: ModelSelection = { instanceId: 'practice', model: 'practice-1' };
+
+/**
+ * A bot whose record is damaged is in the archive, so that it does nothing and other people do not
+ * find it. Its owner still has its conversations.
+ */
+function readBot({ record, ...row }: BotRow): Bot {
+  const stored = readRecord(record);
+  const settings = {
+    ...(typeof stored.name === 'string' ? stored : { name: 'Bot', hidden: true }),
+    ...(!isRecord(stored.modelSelection) && { modelSelection: practiceModel }),
+  };
+  return { ...row, settings: settings as BotSettings };
+}
 
 export function findBot(w: Workspace, id: string): Bot | undefined {
   const row = w.db.first<BotRow>(
@@ -161,7 +177,7 @@ function describeBot(
     mcpServers: null,
     ...settings,
     ...describeRole(settings),
-    ...w.callbacks.describeSharedBot(w, bot.id),
+    ...readForeign(() => w.callbacks.describeSharedBot(w, bot.id)),
     id: bot.id,
     threadId: bot.threadId,
     busy: turn !== undefined,

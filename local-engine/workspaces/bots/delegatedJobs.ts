@@ -1,3 +1,4 @@
+import { jsonFieldSql } from '../../base/database/jsonFieldSql';
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
 
@@ -51,9 +52,9 @@ export const listJobNodes = (w: Workspace, rootThreadId: string, since: number):
 /** Whether the bot works in this thread for another bot that waits for the result. */
 export const isWorkingForOther = (w: Workspace, threadId: string): boolean =>
   w.db.first(
-    `SELECT 1 FROM jobs WHERE accountId = ? AND record ->> '$.threadId' = ?
-      AND record ->> '$.parentId' IS NOT NULL
-      AND record ->> '$.status' IN ('running', 'needs_input')`,
+    `SELECT 1 FROM jobs WHERE accountId = ? AND ${jsonFieldSql('record', '$.threadId')} = ?
+      AND ${jsonFieldSql('record', '$.parentId')} IS NOT NULL
+      AND ${jsonFieldSql('record', '$.status')} IN ('running', 'needs_input')`,
     w.accountId,
     threadId,
   ) !== undefined;

@@ -1,7 +1,8 @@
 import { MAIN_NOTE } from '../../../src/engine/memoryPaths';
 import { normalizeForSearch } from '../../../src/i18n/includesText';
 import { localDateTimeOf } from '../../base/texts/timeZone';
-import { type Engine, workspaceOf } from '../../context';
+import type { Engine, Workspace } from '../../context';
+import { guardRow } from '../threads/guardRow';
 import { changeNote, findNote, MAIN_NOTE_LIMIT } from './memory';
 import { addDate, addLine, extractFacts, hasLine } from './noteLines';
 
@@ -44,6 +45,35 @@ function addTopic(line: string, path: string): string {
   return isNamed ? text : `${topic.charAt(0).toUpperCase()}${topic.slice(1)}: ${text}`;
 }
 
+function mergeNote(w: Workspace, topic: TopicNote): void {
+  const { botId, path, text, modifiedAt } = topic;
+  const changes = w.db.all<Change>(
+    `SELECT at, actor, before, after FROM noteChanges WHERE botId = ? AND path = ? ORDER BY seq`,
+    ...[botId, path],
+  );
+  if (!isListOfFacts(topic, changes)) return;
+  const dayOf = (line: string): string => {
+    const added = changes.findLast(
+      ({ before, after }) => linesOf(after).includes(line) && !linesOf(before).includes(line),
+    );
+    return localDateTimeOf(w, added?.at ?? modifiedAt)[0];
+  };
+  const main = linesOf(text).reduce(
+    (note, line) => {
+      const fact = addTopic(line, path);
+      return hasLine(note, fact) ? note : addLine(note, addDate(fact, dayOf(line)));
+    },
+    findNote(w, botId, MAIN_NOTE)?.text ?? '',
+  );
+  // Conversations contain the main note only up to this limit. Facts beyond it would be harder
+  // to find there than in a note of their own.
+  if (Buffer.byteLength(main) > MAIN_NOTE_LIMIT.maxBytes) return;
+  w.db.transaction(() => {
+    changeNote(w, botId, { path: MAIN_NOTE, text: main, actor: 'bot' });
+    changeNote(w, botId, { path, text: null, actor: 'bot' });
+  });
+}
+
 /**
  * Moves short facts from separate notes into the main note, each with its date. Long notes and
  * notes that the user has edited stay as they are.
@@ -54,33 +84,5 @@ export function mergeFactNotes(engine: Engine): void {
       WHERE path LIKE 'memory/%' AND path NOT LIKE 'memory/log/%' AND length(text) <= 2000
       ORDER BY modifiedAt`,
   );
-  for (const topic of topics) {
-    const { botId, path, text, modifiedAt } = topic;
-    const changes = engine.db.all<Change>(
-      `SELECT at, actor, before, after FROM noteChanges WHERE botId = ? AND path = ? ORDER BY seq`,
-      ...[botId, path],
-    );
-    if (!isListOfFacts(topic, changes)) continue;
-    const w = workspaceOf(engine, topic.accountId);
-    const dayOf = (line: string): string => {
-      const added = changes.findLast(
-        ({ before, after }) => linesOf(after).includes(line) && !linesOf(before).includes(line),
-      );
-      return localDateTimeOf(w, added?.at ?? modifiedAt)[0];
-    };
-    const main = linesOf(text).reduce(
-      (note, line) => {
-        const fact = addTopic(line, path);
-        return hasLine(note, fact) ? note : addLine(note, addDate(fact, dayOf(line)));
-      },
-      findNote(w, botId, MAIN_NOTE)?.text ?? '',
-    );
-    // Conversations contain the main note only up to this limit. Facts beyond it would be harder
-    // to find there than in a note of their own.
-    if (Buffer.byteLength(main) > MAIN_NOTE_LIMIT.maxBytes) continue;
-    w.db.transaction(() => {
-      changeNote(w, botId, { path: MAIN_NOTE, text: main, actor: 'bot' });
-      changeNote(w, botId, { path, text: null, actor: 'bot' });
-    });
-  }
+  for (const topic of topics) guardRow(engine, topic, (w) => mergeNote(w, topic));
 }

@@ -1,7 +1,7 @@
 import type { AppTrigger, AppTriggerInput } from '../../../src/engine/endpoints/automations';
 import { notFound } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
-import type { Engine, Workspace } from '../../context';
+import type { Workspace } from '../../context';
 
 export type { AppTrigger } from '../../../src/engine/endpoints/automations';
 
@@ -14,7 +14,7 @@ export interface PollResult {
   problem: string;
 }
 
-interface TriggerRow {
+export interface TriggerRow {
   id: string;
   accountId: string;
   botId: string;
@@ -24,7 +24,7 @@ interface TriggerRow {
   known: string | null;
 }
 
-const parseTrigger = ({ id, botId, isEnabled, record }: TriggerRow): AppTrigger => ({
+export const parseTrigger = ({ id, botId, isEnabled, record }: TriggerRow): AppTrigger => ({
   ...JSON.parse(record),
   id,
   botId,
@@ -85,11 +85,13 @@ export function saveTriggerProblem(w: Workspace, id: string, problem: string): v
   w.db.run(sql, problem, id, w.accountId);
 }
 
-/** Returns the enabled triggers of all accounts with the state of their last poll. */
-export const listEnabledTriggers = (engine: Engine) =>
-  engine.db
-    .all<TriggerRow>('SELECT * FROM appTriggers WHERE isEnabled = 1')
-    .map((row) => ({ trigger: parseTrigger(row), accountId: row.accountId, known: row.known }));
+/** Disables a trigger without reading its record. */
+export const pauseTrigger = ({ db, accountId }: Workspace, id: string): number =>
+  db.run(
+    'UPDATE appTriggers SET isEnabled = 0, known = NULL WHERE id = ? AND accountId = ?',
+    id,
+    accountId,
+  );
 
 /**
  * Stores the state after a poll. Returns false if the trigger was disabled or its state has

@@ -1,12 +1,14 @@
+import { isUsableTime } from '../../../src/engine/moment';
+import { readRecord } from '../../base/database/readRecord';
 import { notFound } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
 import { translate } from '../../base/texts/language';
-import { timeZoneOf } from '../../base/texts/timeZone';
+import { isTimeZone, timeZoneOf } from '../../base/texts/timeZone';
 import { formatLine, type TextLine } from '../../base/texts/translatableText';
 import type { Workspace } from '../../context';
 import { isArchived } from '../bots/bots';
 import { reportRun } from './reportRun';
-import { nextRunAfter, readSchedule, type Schedule } from './schedule';
+import { isUsableSchedule, nextRunAfter, readSchedule, type Schedule } from './schedule';
 
 export interface Routine {
   id: string;
@@ -52,8 +54,9 @@ interface RoutineRow extends Omit<Routine, 'isEnabled' | 'schedule' | 'timeZone'
 const parseRoutine = (w: Workspace, row: RoutineRow): Routine => ({
   ...row,
   isEnabled: row.isEnabled === 1,
-  schedule: JSON.parse(row.schedule),
+  schedule: readRecord(row.schedule),
   timeZone: row.timeZone ?? timeZoneOf(w),
+  nextRunAt: isUsableTime(row.nextRunAt) ? row.nextRunAt : null,
 });
 
 export const describeRoutine = ({
@@ -61,8 +64,15 @@ export const describeRoutine = ({
   accountId: _,
   timeZone: __,
   heldFor,
+  schedule,
   ...routine
-}: Routine) => ({ ...routine, enabled: isEnabled, ...(heldFor && { heldFor }) });
+}: Routine) => ({
+  ...routine,
+  // Clients format the fields of a schedule without checking them.
+  schedule: isUsableSchedule(schedule) ? schedule : { type: schedule.type },
+  enabled: isEnabled,
+  ...(heldFor && { heldFor }),
+});
 
 export const listRoutines = (w: Workspace): Routine[] =>
   w.db
@@ -79,12 +89,31 @@ export function requireRoutine(w: Workspace, id: string): Routine {
   return parseRoutine(w, row);
 }
 
+export function createRoutine(w: Workspace, fields: RoutineFields): Routine {
+  return insertRoutine(w, { ...fields, schedule: readSchedule(fields.schedule, w.clock.now()) });
+}
+
+export function changeRoutine(w: Workspace, id: string, change: Partial<RoutineFields>): Routine {
+  const schedule = change.schedule && readSchedule(change.schedule, w.clock.now());
+  return updateRoutine(w, id, { ...change, ...(schedule && { schedule }) });
+}
+
+/** A stored routine can have a schedule that breaks the rules. It comes back paused then. */
+const pauseIfUnusable = <Stored extends Partial<RoutineFields>>(stored: Stored): Stored =>
+  stored.schedule && !isUsableSchedule(stored.schedule) ? { ...stored, isEnabled: false } : stored;
+
 /**
- * Creates a routine. To restore a deleted one, pass its old id: it then has its earlier runs
- * again.
+ * Creates a routine from a stored one. To restore a deleted one, pass its old id: it then has its
+ * earlier runs again.
  */
-export function createRoutine(w: Workspace, fields: RoutineFields, id = newId()): Routine {
-  const schedule = readSchedule(fields.schedule, w.clock.now());
+export const copyRoutine = (w: Workspace, stored: RoutineFields, id = newId()): Routine =>
+  insertRoutine(w, pauseIfUnusable(stored), id);
+
+/** Gives a routine the values back that it had before a change. */
+export const revertRoutine = (w: Workspace, id: string, earlier: Partial<RoutineFields>): Routine =>
+  updateRoutine(w, id, pauseIfUnusable(earlier));
+
+function insertRoutine(w: Workspace, fields: RoutineFields, id = newId()): Routine {
   w.db.run(
     `INSERT INTO routines
       (id, accountId, botId, name, prompt, isEnabled, schedule, timeZone, updatedAt)
@@ -95,17 +124,16 @@ export function createRoutine(w: Workspace, fields: RoutineFields, id = newId())
     fields.name,
     fields.prompt,
     Number(fields.isEnabled),
-    JSON.stringify(schedule),
+    JSON.stringify(fields.schedule),
     timeZoneOf(w),
     w.clock.now(),
   );
   return scheduleNextRun(w, id);
 }
 
-export function changeRoutine(w: Workspace, id: string, change: Partial<RoutineFields>): Routine {
+function updateRoutine(w: Workspace, id: string, change: Partial<RoutineFields>): Routine {
   const known = requireRoutine(w, id);
-  const schedule = change.schedule && readSchedule(change.schedule, w.clock.now());
-  const fields = { ...known, ...change, ...(schedule && { schedule }) };
+  const fields = { ...known, ...change };
   w.db.run(
     `UPDATE routines SET botId = ?, name = ?, prompt = ?, isEnabled = ?, schedule = ?,
       timeZone = ?, updatedAt = ? WHERE id = ?`,
@@ -114,13 +142,19 @@ export function changeRoutine(w: Workspace, id: string, change: Partial<RoutineF
     fields.prompt,
     Number(fields.isEnabled),
     JSON.stringify(fields.schedule),
-    change.schedule ? timeZoneOf(w) : known.timeZone,
+    change.schedule || !isTimeZone(known.timeZone) ? timeZoneOf(w) : known.timeZone,
     w.clock.now(),
     id,
   );
   // Renaming a routine must not skip a run that is due right now.
   const isRescheduled = change.schedule || fields.isEnabled !== known.isEnabled;
   return isRescheduled ? scheduleNextRun(w, id) : publishRoutine(w, id);
+}
+
+/** Pauses a routine without reading its schedule. */
+export function pauseRoutine(w: Workspace, id: string): Routine {
+  w.db.run('UPDATE routines SET isEnabled = 0 WHERE id = ?', id);
+  return setNextRun(w, id, null);
 }
 
 /** Sets the time of the next run, counted from now. Routines of archived bots do not run. */

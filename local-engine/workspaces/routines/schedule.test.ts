@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { nextRunAfter } from './schedule';
+import { nextRunAfter, readSchedule } from './schedule';
 
 const at = (text: string) => Date.parse(text);
 const cron = (expression: string, timeZone: string) => ({ type: 'cron', expression, timeZone });
@@ -117,7 +117,32 @@ test('returns no next run for a schedule that never occurs', () => {
     daily('25:00'),
     { type: 'weekly', time: '09:00', weekdays: [] },
     { type: 'limit_reset' },
+    every(1e-9),
+    every(0),
+    every(-5),
+    { type: 'once', at: 9e15 },
+    cron('0 9 * * *', 'Nowhere/Nope'),
   ]) {
     expect(nextRunAfter(schedule, start, 'UTC')).toBeNull();
   }
+  expect(nextRunAfter(daily('09:00'), start, 'Nowhere/Nope')).toBeNull();
+});
+
+test.each<[string, object]>([
+  ['schedule.type', { type: 'limit_reset' }],
+  ['schedule.type', []],
+  ['schedule.everyMinutes', every(4.9)],
+  ['schedule.everyMinutes', every(1441)],
+  ['schedule.anchorAt', { ...every(5), anchorAt: null }],
+  ['weekdays', { ...every(5), weekdays: [1] }],
+  ['schedule.at', { type: 'once', at: 9e15 }],
+  ['time', daily('25:00')],
+  ['expression', cron('0 9 * *', 'UTC')],
+  ['timeZone', cron('0 9 * * *', 'Nowhere/Nope')],
+])('names the field %s of the wrong schedule %j', (field, schedule) => {
+  expect(() => readSchedule(schedule, 0)).toThrow(expect.objectContaining({ field }));
+});
+
+test('an interval cannot begin in the future', () => {
+  expect(readSchedule({ ...every(5), anchorAt: 9 }, 7)).toEqual({ ...every(5), anchorAt: 7 });
 });

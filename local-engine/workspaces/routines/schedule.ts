@@ -13,6 +13,8 @@ const SEARCH_RANGE = 8 * 366 * DAY;
 
 export type Schedule = Record<string, unknown>;
 
+/** In minutes. */
+const [MIN_INTERVAL, MAX_INTERVAL] = [5, 1440];
 const KINDS = ['once', 'daily', 'weekly', 'interval', 'cron'] as const;
 const TIME_OF_DAY = /^([01]?\d|2[0-3]):([0-5]\d)$/;
 
@@ -37,7 +39,7 @@ export function readSchedule(value: unknown, now: number): Schedule {
       }
       break;
     case 'interval': {
-      input.number('everyMinutes', 5, 1440);
+      input.number('everyMinutes', MIN_INTERVAL, MAX_INTERVAL);
       // If the client's clock is fast, an anchor in the future would start the first run at once.
       schedule.anchorAt = Math.min(input.number('anchorAt'), now);
       const part = ['window', 'endsAt', 'weekdays'].find((field) => input.has(field));
@@ -56,6 +58,16 @@ export function readSchedule(value: unknown, now: number): Schedule {
     }
   }
   return schedule;
+}
+
+/** Whether a stored schedule follows the rules. Earlier versions stored some without a check. */
+export function isUsableSchedule(schedule: Schedule): boolean {
+  try {
+    readSchedule(schedule, 0);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 export const range = (from: number, to: number): number[] =>
@@ -127,8 +139,14 @@ function findNextTimeOfDay(schedule: Schedule, timeZone: string, after: number):
  * Cron schedules name their own time zone, or use UTC.
  */
 export function nextRunAfter(schedule: Schedule, after: number, timeZone: string): number | null {
-  const next = findNextRun(schedule, after, timeZone);
-  return isUsableTime(next) && next > after ? next : null;
+  try {
+    const next = findNextRun(schedule, after, timeZone);
+    return isUsableTime(next) && next > after ? next : null;
+  } catch (error) {
+    // This is how JavaScript reports a time zone that does not exist.
+    if (error instanceof RangeError) return null;
+    throw error;
+  }
 }
 
 function findNextRun(schedule: Schedule, after: number, timeZone: string): number | null {
@@ -140,6 +158,8 @@ function findNextRun(schedule: Schedule, after: number, timeZone: string): numbe
       return findNextTimeOfDay(schedule, timeZone, after);
     case 'interval': {
       const every = Number(schedule.everyMinutes) * MINUTE;
+      // Very short intervals would make the search for a missed run endless.
+      if (!(every >= MIN_INTERVAL * MINUTE)) return null;
       const anchor = Number(schedule.anchorAt);
       return anchor + (Math.floor((after - anchor) / every) + 1) * every;
     }

@@ -1,6 +1,7 @@
 import type { ServerLimitValues } from '../../../src/engine/records/providerTypes';
 import { SERVER_LIMIT_DEFAULTS } from '../../../src/engine/records/serverLimitDefaults';
 import type { Database } from '../../base/database/database';
+import { readRecord } from '../../base/database/readRecord';
 import { ApiError } from '../../base/http/apiError';
 import type { Workspace } from '../../context';
 import { findRoom } from '../rooms';
@@ -17,7 +18,7 @@ export const loadLimits = (db: Database): Map<string, Partial<Limits>> =>
   new Map(
     db
       .all<LimitsRow>('SELECT accountId, record FROM limits')
-      .map(({ accountId, record }) => [accountId, JSON.parse(record)]),
+      .map(({ accountId, record }) => [accountId, readRecord(record)]),
   );
 
 /** A room has the limits of its owner. */
@@ -33,7 +34,7 @@ export const getLimits = (w: Workspace): Limits => ({
 export function readStoredLimits(w: Workspace): Partial<Limits> {
   const sql = 'SELECT record FROM limits WHERE accountId = ?';
   const row = w.db.first<{ record: string }>(sql, w.accountId);
-  return row ? JSON.parse(row.record) : {};
+  return row ? readRecord(row.record) : {};
 }
 
 export function saveLimits(w: Workspace, change: Partial<Limits>): void {

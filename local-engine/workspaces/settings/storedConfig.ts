@@ -1,3 +1,4 @@
+import { readRecord } from '../../base/database/readRecord';
 import { asFields } from '../../base/http/input';
 import type { Workspace, WorkspaceData } from '../../context';
 
@@ -19,7 +20,7 @@ export const configDefaults: Record<string, ConfigGroup> = {
 
 export const readStoredConfig = (w: WorkspaceData): StoredConfig => {
   const sql = 'SELECT config FROM accounts WHERE id = ?';
-  return JSON.parse(w.db.first<{ config: string }>(sql, w.accountId)?.config ?? '{}');
+  return readRecord(w.db.first<{ config: string }>(sql, w.accountId)?.config ?? '{}');
 };
 
 export const getConfigGroup = (groups: StoredConfig, name: string): ConfigGroup => {

@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 import type { Value } from '../../base/database/database';
 import { removeWhenFree } from '../../base/removeWhenFree';
 import type { Engine, Workspace } from '../../context';
+import { guardRow } from '../threads/guardRow';
 import { getArchiveFolder, writeArchiveIndex } from './archiveIndex';
 import { getBrowsersFolder } from './browserCaches';
 
@@ -140,11 +141,12 @@ export function reconcileSetAsideItems(engine: Engine): void {
   const known = new Set(all.map(({ id }) => id));
   const isInUse = (id: string) => engine.db.first('SELECT 1 FROM files WHERE id = ?', id);
   const trash = getTrashFolder(engine);
-  for (const item of all) {
+  const finishMove = (item: SetAsideItem) => {
     const path = join(trash, item.id);
-    if (item.kind === 'copy' || existsSync(path) || isInUse(item.id)) continue;
+    if (item.kind === 'copy' || existsSync(path) || isInUse(item.id)) return;
     moveIfExists(getOriginalPath(engine, item), path);
-  }
+  };
+  for (const item of all) guardRow(engine, item, () => finishMove(item));
   for (const name of listNames(trash)) {
     // If an older copy of the database was restored, it may still use files that are in the trash
     // now. They are moved back.
@@ -165,7 +167,7 @@ export function reconcileSetAsideItems(engine: Engine): void {
   drop(trash);
   for (const accountId of listNames(getArchiveFolder(engine, ''))) {
     drop(getArchiveFolder(engine, accountId));
-    writeArchiveIndex(engine, accountId);
+    guardRow(engine, { accountId }, () => writeArchiveIndex(engine, accountId));
   }
   engine.db.run("UPDATE storageJobs SET state = 'failed' WHERE state = 'running'");
 }

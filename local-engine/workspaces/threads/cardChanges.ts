@@ -7,12 +7,14 @@ import { createProposedBot, type ProposedBot } from '../bots/proposedBot';
 import { decideProposal } from '../memory/teamMemory';
 import {
   changeRoutine,
+  copyRoutine,
   createRoutine,
   deleteRoutine,
   listRoutines,
   type Routine,
   type RoutineFields,
   requireRoutine,
+  revertRoutine,
 } from '../routines/routines';
 import { removeWebhook, restoreWebhook } from '../routines/webhooks';
 import { applyThreadRequest, revertThreadRequest, type ThreadRequest } from './threadRequest';
@@ -93,13 +95,13 @@ export function declineCardChange(w: Workspace, card: CardRecord): void {
   if (card.teamMemoryRequest && card.requestId) decideProposal(w, card.requestId, 'deleted');
 }
 
-function revertRoutine(w: Workspace, { routineId, earlier, removed }: RoutineRequest): string {
+function undoRoutineChange(w: Workspace, { routineId, earlier, removed }: RoutineRequest): string {
   if (removed) {
-    createRoutine(w, removed, routineId);
+    copyRoutine(w, removed, routineId);
     return 'It has been restored.';
   }
   if (routineId && earlier) {
-    changeRoutine(w, routineId, earlier);
+    revertRoutine(w, routineId, earlier);
     return 'It is back to how it was.';
   }
   if (routineId) deleteRoutine(w, routineId);
@@ -111,7 +113,7 @@ export function revertCardChange(w: Workspace, card: CardRecord): TranslatableTe
   const [routine, webhook, thread] = [routineOf(card), webhookOf(card), threadOf(card)];
   const newBotId = newBotOf(card)?.botId;
   if (thread) return revertThreadRequest(w, thread);
-  if (routine) return { text: revertRoutine(w, routine) };
+  if (routine) return { text: undoRoutineChange(w, routine) };
   if (webhook) {
     restoreWebhook(w, webhook.id);
     return { text: 'It has been restored.' };

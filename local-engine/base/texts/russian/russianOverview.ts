@@ -5,6 +5,10 @@ export const russianOverview: Record<string, string> = {
     '**{name}**: запуск не удался ({bot}, {time}). {reason}\n\nЗапустить ещё раз можно в разделе «Автоматизации».',
   '**{name}** did not run ({bot}, {time}), because Tolva was not running then.\n\nYou can start it now under “Automations”.':
     '**{name}**: запуск пропущен ({bot}, {time}), потому что Tolva тогда не работал.\n\nЗапустить сейчас можно в разделе «Автоматизации».',
+  '**{name}** could not be started, so it is now paused under “Automations”.':
+    '**{name}**: запустить не удалось, поэтому теперь это на паузе в разделе «Автоматизации».',
+  'Some of your data cannot be read, so I left it out.':
+    'Часть ваших данных не читается, поэтому она пропущена.',
   'Runs skipped since then: {count}.': 'Пропущено запусков с тех пор: {count}.',
   'Tolva was restarted during this run.': 'Tolva перезапустили во время этого запуска.',
   'The backup was made during this run.': 'Копию сохранили во время этого запуска.',
