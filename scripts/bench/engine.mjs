@@ -14,12 +14,12 @@ const findFreePort = () =>
     });
   });
 
-/** Starts an engine with its own port and data folder. */
-export async function startEngine() {
+/** Starts an engine with its own port and data folder. `settings` are environment variables. */
+export async function startEngine(settings = {}) {
   const port = await findFreePort();
   const data = mkdtempSync(join(tmpdir(), 'tolva-bench-'));
   const child = spawn(process.execPath, [join(root, 'dist', 'engine', 'main.js')], {
-    env: { ...process.env, PORT: String(port), TOLVA_DATA: data, TOLVA_TEST: '1' },
+    env: { ...process.env, PORT: String(port), TOLVA_DATA: data, TOLVA_TEST: '1', ...settings },
     stdio: ['ignore', 'ignore', 'inherit'],
   });
   const url = `http://127.0.0.1:${port}`;

@@ -1,12 +1,13 @@
-// Measures the performance of the client in the browser. Most limits apply to ratios: each value
-// is compared with a simple reference from the same run. `--built` measures the existing build in
-// `dist`.
+// Measures the performance of the client in the browser, and how long people wait while others send
+// large inputs. Most limits apply to ratios: each value is compared with a simple reference from the
+// same run. `--built` measures the existing build in `dist`.
 import { chromium } from '@playwright/test';
 import { ensureChromium } from '../browser.mjs';
 import { buildAll } from '../build/release.mjs';
 import { installLibraries } from '../setup.mjs';
 import { measureBotBrowser } from './botBrowser.mjs';
 import { startEngine } from './engine.mjs';
+import { measureEntrances } from './entrances.mjs';
 import { measureFirstScreen } from './firstScreen.mjs';
 import { measureHostileAnswers } from './hostileAnswers.mjs';
 import { measureSearch } from './search.mjs';
@@ -62,6 +63,7 @@ try {
     measureHostileAnswers,
     measureSearch,
     measureBotBrowser,
+    measureEntrances,
   ];
   for (const measure of measures) {
     rows.push(...(await measure(browser, engine)));

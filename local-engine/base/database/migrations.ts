@@ -938,4 +938,9 @@ export const migrations = [
     SELECT roomId, person FROM roomRemovals JOIN roomInvites ON id = lastInvite;
   INSERT OR IGNORE INTO visits SELECT inviteId, guestId FROM grants;
   `,
+  `
+  -- Finds the latest runs of each routine without reading the others.
+  DROP INDEX runsOfRoutine;
+  CREATE INDEX runsOfRoutine ON runs (accountId, routineId, scheduledFor);
+  `,
 ];

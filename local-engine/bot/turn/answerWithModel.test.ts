@@ -228,10 +228,17 @@ test.each<[Reply, RegExp]>([
   if (reply.text) expect((await tolva.messages()).at(-2)?.text).toBe(reply.text);
 });
 
-test('aborts a response that is larger than any answer', async () => {
-  const reply = { calls: [{ name: 'bash', arguments: 'all of it '.repeat(1_200_000) }] };
+test.each<[Reply, RegExp]>([
+  [
+    { calls: [{ name: 'bash', arguments: 'all of it '.repeat(1_200_000) }] },
+    /sent more at once than an answer can hold/,
+  ],
+  [{ thought: 'all of it '.repeat(110_000), text: 'Done.' }, /kept writing without end/],
+])('aborts a response that is larger than any answer', async (reply, reason) => {
   model.replies = [reply, { text: 'Here I am.' }];
-  expect((await tolva.ask('Anything')).text).toMatch(/sent more at once than an answer can hold/);
+  const failed = await tolva.ask('Anything');
+  expect(failed.text).toMatch(reason);
+  expect(failed.reasoning).toBeUndefined();
   expect((await tolva.ask('And now?')).text).toBe('Here I am.');
 });
 

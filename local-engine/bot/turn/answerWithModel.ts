@@ -1,5 +1,6 @@
 import { APICallError, generateText, type LanguageModel, streamText } from 'ai';
 import { asFields } from '../../base/http/input';
+import { shareThread } from '../../base/shareThread';
 import { translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
 import { saveKeyState } from '../../integrations/models/keyChecks';
@@ -69,6 +70,8 @@ export async function answerWithModel(turn: Turn, cause: TurnCause = {}): Promis
         turn.storeDraft();
         turn.draft.addNotice(formatFallbackNotice(turn.w, reason, option.label));
       }
+      // What follows, up to the request, takes much longer than storing a message.
+      await shareThread();
       const tools = await Toolbox.open(turn, server.contextWindow);
       const selected = { ...option, ...server, workspace: w };
       const isLast = selection === choices.at(-1);

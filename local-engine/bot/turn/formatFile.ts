@@ -64,7 +64,7 @@ async function formatNatively(
   if (!seesPictures) return null;
   const path = w.files.pathOf(file.id);
   if (rasterImage.test(file.mime)) {
-    const picture = await prepareImage(path, file);
+    const picture = await prepareImage(path, file, w.accountId);
     return picture && { type: 'image', ...picture };
   }
   if (!isPdf(file) || !opensPdfs || file.bytes > maxPdfBytes[protocol]) return null;

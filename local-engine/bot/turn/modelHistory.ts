@@ -51,6 +51,23 @@ const continuePattern = /continue from where you stopped|с того места,
 /** The largest share of the context window for a single message, its files or a tool result. */
 const MAX_SHARE = { message: 1 / 2, files: 1 / 3, result: 1 / 8 };
 
+interface TimeFormats {
+  day: Intl.DateTimeFormat;
+  time: Intl.DateTimeFormat;
+}
+
+/** By time zone. Creating a format takes longer than all that it does for one request. */
+const timeFormats = new Map<string, TimeFormats>();
+
+function getTimeFormats(timeZone: string): TimeFormats {
+  const formats = timeFormats.get(timeZone) ?? {
+    day: new Intl.DateTimeFormat('en-GB', { timeZone, dateStyle: 'full' }),
+    time: new Intl.DateTimeFormat('en-GB', { timeZone, timeStyle: 'short' }),
+  };
+  timeFormats.set(timeZone, formats);
+  return formats;
+}
+
 /**
  * Converts the messages of a branch for a model. The result for a message never changes later,
  * because providers only cache a request up to the first difference.
@@ -67,8 +84,7 @@ class HistoryBuilder {
   /** All steps that belong to one response of a model. They are sent together. */
   private readonly answers = new Map<string, MessageRecord[]>();
   private readonly botId: string;
-  private readonly day: Intl.DateTimeFormat;
-  private readonly time: Intl.DateTimeFormat;
+  private readonly formats: TimeFormats;
   private lastTime = { at: 0, day: '' };
   private lastStopped: { text: string; afterId: string } | null = null;
 
@@ -79,9 +95,7 @@ class HistoryBuilder {
     private readonly reader: HistoryReader,
   ) {
     this.botId = reader.botId ?? requireThread(w, threadId).botId;
-    const timeZone = timeZoneOf(w);
-    this.day = new Intl.DateTimeFormat('en-GB', { timeZone, dateStyle: 'full' });
-    this.time = new Intl.DateTimeFormat('en-GB', { timeZone, timeStyle: 'short' });
+    this.formats = getTimeFormats(timeZoneOf(w));
     this.done = findApprovedCalls(branch).done;
     this.stopped = new Map(
       listStoppedAnswers(w, threadId, branch)
@@ -132,10 +146,10 @@ class HistoryBuilder {
    */
   private formatTime({ at }: MessageRecord, pause: number): string {
     if (!isUsableTime(at) || at - this.lastTime.at < pause) return '';
-    const day = this.day.format(at);
+    const day = this.formats.day.format(at);
     const isNew = day !== this.lastTime.day;
     this.lastTime = { at, day };
-    return `[It is ${isNew ? `${day}, ` : ''}${this.time.format(at)}]\n`;
+    return `[It is ${isNew ? `${day}, ` : ''}${this.formats.time.format(at)}]\n`;
   }
 
   private async formatUserMessage(message: MessageRecord): Promise<ModelMessage[]> {

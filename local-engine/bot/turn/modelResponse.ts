@@ -23,8 +23,17 @@ interface ToolCallPart {
  */
 const makeCallId = (): string => newId().replaceAll('-', '').slice(0, 9);
 
-/** In characters, far more than any model writes in one response. */
-const MAX_LENGTH = 2_000_000;
+/**
+ * In characters, more than any model writes in one response. Storing a message of this length, and
+ * adding it to the search index, already takes a tenth of a second.
+ */
+const MAX_LENGTH = 1_000_000;
+
+/** Returns what the model has written in a part of its response. */
+function getWrittenText(part: TextStreamPart<ToolSet>): string {
+  if (part.type === 'tool-input-delta') return part.delta;
+  return part.type === 'text-delta' || part.type === 'reasoning-delta' ? part.text : '';
+}
 
 /**
  * The response of a model to one request. It keeps the parts that have arrived, even if the
@@ -60,11 +69,13 @@ export class ModelResponse {
     for await (const part of stream) {
       this.turn.signal.throwIfAborted();
       if (part.type === 'error') throw part.error;
-      this.reasoning.collect(part);
-      this.handlePart(part);
-      if (this.rawText.length > MAX_LENGTH) {
+      const written = getWrittenText(part);
+      if (this.rawText.length + written.length > MAX_LENGTH) {
         throw new ModelError('The model kept writing without end, so I stopped it.');
       }
+      this.rawText += written;
+      this.reasoning.collect(part);
+      this.handlePart(part);
     }
     this.reasoning.attachTo(this.calls, this.choice);
     this.requireComplete();
@@ -75,15 +86,11 @@ export class ModelResponse {
     if (part.type === 'text-delta') {
       turn.draft.write(part.text);
       this.text += part.text;
-      this.rawText += part.text;
     } else if (part.type === 'reasoning-start' && part.id === UNMARKED_REASONING) {
       turn.draft.convertToThought(this.text.length);
       this.text = '';
     } else if (part.type === 'reasoning-start') turn.draft.startThought();
-    else if (part.type === 'reasoning-delta') {
-      turn.draft.think(part.text);
-      this.rawText += part.text;
-    } else if (part.type === 'tool-input-delta') this.rawText += part.delta;
+    else if (part.type === 'reasoning-delta') turn.draft.think(part.text);
     else if (part.type === 'tool-call') this.addCall(part);
     else if (part.type === 'finish-step') {
       this.usage = part.usage;

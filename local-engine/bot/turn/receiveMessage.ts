@@ -87,11 +87,12 @@ function findAnsweredQuestion(
   text: string,
 ): UserRequest | undefined {
   const { leafId, botId } = requireThread(w, threadId);
-  const isNewRequest = findKeywords(text).length > 0 || isHelpRequest(text);
-  if (isNewRequest && usesPracticeBot({ w, botId, threadId })) return undefined;
-  return listOpenRequests(w, threadId).find(
+  const question = listOpenRequests(w, threadId).find(
     ({ kind, messageId }) => kind === 'question' && messageId === leafId,
   );
+  if (!question) return undefined;
+  const isNewRequest = findKeywords(text).length > 0 || isHelpRequest(text);
+  return isNewRequest && usesPracticeBot({ w, botId, threadId }) ? undefined : question;
 }
 
 function answerQuestion(w: Workspace, question: UserRequest, text: string): TurnHandler {

@@ -23,6 +23,9 @@ const programs = {
 
 const commands = ['google-chrome', 'google-chrome-stable', 'chromium', 'chromium-browser'];
 
+/** The last result. Each turn of a bot asks many times, and a search tries dozens of paths. */
+let found = { searchPath: '', program: '' };
+
 /**
  * Returns the path of an installed Chrome or Chromium, or null. `TOLVA_CHROMIUM` overrides the
  * search.
@@ -30,11 +33,15 @@ const commands = ['google-chrome', 'google-chrome-stable', 'chromium', 'chromium
 export function findChromium() {
   const named = process.env.TOLVA_CHROMIUM;
   if (named) return existsSync(named) ? named : null;
-  const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean);
+  const searchPath = process.env.PATH ?? '';
+  if (found.searchPath === searchPath && existsSync(found.program)) return found.program;
+  const folders = searchPath.split(delimiter).filter(Boolean);
   const paths =
     programs[process.platform] ??
     commands.flatMap((name) => folders.map((folder) => join(folder, name)));
-  return paths.find((path) => existsSync(path)) ?? null;
+  const program = paths.find((path) => existsSync(path)) ?? null;
+  found = { searchPath, program: program ?? '' };
+  return program;
 }
 
 /**

@@ -1,4 +1,5 @@
 import { rm } from 'node:fs/promises';
+import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import type { BrowserContext, Download, Page } from 'playwright-core';
 import { ApiError } from '../../base/http/apiError';
@@ -32,6 +33,8 @@ export const ARTIFACTS_FOLDER = 'artifacts';
 
 const MAX_TABS = 30;
 
+const requireLibrary = createRequire(import.meta.url);
+
 async function launch({ folder, locale, size }: BrowserOptions, proxy: string) {
   const executablePath = findChromium();
   if (!executablePath) throw new ApiError(404, 'no_browser', 'There is no browser here.');
@@ -39,8 +42,8 @@ async function launch({ folder, locale, size }: BrowserOptions, proxy: string) {
   const artifactsDir = join(folder, ARTIFACTS_FOLDER);
   // A crashed browser may still hold a file. It must not keep the next one from starting.
   await rm(artifactsDir, { recursive: true, force: true, maxRetries: 3 }).catch(console.error);
-  // Loaded on demand, because it is large.
-  const { chromium } = await import('playwright-core');
+  // Loaded on demand, because it is large. `import()` would block the engine half as long again.
+  const { chromium }: typeof import('playwright-core') = requireLibrary('playwright-core');
   return chromium.launchPersistentContext(folder, {
     executablePath,
     headless: true,

@@ -1,6 +1,9 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { promisify } from 'node:util';
+import { gzip } from 'node:zlib';
 import sharp from 'sharp';
 import { afterAll, expect, test } from 'vitest';
 import type { StoredFile } from './files';
@@ -12,7 +15,7 @@ afterAll(() => rmSync(folder, { recursive: true }));
 function show(name: string, mime: string, content: Buffer) {
   const path = join(folder, name);
   writeFileSync(path, content);
-  return prepareImage(path, { mime, bytes: content.length } as StoredFile);
+  return prepareImage(path, { mime, bytes: content.length } as StoredFile, 'ada');
 }
 const noise = { type: 'gaussian', mean: 128, sigma: 60 } as const;
 const paint = (width: number, height: number) =>
@@ -41,4 +44,20 @@ test('keeps small and unreadable images, converts a very wide one and rejects HE
 test('never renders an SVG drawing, even if it is declared as PNG', async () => {
   const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="5000" height="5000"></svg>';
   expect(await show('drawing.png', 'image/png', Buffer.from(drawing))).toBeNull();
+});
+
+test('many large pictures do not delay the compression of responses', async () => {
+  const create = { width: 6000, height: 6000, channels: 3, background: 'red' } as const;
+  const content = await sharp({ create }).png({ compressionLevel: 1 }).toBuffer();
+  const pictures = Array.from({ length: 6 }, (_, index) =>
+    show(`large${index}.png`, 'image/png', content),
+  );
+  await wait(100);
+  const compressed = promisify(gzip)('A response').then(() => 'response');
+  const first = await Promise.race([
+    compressed,
+    ...pictures.map((one) => one.then(() => 'picture')),
+  ]);
+  expect(first).toBe('response');
+  await Promise.all(pictures);
 });

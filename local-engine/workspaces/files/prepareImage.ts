@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises';
+import { FairQueue } from '../../base/fairQueue';
 import type { StoredFile } from './files';
 
 export interface PreparedImage {
@@ -26,9 +27,16 @@ const MAX_CACHED = 16;
  */
 const cache = new Map<string, Promise<PreparedImage | null>>();
 
+/**
+ * Node scales images on the same few threads that read files and compress responses. A message
+ * with many photos must not occupy all of them.
+ */
+const conversions = new FairQueue();
+
 async function convertImage(
   path: string,
   { bytes, mime }: StoredFile,
+  accountId: string,
 ): Promise<PreparedImage | null> {
   const original = async () =>
     supportedTypes.test(mime) && bytes <= MAX_IMAGE_BYTES
@@ -43,7 +51,7 @@ async function convertImage(
     if (format === 'svg') return null;
     const unchanged = Math.max(width, height) <= MAX_SIDE && (await original());
     if (unchanged) return unchanged;
-    const image = await source
+    const scaled = source
       // Applies the rotation that phones store in the file.
       .rotate()
       .resize({
@@ -53,8 +61,8 @@ async function convertImage(
         withoutEnlargement: true,
       })
       .flatten({ background: '#fff' })
-      .jpeg({ quality: 82 })
-      .toBuffer();
+      .jpeg({ quality: 82 });
+    const image = await conversions.run(accountId, () => scaled.toBuffer());
     return { image, mediaType: 'image/jpeg' };
   } catch {
     // Sends the original file if it cannot be converted here. The model may still be able to read
@@ -68,10 +76,14 @@ async function convertImage(
  * enough, else a smaller JPEG. The same file always gives the same result. Returns null if there
  * is no image to show.
  */
-export function prepareImage(path: string, file: StoredFile): Promise<PreparedImage | null> {
+export function prepareImage(
+  path: string,
+  file: StoredFile,
+  accountId: string,
+): Promise<PreparedImage | null> {
   const cached = cache.get(path);
   if (cached) return cached;
-  const copy = convertImage(path, file);
+  const copy = convertImage(path, file, accountId);
   cache.set(path, copy);
   // The failure may have been a lack of memory, so it is not cached.
   copy.then((prepared) => prepared ?? cache.delete(path));

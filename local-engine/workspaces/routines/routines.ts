@@ -217,23 +217,38 @@ export const parseRun = ({ id, routineId, threadId, record }: RunRow): Run => ({
   threadId: threadId ?? undefined,
 });
 
+const MAX_RUNS_PER_ROUTINE = 20;
+const MAX_LISTED_RUNS = 1000;
+
 /**
  * Returns the latest runs of each routine, so that a frequent routine does not push out the runs
- * of others. The last run of each is included however old it is.
+ * of others. The last run of each is included however old it is. Older runs are not even read: a
+ * routine has 100,000 of them after a year.
  */
-export const listRuns = (w: Workspace, since: number): Run[] =>
-  w.db
-    .all<RunRow>(
-      `SELECT runs.* FROM runs JOIN (
-          SELECT id AS listed, scheduledFor AS slot, ROW_NUMBER()
-            OVER (PARTITION BY routineId ORDER BY scheduledFor DESC, rowid DESC) AS place
-            FROM runs WHERE accountId = ?) ON id = listed
-        WHERE place = 1 OR (place <= 20 AND slot >= ?)
-        ORDER BY slot DESC LIMIT 1000`,
-      w.accountId,
-      since,
-    )
-    .map(parseRun);
+export function listRuns({ db, accountId }: Workspace, since: number): Run[] {
+  const routines = db.all<{ id: string }>(
+    `WITH RECURSIVE found (id) AS (
+        SELECT MIN(routineId) FROM runs WHERE accountId = ?1
+        UNION ALL
+        SELECT (SELECT MIN(routineId) FROM runs WHERE accountId = ?1 AND routineId > found.id)
+          FROM found WHERE id IS NOT NULL
+      ) SELECT id FROM found WHERE id IS NOT NULL`,
+    accountId,
+  );
+  const latest = routines.flatMap(({ id }) =>
+    db
+      .all<RunRow & { scheduledFor: number }>(
+        `SELECT * FROM runs WHERE accountId = ? AND routineId = ?
+          ORDER BY scheduledFor DESC, rowid DESC LIMIT ?`,
+        accountId,
+        id,
+        MAX_RUNS_PER_ROUTINE,
+      )
+      .filter(({ scheduledFor }, index) => index === 0 || scheduledFor >= since),
+  );
+  latest.sort((one, other) => other.scheduledFor - one.scheduledFor);
+  return latest.slice(0, MAX_LISTED_RUNS).map(parseRun);
+}
 
 export function findRunOfThread(w: Workspace, threadId: string): Run | undefined {
   const sql = 'SELECT * FROM runs WHERE threadId = ? AND accountId = ?';
@@ -290,7 +305,7 @@ export const archiveEarlierRuns = (w: Workspace, routineId: string): number =>
   w.db.run(
     `UPDATE threads SET archivedAt = ?
       WHERE archivedAt IS NULL AND accountId = ?
-        AND id IN (SELECT threadId FROM runs WHERE routineId = ?
+        AND id IN (SELECT threadId FROM runs WHERE accountId = threads.accountId AND routineId = ?
           ORDER BY scheduledFor DESC, rowid DESC LIMIT 20 OFFSET ?)
         AND updatedAt <= (SELECT record ->> '$.finishedAt' FROM runs WHERE threadId = threads.id)
         AND record ->> '$.pinned' IS NOT 1 AND record ->> '$.projectId' IS NULL`,

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
 import { updateCopyPath } from '../../base/database/openDatabase';
 import type { Workspace } from '../../context';
 import { isComputerOwner } from '../../people/access';
@@ -12,11 +13,20 @@ interface TableSize {
   all: number;
 }
 
+interface TableStep extends TableSize {
+  /** The last row that was read, or null after the end of the table. */
+  lastRow: number | null;
+}
+
+/** So few rows take a few milliseconds. */
+const ROWS_PER_STEP = 10_000;
+
 /**
  * Returns the size of a table's content, for the account and in total. Rows without an account
- * belong to that of their bot.
+ * belong to that of their bot. A large table is read in steps, with other requests served in
+ * between.
  */
-function measureTable({ db, accountId }: Workspace, table: string): TableSize {
+async function measureTable({ db, accountId }: Workspace, table: string): Promise<TableSize> {
   const names = listColumns(db, table).map(({ name }) => name);
   const size = names.map((name) => `COALESCE(octet_length("${name}"), 0)`).join(' + ');
   const isOwn = names.includes('accountId')
@@ -24,9 +34,18 @@ function measureTable({ db, accountId }: Workspace, table: string): TableSize {
     : names.includes('botId')
       ? 'botId IN (SELECT id FROM bots WHERE accountId = ?1)'
       : 'FALSE';
-  const sql = `SELECT TOTAL(size) AS "all", TOTAL(size) FILTER (WHERE isOwn) AS own
-    FROM (SELECT ${size} AS size, ${isOwn} AS isOwn FROM "${table}" WHERE ?1 IS NOT NULL)`;
-  return db.first<TableSize>(sql, accountId) ?? { own: 0, all: 0 };
+  const sql = `SELECT MAX(row) AS lastRow, TOTAL(size) AS "all", TOTAL(size) FILTER (WHERE isOwn) AS own
+    FROM (SELECT rowid AS row, ${size} AS size, ${isOwn} AS isOwn FROM "${table}"
+      WHERE ?1 IS NOT NULL AND rowid > ?2 ORDER BY rowid LIMIT ${ROWS_PER_STEP})`;
+  const total = { own: 0, all: 0 };
+  for (let row: number | null = 0; row !== null; ) {
+    const step: TableStep | undefined = db.first(sql, accountId, row);
+    total.own += step?.own ?? 0;
+    total.all += step?.all ?? 0;
+    row = step?.lastRow ?? null;
+    await yieldToEventLoop();
+  }
+  return total;
 }
 
 /**
@@ -37,10 +56,12 @@ async function measureDatabase(w: Workspace) {
   const folder = w.settings.dataFolder;
   const files = ['tolva.db', 'tolva.db-wal'].map((name) => measureSize(join(folder, name)));
   const size = (await Promise.all(files)).reduce((sum, bytes) => sum + bytes, 0);
-  const messages = measureTable(w, 'messages');
-  const others = listWorkspaceTables(w.db)
-    .filter((table) => table !== 'messages' && !table.startsWith('messageIndex'))
-    .map((table) => measureTable(w, table));
+  const messages = await measureTable(w, 'messages');
+  const others: TableSize[] = [];
+  for (const table of listWorkspaceTables(w.db)) {
+    if (table !== 'messages' && !table.startsWith('messageIndex'))
+      others.push(await measureTable(w, table));
+  }
   const sumOthers = (which: keyof TableSize) =>
     others.reduce((sum, share) => sum + share[which], 0);
   const scale = size / (messages.all + sumOthers('all') || 1);
