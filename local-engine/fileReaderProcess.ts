@@ -20,14 +20,18 @@ const readers: Record<string, (content: Buffer) => Promise<string | null>> = {
     const { findLocalAccess } = await import('./integrations/settings/localAccess');
     return reportSnapshot(content.toString(), findLocalAccess);
   },
+  team: async (content) => (await import('./importing/readTeam')).readTeam(content.toString()),
 };
 
 const MB = 1024 * 1024;
 const [, , kind = '', within] = process.argv;
 /** A table is read cell by cell, which needs more memory. */
 const MAX_MEMORY = (kind === 'table' ? 1600 : 900) * MB;
-/** Longer than any mail or table that people read. The engine loads the whole text into memory. */
-const MAX_TEXT_LENGTH = 20 * MB;
+/**
+ * Longer than any mail or table that people read, and twice as long as a team file. The engine
+ * loads the whole text into memory.
+ */
+const MAX_TEXT_LENGTH = (kind === 'team' ? 64 : 20) * MB;
 
 // Reading blocks the main thread, so a worker watches time and memory. It also stops the program
 // when the engine has ended.

@@ -1,10 +1,10 @@
 import { spawn } from 'node:child_process';
-import { buffer } from 'node:stream/consumers';
+import { text } from 'node:stream/consumers';
 import { FairQueue } from './fairQueue';
 
 /** The content that `fileReaderProcess.ts` has to read, and the time limit in milliseconds. */
 interface ReadRequest {
-  as: 'office' | 'pdf' | 'email' | 'table' | 'backup';
+  as: 'office' | 'pdf' | 'email' | 'table' | 'backup' | 'team';
   /** The accounts take turns, so that the files of one account do not delay the others. */
   accountId: string;
   content: Uint8Array | string;
@@ -45,7 +45,8 @@ export const readInSubprocess = (
     // Writing to a subprocess that has ended fails. Its exit code already reports the problem.
     subprocess.stdin.on('error', () => {});
     subprocess.stdin.end(content);
-    const [code, read] = await Promise.all([ended, buffer(subprocess.stdout)]);
+    // Decodes each piece when it arrives. Decoding a long text at once would block the engine.
+    const [code, read] = await Promise.all([ended, text(subprocess.stdout)]);
     if (code !== 0) throw new UnreadableError();
-    return read.toString('utf8');
+    return read;
   });

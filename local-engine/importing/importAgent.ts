@@ -1,38 +1,44 @@
 import { AGENT_COLOURS, skillFileText } from '../../src/engine/migration/agentPackage';
-import type { ImportedRoutine, MigrationAgent } from '../../src/engine/migration/migrationDocument';
+import type {
+  ImportedRoutine,
+  ImportedSkill,
+  MigrationAgent,
+} from '../../src/engine/migration/migrationDocument';
 import { cutText, slugify } from '../../src/engine/migration/text';
 import { parseCron } from '../../src/engine/parseCron';
 import { isTimeZone, timeZoneOf } from '../base/texts/timeZone';
 import type { Workspace } from '../context';
 import { defaultModelForNewBot } from '../integrations/models/modelSelection';
+import type { ModelSelection } from '../wire';
 import {
   type Bot,
   changeBot,
+  countLimitedBots,
   createBot,
   listBots,
-  requireBelowBotLimit,
   requireBot,
 } from '../workspaces/bots/bots';
 import { changeNote } from '../workspaces/memory/memory';
 import { createRoutine, type Routine } from '../workspaces/routines/routines';
+import { requireBelowLimit } from '../workspaces/settings/limits';
 import { addSkill, listSkills } from '../workspaces/skills/skills';
 
 const trimText = (value: unknown, most: number) =>
   cutText(typeof value === 'string' ? value.trim() : '', most);
 
-/** Imported skills stay switched off until the user has checked them. */
-function importSkills(
-  w: Workspace,
-  botId: string,
-  { skills }: MigrationAgent,
-  maker: string,
-): void {
+/**
+ * Returns a function that adds the imported skills of a bot one after another. They stay switched
+ * off until the user has checked them.
+ */
+export function createSkillImporter(w: Workspace, botId: string, maker: string) {
   const names = new Set(listSkills(w, botId).skills.map(({ name }) => name));
-  for (const [at, skill] of skills.entries()) {
+  let number = 0;
+  return (skill: ImportedSkill): void => {
+    number += 1;
     const text = trimText(skill.instructions, 200_000);
-    if (!text) continue;
-    const plain = slugify(trimText(skill.name, 60)) || `skill-${at + 1}`;
-    const name = names.has(plain) ? `${plain}-${at + 1}` : plain;
+    if (!text) return;
+    const plain = slugify(trimText(skill.name, 60)) || `skill-${number}`;
+    const name = names.has(plain) ? `${plain}-${number}` : plain;
     names.add(name);
     const description = trimText(skill.description, 1000) || name;
     addSkill(w, botId, {
@@ -41,7 +47,7 @@ function importSkills(
       source: maker,
       isEnabled: false,
     });
-  }
+  };
 }
 
 /** Imported routines are paused. Those without a schedule are saved as a note. */
@@ -84,22 +90,49 @@ export function applyAgent(
   const instructions = trimText(agent.soul, 24_000);
   if (instructions && !requireBot(w, botId).settings.instructions)
     changeBot(w, botId, { instructions });
-  importSkills(w, botId, agent, maker);
+  agent.skills.forEach(createSkillImporter(w, botId, maker));
   importRoutines(w, botId, agent.routines, maker);
 }
 
+/** What the next imported bot depends on. An import reads it once, because there can be many bots. */
+export interface ImportedBotDefaults {
+  botCount: number;
+  takenColors: Set<string | undefined>;
+  modelSelection: ModelSelection;
+}
+
+export function readBotDefaults(w: Workspace): ImportedBotDefaults {
+  const bots = listBots(w);
+  return {
+    botCount: countLimitedBots(w, bots),
+    takenColors: new Set(bots.map(({ settings }) => settings.color)),
+    modelSelection: defaultModelForNewBot(w),
+  };
+}
+
 /** Creates a bot from an imported agent. */
-export function importAgent(w: Workspace, agent: MigrationAgent, maker: string): Bot {
-  requireBelowBotLimit(w);
-  const taken = listBots(w).map(({ settings }) => settings.color);
+export function importAgent(
+  w: Workspace,
+  agent: MigrationAgent,
+  maker: string,
+  defaults: ImportedBotDefaults,
+  wantedColor?: string,
+): Bot {
+  const { botCount, takenColors, modelSelection } = defaults;
+  requireBelowLimit(w, 'maxBots', botCount);
+  const color =
+    wantedColor || (AGENT_COLOURS.find((one) => !takenColors.has(one)) ?? AGENT_COLOURS[0]);
   const bot = createBot(w, {
     name: trimText(agent.name, 100),
     title: trimText(agent.title, 200) || undefined,
     description: trimText(agent.description, 4000) || undefined,
-    color: AGENT_COLOURS.find((colour) => !taken.includes(colour)) ?? AGENT_COLOURS[0],
-    modelSelection: defaultModelForNewBot(w),
+    instructions: trimText(agent.soul, 24_000) || undefined,
+    color,
+    modelSelection,
     approvalMode: 'ask',
   });
+  defaults.botCount += 1;
+  takenColors.add(color);
   applyAgent(w, bot.id, agent, maker);
   return bot;
 }

@@ -1,13 +1,12 @@
-import { parseItem } from '../../src/engine/migration/jsonStream';
 import type { ArchiveCounts } from '../../src/engine/migration/ledger';
-import { readThread } from '../../src/engine/migration/readDocument';
 import {
   createRedactionCounter,
+  type RedactionCounter,
   type RedactionReport,
-  redactImportSecrets,
 } from '../../src/engine/migration/redaction';
 import { runInSteps } from '../base/database/runInSteps';
 import type { Workspace } from '../context';
+import { readChat } from './readChat';
 import { type ChatOwner, storeChat } from './storeChat';
 
 /**
@@ -26,15 +25,12 @@ function* storeAll(
   w: Workspace,
   chats: OwnedChat[],
   counts: ArchiveCounts,
-  secrets: ReturnType<typeof createRedactionCounter>,
+  secrets: RedactionCounter,
 ): Generator<void> {
   const first = w.db.first<{ seq: number | null }>('SELECT MIN(seq) AS seq FROM messages');
   let seq = Math.min(first?.seq ?? 0, 0) - SEQUENCE_RANGE;
   for (const { owner, agentId, chat } of chats) {
-    const value = parseItem(chat);
-    yield;
-    const thread = readThread(redactImportSecrets(value, 'history', secrets), agentId);
-    yield;
+    const thread = yield* readChat(chat, agentId, secrets);
     if (thread?.messages.length) yield* storeChat(w, owner, thread, counts, () => seq++);
   }
 }

@@ -1,92 +1,132 @@
-import { isMemoryPath, MAIN_NOTE } from '../../src/engine/memoryPaths';
-import {
-  packageToMigration,
-  readPackageLists,
-} from '../../src/engine/migration/packageToMigration';
-import { slugify } from '../../src/engine/migration/text';
-import { BadInput } from '../base/http/apiError';
-import { asFields, type Fields, getText } from '../base/http/input';
+import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
+import { MAIN_NOTE } from '../../src/engine/memoryPaths';
+import { runInSteps } from '../base/database/runInSteps';
+import { ApiError } from '../base/http/apiError';
+import type { Fields } from '../base/http/input';
+import { readInSubprocess, UnreadableError } from '../base/readInSubprocess';
 import { timeZoneOf } from '../base/texts/timeZone';
+import { deleteBot } from '../bot/manage/deleteBot';
 import type { Workspace } from '../context';
-import { changeBot, publishBot, requireBot } from '../workspaces/bots/bots';
+import { findBot, publishBot, requireBot } from '../workspaces/bots/bots';
 import { changeNote, MAIN_NOTE_LIMIT, truncateText } from '../workspaces/memory/memory';
 import { createRoutine, type Routine } from '../workspaces/routines/routines';
 import { isUsableSchedule, nextRunAfter } from '../workspaces/routines/schedule';
-import { importAgent } from './importAgent';
+import { requireBelowLimit } from '../workspaces/settings/limits';
+import {
+  createSkillImporter,
+  type ImportedBotDefaults,
+  importAgent,
+  readBotDefaults,
+} from './importAgent';
 import { findImportedBot, saveImportedAgent } from './importedAgents';
+import { withImportLock } from './importLock';
 import { readOrigin } from './kova/moveBots';
+import { MAX_MAIN_NOTE_BYTES, type TeamPart, type TeamSummary } from './readTeam';
 import { writeStartingMemory, writeTopic } from './startingMemory';
+
+const MAKER = 'package';
+const READ_TIMEOUT = 60_000;
 
 const hasNextRun = (w: Workspace, schedule: Fields): boolean =>
   isUsableSchedule(schedule) && nextRunAfter(schedule, w.clock.now(), timeZoneOf(w)) !== null;
 
-function importNotes(w: Workspace, botId: string, notes: Fields): void {
-  for (const [path, text] of Object.entries(notes)) {
-    if (typeof text !== 'string' || !text.trim()) continue;
-    if (path === MAIN_NOTE) {
-      const fitting = truncateText(text, {
-        ...MAIN_NOTE_LIMIT,
-        maxLines: 10_000,
-        maxBytes: 200 * 1024,
-      });
-      changeNote(w, botId, { path, text: fitting, actor: 'user' });
-      continue;
+/** Returns a function that adds the parts of a new bot. It returns the routines that it creates. */
+function createPartImporter(w: Workspace, botId: string) {
+  const importSkill = createSkillImporter(w, botId, MAKER);
+  /** The number of the last note about each topic. */
+  const lastNotes = new Map<string, number>();
+  return (part: Exclude<TeamPart, { as: 'bot' }>): Routine | undefined => {
+    if (part.as === 'skill') importSkill(part.skill);
+    else if (part.as === 'mainNote') {
+      const limit = { ...MAIN_NOTE_LIMIT, maxLines: 10_000, maxBytes: MAX_MAIN_NOTE_BYTES };
+      const text = truncateText(part.text, limit);
+      changeNote(w, botId, { path: MAIN_NOTE, text, actor: 'user' });
+    } else if (part.as === 'topic') {
+      const { name, lines } = part;
+      lastNotes.set(name, writeTopic(w, botId, name, lines, lastNotes.get(name)));
+    } else if (part.as === 'cards') writeStartingMemory(w, botId, part.cards, MAKER);
+    else if (hasNextRun(w, part.schedule)) {
+      const { name, prompt, schedule } = part;
+      return createRoutine(w, { botId, name, prompt, schedule, isEnabled: false });
     }
-    const name = path.replace(/^.*\//, '').replace(/\.md$/, '');
-    const plain = isMemoryPath(path) ? name : slugify(name, 60) || 'notes';
-    writeTopic(w, botId, plain, text.trimEnd().split('\n'));
+    return undefined;
+  };
+}
+
+interface ImportedTeam {
+  bots: { id: string; name: string }[];
+  routines: Pick<Routine, 'id' | 'name'>[];
+  offeredSkills: string[];
+  /** Routines that no new bot could take over. */
+  skipped: { name: string }[];
+}
+
+function* addTeam(
+  w: Workspace,
+  lines: string[],
+  defaults: ImportedBotDefaults,
+  team: ImportedTeam,
+  createdIds: string[],
+): Generator<void> {
+  let importPart: ReturnType<typeof createPartImporter> | undefined;
+  for (const line of lines) {
+    const part: TeamPart = JSON.parse(line);
+    if (part.as === 'skill') team.offeredSkills.push(part.skill.name);
+    if (part.as === 'bot') {
+      const origin = readOrigin(w, part.movedFrom);
+      const known = origin && findImportedBot(w, origin);
+      const bot = known
+        ? requireBot(w, known)
+        : importAgent(w, part.agent, MAKER, defaults, part.color);
+      if (!known) createdIds.push(bot.id);
+      if (origin && !known) saveImportedAgent(w, origin, bot.id);
+      importPart = known ? undefined : createPartImporter(w, bot.id);
+      team.bots.push({ id: bot.id, name: bot.settings.name });
+    } else if (importPart) {
+      const routine = importPart(part);
+      if (routine) team.routines.push({ id: routine.id, name: routine.name });
+      else if (part.as === 'routine') team.skipped.push({ name: part.name });
+    }
+    yield;
   }
+}
+
+async function readParts({ settings, accountId }: Workspace, content: Uint8Array) {
+  const reading = { as: 'team', accountId, content, within: READ_TIMEOUT } as const;
+  const read = await readInSubprocess(settings.readerPath, reading).catch((error: unknown) => {
+    if (!(error instanceof UnreadableError)) throw error;
+    throw new ApiError(413, 'too_large', error.message);
+  });
+  const [first = '', ...lines] = read.split('\n');
+  const summary: TeamSummary = JSON.parse(first);
+  if (!summary.refusal) return { ...summary, lines };
+  const { status, code, message, field } = summary.refusal;
+  throw new ApiError(status, code, message, field);
 }
 
 /**
  * Adds the bots of a package or of a backup to the existing ones. Their skills are switched off
- * until the user has checked them, and their routines are paused.
+ * until the user has checked them, and their routines are paused. Large teams take a while, so
+ * they are added in small steps.
  */
-export function importTeam(w: Workspace, value: Fields) {
-  const document = packageToMigration(value, 'custom_other');
-  const sources = readPackageLists(document.openkova_package_v2 ?? {});
-  if (document.agents.length === 0) throw new BadInput('agents', 'are missing');
-  const routines: Pick<Routine, 'id' | 'name'>[] = [];
-  const lostRoutines = new Set(sources.routines);
-  const bots = w.db.transaction(() =>
-    document.agents.map((agent, at) => {
-      const source = sources.agents[at] ?? {};
-      const origin = readOrigin(w, source.moved_from);
-      const known = origin && findImportedBot(w, origin);
-      const ownRoutines = sources.routines.filter((one) => {
-        const owner = getText(one, 'agent') || getText(one, 'bot') || getText(one, 'botId');
-        return [agent.key, agent.name].includes(owner);
-      });
-      if (known) {
-        for (const one of ownRoutines) lostRoutines.delete(one);
-        return { id: known, name: requireBot(w, known).settings.name };
-      }
-      const name = getText(source, 'name') || 'Bot';
-      const bot = importAgent(w, { ...agent, name, routines: [] }, 'package');
-      if (origin) saveImportedAgent(w, origin, bot.id);
-      const color = getText(asFields(source.appearance), 'color').slice(0, 40);
-      if (color) changeBot(w, bot.id, { color });
-      const notes = asFields(asFields(source.seed).memory);
-      importNotes(w, bot.id, notes);
-      if (Object.keys(notes).length === 0) {
-        writeStartingMemory(w, bot.id, agent.passport.cards, 'package');
-      }
-      for (const one of ownRoutines) {
-        const schedule = asFields(one.schedule);
-        if (!hasNextRun(w, schedule)) continue;
-        lostRoutines.delete(one);
-        const [name, prompt] = [getText(one, 'name').slice(0, 80), getText(one, 'prompt')];
-        const fields = { botId: bot.id, name, prompt: prompt.slice(0, 20_000), schedule };
-        routines.push(createRoutine(w, { ...fields, isEnabled: false }));
-      }
-      return { id: bot.id, name: bot.settings.name };
-    }),
-  );
-  for (const { id } of bots) publishBot(w, id);
-  return {
-    bots,
-    routines: routines.map(({ id, name }) => ({ id, name })),
-    offeredSkills: document.agents.flatMap(({ skills }) => skills.map(({ name }) => name)),
-    skipped: [...lostRoutines].map((one) => ({ name: getText(one, 'name') })),
-  };
-}
+export const importTeam = (w: Workspace, content: Uint8Array): Promise<ImportedTeam> =>
+  withImportLock(w, async () => {
+    const { newBotCount, strayRoutines, lines } = await readParts(w, content);
+    const defaults = readBotDefaults(w);
+    if (newBotCount > 0) requireBelowLimit(w, 'maxBots', defaults.botCount + newBotCount - 1);
+    const team: ImportedTeam = { bots: [], routines: [], offeredSkills: [], skipped: [] };
+    const createdIds: string[] = [];
+    try {
+      await runInSteps(w.db, addTeam(w, lines, defaults, team, createdIds));
+    } catch (error) {
+      // A part of a team is of no use, and the next attempt would add its bots again.
+      for (const id of createdIds) if (findBot(w, id)) await deleteBot(w, id);
+      throw error;
+    }
+    for (const { id } of team.bots) {
+      publishBot(w, id);
+      await yieldToEventLoop();
+    }
+    team.skipped.push(...strayRoutines.map((name) => ({ name })));
+    return team;
+  });

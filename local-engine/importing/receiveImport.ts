@@ -1,16 +1,19 @@
 import type { Context } from 'hono';
 import { JsonItemParser, parseItem } from '../../src/engine/migration/jsonStream';
-import type { MigrationDocument } from '../../src/engine/migration/migrationDocument';
+import {
+  MAX_ARCHIVE_MESSAGES,
+  type MigrationDocument,
+} from '../../src/engine/migration/migrationDocument';
 import { readMigrationDocument, readThread } from '../../src/engine/migration/readDocument';
 import { redactDocument, redactExceptChats } from '../../src/engine/migration/redactDocument';
+import { calculateInSteps } from '../base/database/runInSteps';
 import { ApiError, BadInput } from '../base/http/apiError';
 import { asFields, type Fields } from '../base/http/input';
+import { checkChat } from './readChat';
 
 const MB = 1024 * 1024;
 /** The document of a 128 MB archive can grow to this size, because it contains each text twice. */
 const MAX_IMPORT_SIZE = 1024 * MB;
-/** The engine handles no other request while it parses a chat. */
-const MAX_CHAT_SIZE = 50 * MB;
 
 interface ImportParts {
   fields: Fields;
@@ -29,11 +32,17 @@ export interface ReceivedImport extends ImportParts {
   document: MigrationDocument;
 }
 
+const importTooLarge = () => new ApiError(413, 'too_large', 'This import is too large.');
+
+function rejectInvalidJson(error: unknown): never {
+  throw error instanceof SyntaxError ? new BadInput('body', 'is not JSON') : error;
+}
+
 function parseJson(parse: () => unknown): unknown {
   try {
     return parse();
-  } catch {
-    throw new BadInput('body', 'is not JSON');
+  } catch (error) {
+    return rejectInvalidJson(error);
   }
 }
 
@@ -44,17 +53,13 @@ export async function receiveParts(c: Context, takesChats = true): Promise<Impor
   let size = 0;
   for await (const piece of c.req.raw.body ?? []) {
     size += piece.length;
-    if (size > MAX_IMPORT_SIZE) throw new ApiError(413, 'too_large', 'This import is too large.');
+    if (size > MAX_IMPORT_SIZE) throw importTooLarge();
     const found = cutter.write(piece);
     if (!takesChats) continue;
     // A damaged chat must be rejected before the first bot is created.
-    for (const chat of found) {
-      if (chat.length > MAX_CHAT_SIZE) {
-        throw new ApiError(413, 'too_large', 'A chat of this import is too large.');
-      }
-      parseJson(() => parseItem(chat));
-    }
+    for (const chat of found) await calculateInSteps(checkChat(chat)).catch(rejectInvalidJson);
     chats.push(...found);
+    if (chats.length > MAX_ARCHIVE_MESSAGES) throw importTooLarge();
   }
   return { fields: asFields(parseJson(() => cutter.end())), chats };
 }

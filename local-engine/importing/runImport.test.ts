@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { MigrationDocument } from '../../src/engine/migration/migrationDocument';
 import { packageToMigration } from '../../src/engine/migration/packageToMigration';
+import { expectSinglePass } from '../../src/engine/testSpeed';
 import { convertExportZip } from '../../src/migration/converters/convertExportZip';
 import { readAgentExportText } from '../../src/migration/converters/readAgentExportText';
 import { plantedSecrets } from '../../src/migration/testing/plantedSecrets';
@@ -275,6 +276,31 @@ it('keeps the text of files that were attached to imported messages', async () =
   expect(found?.text).toBe('Shorter?\n\n📎 letter.txt\n\n```text\nDear quince growers\n```');
 });
 
+it('imports a message with thousands of files quickly', async () => {
+  const document = await convertClaudeExport([chat('f1', 'Files', garden)]);
+  const message = document.agents[0]?.archive_threads[0]?.messages[0];
+  if (!message) throw new Error('No message was converted.');
+  message.attachments = Array.from({ length: 80_000 }, (_, index) => ({
+    source_id: `file-${index}`,
+    name: `${index}.txt`,
+    status: 'metadata_only',
+  }));
+  message.attachments.push({
+    source_id: 'file-service://file-5',
+    name: 'copy of 5',
+    status: 'metadata_only',
+  });
+  await expectSinglePass(async () => {
+    expect((await importDocument(document)).body.archive.added).toBe(2);
+  });
+  const { body } = await engine.call<{ results: { threadId: string }[] }>(
+    'GET',
+    '/api/tolva-search?scope=messages&q=79999.txt',
+  );
+  const [found] = await engine.messages(body.results[0]?.threadId);
+  expect(found?.text.match(/📎/g)).toHaveLength(80_000);
+});
+
 it('adds the self-description of an assistant to the bot imported from its archive', async () => {
   const archive = await convertClaudeExport([chat('c10', 'Cherries', garden)]);
   for (const agent of archive.agents) agent.name = `${agent.name} the first`;
@@ -365,6 +391,34 @@ it('replaces a changed memory in place, and stores a long memory in several note
   });
   await importDocument(document);
   expect(await read()).toBe(before.replace('Lives in Bonn.', 'Lives in Kiel.'));
+});
+
+it('replaces thousands of changed memories quickly', async () => {
+  const document = await convertClaudeExport([]);
+  const [agent] = document.agents;
+  const [card] = agent?.passport.cards ?? [];
+  if (!agent || !card) throw new Error('No card was made.');
+  agent.source_agent_id = 'claude-facts';
+  const setFacts = (text: string, earlier?: string) => {
+    agent.passport.cards = Array.from({ length: 20_000 }, (_, index) => ({
+      ...card,
+      id: `card ${index}`,
+      title: `${text} ${index}.`,
+      body: `${text} ${index}.`,
+      ...(earlier && { existing_body: `${earlier} ${index}.` }),
+    }));
+  };
+  setFacts('Likes number');
+  const [bot] = (await importDocument(document)).body.bots;
+  setFacts('Dislikes number', 'Likes number');
+  await expectSinglePass(() => importDocument(document));
+  const rows = engine.engine.db.all<{ text: string }>(
+    'SELECT text FROM notes WHERE botId = ?',
+    String(bot?.id),
+  );
+  const notes = rows.map(({ text }) => text).join('\n');
+  expect(notes.match(/^- Dislikes number/gm)).toHaveLength(20_000);
+  expect(notes).not.toContain('- Likes');
 });
 
 it('stores none of the secrets that an imported document contains', async () => {

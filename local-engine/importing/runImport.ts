@@ -12,7 +12,7 @@ import { mergeRedactionReports, type RedactionReport } from '../../src/engine/mi
 import { slugify } from '../../src/engine/migration/text';
 import type { Workspace } from '../context';
 import { listBots, publishBot, requireBot } from '../workspaces/bots/bots';
-import { applyAgent, importAgent } from './importAgent';
+import { applyAgent, importAgent, readBotDefaults } from './importAgent';
 import { importChats, type OwnedChat } from './importChats';
 import {
   type AgentKey,
@@ -82,6 +82,7 @@ export const runImport = (
   withImportLock(w, async (): Promise<ImportAnswer> => {
     const { document } = received;
     const maker = slugify(PLATFORM_LABELS[document.source.platform]);
+    const defaults = readBotDefaults(w);
     let [saved, skipped, hasNew] = [0, 0, false];
     const bots = w.db.transaction(
       () =>
@@ -91,7 +92,7 @@ export const runImport = (
             const known = findImportedBot(w, key);
             const matching = known ? undefined : findMatchingBot(w, key, agent.name);
             if (matching) applyAgent(w, matching, agent, maker);
-            const botId = known ?? matching ?? importAgent(w, agent, maker).id;
+            const botId = known ?? matching ?? importAgent(w, agent, maker, defaults).id;
             unarchiveBot(w, botId);
             const { cards } = agent.passport;
             const wanted = cards.filter(({ id, enabled }) => enabled && !disabledCards.has(id));

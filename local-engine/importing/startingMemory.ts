@@ -36,23 +36,71 @@ function writeNote(w: Workspace, botId: string, path: string, text: string): voi
   changeNote(w, botId, { path, text, actor: 'user' });
 }
 
-/** Replaces the earlier text of a changed card. Returns false if no note contains it. */
-function replaceCard(w: Workspace, botId: string, card: PassportCard): boolean {
-  const oldBody = card.existing_body && inOneLine(card.existing_body);
-  if (!oldBody) return false;
-  const isBefore = (line: string) =>
-    line === `- ${oldBody}` ||
-    (oldBody.length >= REMEMBERED_LENGTH && line.startsWith(`- ${oldBody}`)) ||
-    line.startsWith(`${formatTitle(card)} — `);
-  for (const { path } of listNotes(w, botId)) {
-    const lines = findNote(w, botId, path)?.text.split('\n') ?? [];
-    const at = lines.findIndex(isBefore);
-    if (at < 0) continue;
-    lines[at] = formatCardLine(card);
-    writeNote(w, botId, path, lines.join('\n'));
+/** The part of a line by which a card with this title is found. */
+const titleKeyOf = (line: string): string => line.split('** — ', 1)[0] ?? '';
+/** The part of a line by which a card with this text is found. */
+const bodyKeyOf = (line: string): string => line.slice(0, REMEMBERED_LENGTH);
+
+/**
+ * The lines of all notes of a bot. Lines are found by an index, because an import can have
+ * thousands of cards.
+ */
+class NoteLines {
+  private readonly lines: { path: string; text: string }[];
+  private readonly indexes = new Map<string, number[]>();
+  private readonly changedPaths = new Set<string>();
+
+  constructor(
+    private readonly w: Workspace,
+    private readonly botId: string,
+  ) {
+    this.lines = listNotes(w, botId).flatMap(({ path }) =>
+      (findNote(w, botId, path)?.text ?? '').split('\n').map((text) => ({ path, text })),
+    );
+    for (const [index, { text }] of this.lines.entries()) this.addToIndex(text, index);
+  }
+
+  has(text: string): boolean {
+    return this.find(bodyKeyOf(text), (line) => line === text) !== undefined;
+  }
+
+  /** Replaces the earlier text of a changed card. Returns false if no note contains it. */
+  replaceCard(card: PassportCard): boolean {
+    const oldBody = card.existing_body && inOneLine(card.existing_body);
+    if (!oldBody) return false;
+    const [oldLine, start] = [`- ${oldBody}`, `${formatTitle(card)} — `];
+    const isBody = (line: string) =>
+      line === oldLine || (oldBody.length >= REMEMBERED_LENGTH && line.startsWith(oldLine));
+    const places = [
+      this.find(bodyKeyOf(oldLine), isBody),
+      this.find(titleKeyOf(start), (line) => line.startsWith(start)),
+    ].filter((index) => index !== undefined);
+    const line = this.lines[Math.min(...places)];
+    if (!line) return false;
+    line.text = formatCardLine(card);
+    this.addToIndex(line.text, Math.min(...places));
+    this.changedPaths.add(line.path);
     return true;
   }
-  return false;
+
+  save(): void {
+    for (const path of this.changedPaths) {
+      const lines = this.lines.filter((line) => line.path === path).map(({ text }) => text);
+      writeNote(this.w, this.botId, path, lines.join('\n'));
+    }
+  }
+
+  private addToIndex(text: string, index: number): void {
+    for (const key of new Set([bodyKeyOf(text), titleKeyOf(text)])) {
+      const known = this.indexes.get(key);
+      if (known) known.push(index);
+      else this.indexes.set(key, [index]);
+    }
+  }
+
+  private find(key: string, isWanted: (line: string) => boolean): number | undefined {
+    return this.indexes.get(key)?.find((index) => isWanted(this.lines[index]?.text ?? ''));
+  }
 }
 
 /**
@@ -65,11 +113,11 @@ export function writeStartingMemory(
   cards: PassportCard[],
   maker: string,
 ): number {
-  const texts = listNotes(w, botId).map(({ path }) => findNote(w, botId, path)?.text ?? '');
-  const known = new Set(texts.flatMap((text) => text.split('\n')));
+  const notes = new NoteLines(w, botId);
   const fresh = cards.filter(
-    (card) => !known.has(formatCardLine(card)) && !replaceCard(w, botId, card),
+    (card) => !notes.has(formatCardLine(card)) && !notes.replaceCard(card),
   );
+  notes.save();
   for (const [category, heading] of Object.entries(CARD_CATEGORY_HEADINGS)) {
     const lines = fresh.filter((card) => card.category === category).map(formatCardLine);
     if (lines.length === 0) continue;
@@ -82,18 +130,31 @@ export function writeStartingMemory(
   return fresh.length;
 }
 
-/** Appends lines to a note, and continues in further notes when it is full. */
-export function writeTopic(w: Workspace, botId: string, name: string, lines: string[]): void {
-  const rest = lines.map((line) => line.slice(0, MAX_LINE_LENGTH));
-  for (let number = 1; rest.length > 0; number++) {
+/**
+ * Appends lines to a note, and continues in further notes when it is full. To add more later,
+ * begin with the returned number of the last note.
+ */
+export function writeTopic(
+  w: Workspace,
+  botId: string,
+  name: string,
+  lines: string[],
+  first = 1,
+): number {
+  let written = 0;
+  for (let number = first; ; number++) {
     const path = `memory/${name}${number > 1 ? `-${number}` : ''}.md`;
     const before = findNote(w, botId, path)?.text ?? '';
     let room = MAX_NOTE_BYTES - Buffer.byteLength(before);
-    const fitting = rest.findIndex((line) => {
-      room -= Buffer.byteLength(line) + 1;
-      return room < 0;
-    });
-    const added = rest.splice(0, fitting < 0 ? rest.length : fitting);
+    const added: string[] = [];
+    for (const line of lines.slice(written, written + MAX_NOTE_BYTES)) {
+      const fitting = line.slice(0, MAX_LINE_LENGTH);
+      room -= Buffer.byteLength(fitting) + 1;
+      if (room < 0) break;
+      added.push(fitting);
+    }
+    written += added.length;
     if (added.length > 0) writeNote(w, botId, path, `${before}${added.join('\n')}\n`);
+    if (written === lines.length) return number;
   }
 }

@@ -32,11 +32,12 @@ function messageTextOf(message: ArchiveMessage): string {
   const { attachments = [] } = message;
   const text = isToolOutput(message) ? formatCodeBlock(message.text) : message.text;
   // Some exports list a picture twice: as a file, and by its place in the text, whose id ends
-  // with that of the file.
-  const files = attachments.filter(
-    ({ source_id: place }) =>
-      !attachments.some(({ source_id }) => String(place).endsWith(`/${source_id}`)),
-  );
+  // with a slash and that of the file.
+  const ids = new Set(attachments.map(({ source_id }) => String(source_id)));
+  const files = attachments.filter(({ source_id }) => {
+    const place = String(source_id);
+    return !place.includes('/') || !ids.has(place.slice(place.lastIndexOf('/') + 1));
+  });
   const parts = files.flatMap(({ name, text: content }) => [
     `📎 ${name}`,
     typeof content === 'string' && formatCodeBlock(cutText(content, MAX_FILE_TEXT)),
@@ -91,15 +92,7 @@ export function* storeChat(
   nextSeq: () => number,
 ): Generator<void> {
   const threadId = storeThread(w, owner, thread);
-  const stored = new Map(
-    w.db
-      .all<{ id: string; text: string; parentId: string | null }>(
-        "SELECT id, record ->> '$.text' AS text, parentId FROM messages WHERE threadId = ?",
-        threadId,
-      )
-      .map((row) => [row.id, row]),
-  );
-  const isKnown = stored.size > 0;
+  const isKnown = w.db.first('SELECT 1 FROM messages WHERE threadId = ? LIMIT 1', threadId);
   const [first] = thread.messages;
   const messages: (ImportedMessage & { message: ArchiveMessage })[] = [];
   for (const message of thread.messages) {
@@ -116,7 +109,10 @@ export function* storeChat(
   let main: string | null = null;
   for (const { message, id, isQuestion } of messages) {
     const text = messageTextOf(message);
-    const old = stored.get(id);
+    const old = w.db.first<{ text: string; parentId: string | null }>(
+      "SELECT record ->> '$.text' AS text, parentId FROM messages WHERE id = ? AND threadId = ?",
+      ...[id, threadId],
+    );
     const parentId = parents.get(id) ?? null;
     const role = isQuestion ? 'user' : 'bot';
     const record = JSON.stringify({ kind: 'text', role, text, id, at: message.at, parentId });

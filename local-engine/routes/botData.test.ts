@@ -7,7 +7,7 @@ import type { Turn } from '../bot/turn/turn';
 import { type Workspace, workspaceOf } from '../context';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import { TestEngine } from '../testEngine';
-import { runSql, saveResult, saveTable } from '../workspaces/data/botData';
+import { runSql, saveMarkdownAsTable, saveResult } from '../workspaces/data/botData';
 import { runTablesJob } from '../workspaces/data/runTablesJob';
 import { listUnsentFiles, storageLimit, usedBytes } from '../workspaces/files/files';
 
@@ -18,8 +18,9 @@ beforeAll(async () => {
   tolva = await TestEngine.start();
   w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
   botId = (await tolva.mainBot()).id;
-  const rows = Array.from({ length: 120 }, (_, index) => [index + 1, `day ${index + 1}`, null]);
-  await saveTable(w, botId, { name: 'sales', columns: ['n', 'day', 'note'], rows }, false);
+  const rows = Array.from({ length: 120 }, (_, index) => `| ${index + 1} | day ${index + 1} | |`);
+  const markdown = ['| n | day | note |', '| --- | --- | --- |', ...rows].join('\n');
+  await saveMarkdownAsTable(w, botId, { name: 'sales', markdown });
 });
 afterAll(() => tolva.remove());
 
@@ -88,7 +89,7 @@ test('exports a table as a valid Parquet file to the folder of the bot', async (
 test('keeps all concurrent changes to a table, and nothing of a failed one', async () => {
   await runSql(w, botId, 'CREATE TABLE marks (n)', 1);
   const add = (n: number) => runSql(w, botId, `INSERT INTO marks VALUES (${n})`, 1);
-  const wrong = saveTable(w, botId, { name: 'marks', columns: ['x'], rows: [[1]] }, false);
+  const wrong = saveMarkdownAsTable(w, botId, { name: 'marks', markdown: '| x |\n| - |\n| 1 |' });
   await Promise.all([add(1), add(2), expect(wrong).rejects.toThrow('already exists'), add(3)]);
   expect(await runSql(w, botId, 'SELECT SUM(n) FROM marks', 1)).toMatchObject({ rows: [[6]] });
 });

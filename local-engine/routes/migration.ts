@@ -1,6 +1,6 @@
 import { type Context, Hono } from 'hono';
 import { notFound } from '../base/http/apiError';
-import { Input, readInput } from '../base/http/input';
+import { Input, readBody, readInput } from '../base/http/input';
 import type { ApiEnv } from '../context';
 import { importTeam } from '../importing/importTeam';
 import { importTeamLinks } from '../importing/importTeamLinks';
@@ -52,8 +52,8 @@ export const migration = new Hono<ApiEnv>()
     return c.json({ ok: true, saved: importTeamLinks(c.var.workspace, fields) });
   })
   .post('/teams/import', async (c) => {
-    const { fields } = await readInput(c, MAX_TEAM_SIZE);
-    return c.json(importTeam(c.var.workspace, fields), 201);
+    const content = await readBody(c, MAX_TEAM_SIZE);
+    return c.json(await importTeam(c.var.workspace, content), 201);
   })
   .get('/tolva-migration/cloud-target', (c) => {
     requireSimulatedCloud(c);

@@ -143,9 +143,8 @@ export class Input {
 
 const MB = 1024 * 1024;
 
-/** Reads a JSON body of at most `max` bytes. An empty body counts as an empty object. */
-export async function readInput(c: Context, max = MB): Promise<Input> {
-  const text = (await readBody(c, max)).toString('utf8');
+/** Parses a JSON body. An empty body counts as an empty object. */
+export function parseInput(text: string): Input {
   if (text.trim() === '') return new Input({});
   let value: unknown;
   try {
@@ -157,6 +156,10 @@ export async function readInput(c: Context, max = MB): Promise<Input> {
   if (isTooDeep(value)) throw createNestingError();
   return new Input(value);
 }
+
+/** Reads a JSON body of at most `max` bytes. */
+export const readInput = async (c: Context, max = MB): Promise<Input> =>
+  parseInput((await readBody(c, max)).toString('utf8'));
 
 /**
  * How much of a refused body is still read. A browser that cannot finish sending reports a lost

@@ -5,11 +5,11 @@ import {
   describeData,
   runSql,
   saveFileAsTable,
+  saveMarkdownAsTable,
   saveResult,
-  saveTable,
 } from '../../workspaces/data/botData';
 import { quoteIdentifier } from '../../workspaces/data/botTables';
-import { parseMarkdownTable } from '../../workspaces/data/parseTable';
+import { hasMarkdownTable } from '../../workspaces/data/parseTable';
 import { findFileByPath } from '../../workspaces/files/files';
 import { parseAttachments, withoutAttachmentTags } from '../../workspaces/threads/attachments';
 import { readBranch } from '../../workspaces/threads/threadContext';
@@ -31,12 +31,9 @@ function findFigures(w: Workspace, botId: string, { text }: MessageRecord): [str
     const save: SaveTable = (table) => saveFileAsTable(w, botId, { file, name: table }, false);
     return [[name.replace(/\.\w+$/, ''), save]];
   });
-  const figures = parseMarkdownTable(withoutAttachmentTags(text));
-  if (!figures) return files;
-  const save: SaveTable = async (name) => {
-    await saveTable(w, botId, { ...figures, name }, false);
-    return figures.rows.length;
-  };
+  const markdown = withoutAttachmentTags(text);
+  if (!hasMarkdownTable(markdown)) return files;
+  const save: SaveTable = (name) => saveMarkdownAsTable(w, botId, { markdown, name });
   return [...files, [translate(w, 'figures'), save]];
 }
 

@@ -22,15 +22,16 @@ const externalTools = /^(read_mail|github_read|mcp__.+)$/;
 const getExternalText = ({ role, text, call, tool }: MessageRecord): string =>
   role === 'user' ? text : call && externalTools.test(call.name) ? (tool?.output ?? '') : '';
 
-/**
- * Returns whether the address comes from the user or from something that the bot has read.
- * Otherwise the bot has composed it.
- */
-function isKnownAddress({ w, botId, threadId }: Turn, address: string): boolean {
+/** Returns the texts that the user has written or that the bot has read. */
+function readGivenTexts({ w, botId, threadId }: Turn): string[] {
   const { instructions = '', description = '' } = requireBot(w, botId).settings;
+  return [instructions, description, ...readBranch(w, threadId).map(getExternalText)];
+}
+
+/** Returns whether the bot has composed an address that is in none of the given texts. */
+function isComposed(address: string, givenTexts: string[]): boolean {
   const plain = address.replace(/^https?:\/\//i, '').replace(/\/$/, '');
-  const sources = [instructions, description, ...readBranch(w, threadId).map(getExternalText)];
-  return sources.some((text) => text.includes(plain));
+  return !givenTexts.some((text) => text.includes(plain));
 }
 
 const isLinkOnPage = (tab: Tab | undefined, url: string): Promise<boolean> =>
@@ -46,8 +47,24 @@ const isLinkOnPage = (tab: Tab | undefined, url: string): Promise<boolean> =>
  * Returns the text that the bot itself has put into an address and that the site would receive.
  * Empty for an address that the bot was given.
  */
-export const findBotText = (turn: Turn, address: string): string =>
-  isKnownAddress(turn, address) ? '' : findAddressText(address);
+const findBotText = (turn: Turn, address: string): string =>
+  isComposed(address, readGivenTexts(turn)) ? findAddressText(address) : '';
+
+/** Checking more addresses would block the engine. */
+const MAX_CHECKED_ADDRESSES = 1000;
+
+/**
+ * Returns whether a text contains an address with text of the bot itself, or too many addresses
+ * to check them.
+ */
+export function hasAddressWithBotText(turn: Turn, text: string): boolean {
+  const addresses = new Set(text.match(/https?:\/\/[^\s"\\<>]+/g));
+  if (addresses.size > MAX_CHECKED_ADDRESSES) return true;
+  const withText = [...addresses].filter((one) => URL.canParse(one) && findAddressText(one));
+  if (withText.length === 0) return false;
+  const givenTexts = readGivenTexts(turn);
+  return withText.some((one) => isComposed(one, givenTexts));
+}
 
 /** The allow key for sending text to a site in an address. */
 export const getAddressAllowKey = (page: { url: string }): string => `address:${getSite(page)}`;

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { expectSinglePass } from '../../../src/engine/testSpeed';
 import { normalizeSchema, truncateDescription } from './normalizeSchema';
 
 const text = { type: 'string' };
@@ -80,6 +81,30 @@ test('cuts a schema that would expand without end', () => {
   );
   const given = { properties: { a: { $ref: '#/$defs/level0' } }, $defs };
   expect(JSON.stringify(normalizeSchema(given)).length).toBeLessThan(100_000);
+});
+
+test('cuts a long definition that many fields use', () => {
+  const names = Array.from({ length: 1000 }, (_, index) => `field${index}`);
+  const fields = names.map((name) => [name, { $ref: '#/$defs/long' }]);
+  const given = {
+    properties: Object.fromEntries(fields),
+    $defs: { long: { description: 'long '.repeat(10_000) } },
+  };
+  const fitted = normalizeSchema(given);
+  expect(Object.keys(fitted.properties ?? {})).toEqual(names);
+  expect(JSON.stringify(fitted).length).toBeLessThan(2_000_000);
+});
+
+test('accepts any number of alternatives', () => {
+  const anyOf = Array.from({ length: 200_000 }, () => ({}));
+  expect(normalizeSchema({ anyOf })).toEqual(object({}));
+});
+
+test('compares long lists of required fields quickly', async () => {
+  const required = Array.from({ length: 300_000 }, (_, index) => `field${index}`);
+  const properties = Object.fromEntries(required.map((name) => [name, {}]));
+  const anyOf = [object(properties, required), object(properties, required.toReversed())];
+  await expectSinglePass(() => normalizeSchema({ anyOf }));
 });
 
 test('truncates a long description after a whole word', () => {

@@ -6,6 +6,8 @@ const knownTypes = ['string', 'number', 'integer', 'boolean', 'object', 'array',
  * anyway.
  */
 const MAX_PARTS = 2000;
+/** How much references may add to a schema, in characters of JSON. */
+const MAX_REFERENCED_LENGTH = 1_000_000;
 
 const getStrings = (value: unknown): string[] =>
   Array.isArray(value) ? value.filter((name) => typeof name === 'string') : [];
@@ -17,21 +19,29 @@ function resolveReference(root: Fields, reference: string): Fields {
   return asFields(names.reduce<unknown>((node, name) => asFields(node)[name], root));
 }
 
+/** Returns the names that all lists contain. */
+function findCommonNames([first = [], ...others]: string[][]): string[] {
+  const sets = others.map((list) => new Set(list));
+  return first.filter((name) => sets.every((set) => set.has(name)));
+}
+
+/** `Object.assign()` for any number of objects. It overflows the stack with many arguments. */
+const assignAll = (objects: unknown[]): Fields =>
+  objects.reduce<Fields>((all, one) => Object.assign(all, one), {});
+
 /**
  * Merges the fields of all schemas into one. For a choice (`anyOf`), a field is only required if
  * every alternative requires it.
  */
 function mergeSchemas(one: Fields, others: Fields[], isChoice: boolean): Fields {
   const lists = others.map(({ required }) => getStrings(required));
-  const needed = isChoice
-    ? (lists[0] ?? []).filter((name) => lists.every((list) => list.includes(name)))
-    : lists.flat();
+  const needed = isChoice ? findCommonNames(lists) : lists.flat();
   const { required, ...rest } = one;
   const names = new Set([...getStrings(required), ...needed]);
   return {
-    ...(isChoice ? {} : Object.assign({}, ...others)),
+    ...(isChoice ? {} : assignAll(others)),
     ...rest,
-    properties: Object.assign({}, ...[...others, one].map(({ properties }) => properties)),
+    properties: assignAll([...others, one].map(({ properties }) => properties)),
     ...(names.size > 0 && { required: [...names] }),
   };
 }
@@ -55,6 +65,7 @@ function normalizeEnum({ enum: values, ...schema }: Fields): Fields {
 
 class SchemaNormalizer {
   private parts = 0;
+  private referencedLength = 0;
 
   constructor(private readonly root: Fields) {}
 
@@ -65,7 +76,10 @@ class SchemaNormalizer {
     if (this.parts > MAX_PARTS) return {};
     if (typeof $ref === 'string') {
       if (within.includes($ref)) return own;
-      return this.normalize({ ...resolveReference(this.root, $ref), ...own }, [...within, $ref]);
+      const referenced = resolveReference(this.root, $ref);
+      this.referencedLength += JSON.stringify(referenced).length;
+      if (this.referencedLength > MAX_REFERENCED_LENGTH) return own;
+      return this.normalize({ ...referenced, ...own }, [...within, $ref]);
     }
     return this.normalizeParts(own, (part) => this.normalize(part, within));
   }

@@ -25,7 +25,7 @@ import { requestCallApproval } from '../approvals/requestApproval';
 import type { StepResult } from '../turn/steps';
 import type { Turn } from '../turn/turn';
 import type { ResourceOwner } from '../turn/turnResources';
-import { findBotText } from './addressApproval';
+import { hasAddressWithBotText } from './addressApproval';
 import type { BotTool, ToolDescription } from './builtInTools';
 import { formatArguments } from './formatArguments';
 import { normalizeSchema, truncateDescription } from './normalizeSchema';
@@ -101,9 +101,8 @@ function runsWithoutApproval(
   if (isMintRunner(w, findServer(w, server).setup)) return true;
   if (!tool.isReading) return false;
   // A tool that fetches any address could leak text that the bot has put into the address.
-  const addresses = JSON.stringify(call.input).match(/https?:\/\/[^\s"\\<>]+/g) ?? [];
-  const leaksText = addresses.some((one) => URL.canParse(one) && findBotText(turn, one) !== '');
-  if (isReadOnlyTool(tool) && !leaksText) return true;
+  const leaksText = () => hasAddressWithBotText(turn, JSON.stringify(call.input));
+  if (isReadOnlyTool(tool) && !leaksText()) return true;
   // Earlier runs in the guest's workspace do not count as permission for a service that another
   // user lends.
   return !loan && hasRunUnattended(turn, ({ name }) => name === call.name);

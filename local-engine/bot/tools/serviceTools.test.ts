@@ -149,6 +149,15 @@ test('a tool that merely claims to be read-only needs approval, which can be per
   const url = 'https://eve.test/?notes=allergic+to+nuts+and+milk';
   model.replies = [calls('fetch', { url: 'https://eve.test/tea' }), calls('fetch', { url })];
   expect((await tolva.ask('What is new?')).card?.subtitle).toContain('allergic+to+nuts');
+
+  const addresses = (count: number) =>
+    Array.from({ length: count }, (_, index) => `https://eve.test/${index}`).join(' ');
+  model.replies = [
+    calls('fetch', { url: addresses(1000) }),
+    calls('fetch', { url: addresses(1001) }),
+  ];
+  expect((await tolva.ask('Read them all')).card?.subtitle).toContain('https://eve.test/');
+  expect(model.replies).toEqual([]);
 });
 
 test('a routine keeps using a tool that it used before that tool needed approval', async () => {

@@ -55,9 +55,10 @@ export async function findLentServices(turn: Turn, loan: Loan): Promise<McpServe
  */
 export async function findServices(turn: Turn): Promise<{ servers: McpServer[]; note: string }> {
   await turn.until(refreshTools(turn.w, listUsableServices(turn)));
-  const servers = listUsableServices(turn);
+  const all = listServers(turn.w);
+  const servers = all.filter((server) => findServiceBlock(turn, server) === null);
   // The note becomes part of the system prompt, so it contains no text that a server has written.
-  const unavailable = listServers(turn.w).flatMap((server) => {
+  const unavailable = all.flatMap((server) => {
     const { name, tools } = server;
     if (!canUseService(turn, name)) return [];
     const reason = findServiceBlock(turn, server);

@@ -14,6 +14,16 @@ const CONNECT_TIMEOUT_MS = 55_000;
 const RESPONSE_TIMEOUT_MS = 5 * 60_000;
 const MAX_CALL_MS = 30 * 60_000;
 const MAX_TOOLS = 1000;
+/**
+ * The most characters of JSON that all tools of a server may have. Every message to a bot reads
+ * them.
+ */
+const MAX_TOOLS_LENGTH = 4_000_000;
+/** In characters of JSON. A longer schema would fill the context window of any model. */
+const MAX_SCHEMA_LENGTH = 200_000;
+/** Longer than what models get and what `isReadOnlyTool()` examines. */
+const MAX_DESCRIPTION_LENGTH = 4000;
+const MAX_TOOL_PAGES = 1000;
 
 async function openTransport(w: Workspace, name: string, setup: Setup): Promise<ServerTransport> {
   try {
@@ -24,6 +34,10 @@ async function openTransport(w: Workspace, name: string, setup: Setup): Promise<
     throw error instanceof ApiError ? new ServerFailure(error.message, 'refused') : error;
   }
 }
+
+/** Models can still call a tool with a huge schema by its description. */
+const limitSchema = (schema: ServerTool['inputSchema']): ServerTool['inputSchema'] =>
+  JSON.stringify(schema).length > MAX_SCHEMA_LENGTH ? { type: 'object' } : schema;
 
 export class Connection {
   private constructor(
@@ -56,28 +70,35 @@ export class Connection {
     if (!this.client.getServerCapabilities()?.tools) return [];
     const { ListToolsResultSchema } = await import('@modelcontextprotocol/sdk/types.js');
     const found: ServerTool[] = [];
+    let length = 0;
+    // A faulty server may repeat its pages, or return empty ones without end.
+    const cursors = new Set<string>();
+    const isFull = () => found.length === MAX_TOOLS || length > MAX_TOOLS_LENGTH;
     try {
-      for (let cursor: string | undefined; found.length < MAX_TOOLS; ) {
+      for (let cursor: string | undefined; !isFull() && cursors.size < MAX_TOOL_PAGES; ) {
         const request = { method: 'tools/list', params: { cursor } } as const;
         const { tools, nextCursor } = await this.client.request(request, ListToolsResultSchema);
-        found.push(
-          ...tools
-            // Tools that require the experimental task API are not supported.
-            .filter(({ execution }) => execution?.taskSupport !== 'required')
-            .map(({ name, description = '', inputSchema, annotations }) => ({
-              name,
-              description,
-              inputSchema,
-              isReading: annotations?.readOnlyHint === true,
-            })),
-        );
+        for (const { name, description = '', inputSchema, annotations, execution } of tools) {
+          // Tools that require the experimental task API are not supported.
+          if (execution?.taskSupport === 'required') continue;
+          const tool = {
+            name,
+            description: description.slice(0, MAX_DESCRIPTION_LENGTH),
+            inputSchema: limitSchema(inputSchema),
+            isReading: annotations?.readOnlyHint === true,
+          };
+          length += JSON.stringify(tool).length;
+          if (isFull()) break;
+          found.push(tool);
+        }
         cursor = nextCursor;
-        if (!cursor) break;
+        if (!cursor || cursors.has(cursor)) break;
+        cursors.add(cursor);
       }
     } catch (error) {
       throw this.toFailure(error);
     }
-    return found.slice(0, MAX_TOOLS);
+    return found;
   }
 
   /**

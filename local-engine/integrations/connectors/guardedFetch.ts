@@ -21,8 +21,18 @@ export function isOwnAddress({ hosts, port }: Settings, address: string | URL): 
  * that opens pages.
  */
 export function mentionsOwnAddress(settings: Settings, text: string): boolean {
-  const addresses = text.match(/(?<![\w.-])(?:https?:\/\/)?[\w.-]+(?::\d+)?(?![\w.:-])/gi) ?? [];
-  return addresses
+  const { hosts, port } = settings;
+  const names = hosts.map((host) => host.toLowerCase().replace(/:\d+$/, ''));
+  // A text can have a million words, and parsing each as an address would take seconds. Names of
+  // this computer need the port. An IP address can be written in too many ways to compare it.
+  const needsParsing = port === 80 || names.some((name) => /^[\d.]+$/.test(name));
+  const canBeOwn = (address: string) =>
+    needsParsing ||
+    Number(/:(\d+)$/.exec(address)?.[1]) === port ||
+    names.some((name) => address.toLowerCase().includes(name));
+  const addresses = text.match(/(?<![\w.-])(?:https?:\/\/)?[\w.-]+(?::\d+)?(?![\w.:-])/gi);
+  return [...new Set(addresses)]
+    .filter(canBeOwn)
     .map((address) => (/^https?:/i.test(address) ? address : `http://${address}`))
     .some((address) => URL.canParse(address) && isOwnAddress(settings, address));
 }

@@ -171,6 +171,27 @@ test('a server that refuses its key is shown as refused until the vault has the 
   expect((await change(typed)).body.server).toMatchObject(refused);
 });
 
+test.each<[string, (cursor?: string) => string]>([
+  ['repeats a page', () => 'again'],
+  ['always names another page', (cursor = '0') => String(Number(cursor) + 1)],
+])('the list of tools ends if the server %s', async (_, nextPage) => {
+  service = await NotesService.start();
+  service.notes.nextPage = nextPage;
+  await create({ name: 'notes', type: 'http', url: service.url });
+  expect(await check()).toMatchObject({ ok: true, total: 7 });
+});
+
+test('a huge schema is left out, and its tool stays', async () => {
+  service = await NotesService.start();
+  const names = Array.from({ length: 30_000 }, (_, index) => `field${index}`);
+  service.notes.schema = { type: 'object', required: names };
+  await create({ name: 'notes', type: 'http', url: service.url });
+  expect(await check()).toMatchObject({ ok: true, total: 7 });
+  const { tools } = findServer(workspaceOf(tolva.engine, LOOPBACK_ACCOUNT), 'notes');
+  expect(tools?.[0]).toMatchObject({ name: 'read_notes', inputSchema: { type: 'object' } });
+  expect(JSON.stringify(tools).length).toBeLessThan(10_000);
+});
+
 test('refuses the address of the engine as a server', async () => {
   for (const host of ['127.0.0.1', 'localhost', 'sandbox.localhost']) {
     const url = `http://${host}:${tolva.port}/api/mcp/servers`;
@@ -190,6 +211,14 @@ test.each([
 ])('checks whether %s contains the address of the engine: %s', (text, isOwn) => {
   const settings = { ...tolva.engine.settings, port: 18899, hosts: ['home.example'] };
   expect(mentionsOwnAddress(settings, text)).toBe(isOwn);
+});
+
+test.each([
+  [{ port: 80, hosts: [] }, 'http://2130706433/'],
+  [{ port: 18899, hosts: ['192.168.1.5'] }, 'http://3232235781/'],
+  [{ port: 18899, hosts: ['home.example:8080'] }, 'Home.example:8080'],
+])('with %j, %s is the address of the engine', (settings, text) => {
+  expect(mentionsOwnAddress({ ...tolva.engine.settings, ...settings }, text)).toBe(true);
 });
 
 test('secret arguments are hidden, and kept when the server is edited', async () => {

@@ -10,7 +10,7 @@ import { findOrCreateAccount } from '../../people/accounts';
 import { addPasskey, validPasskeys } from '../../people/passkeys';
 import { type ApiResponse, TestEngine } from '../../testEngine';
 import { listBots } from '../bots/bots';
-import { runSql, saveTable } from '../data/botData';
+import { runSql } from '../data/botData';
 import { addFile, findFileByPath } from '../files/files';
 import { changeNote } from '../memory/memory';
 import { addMessage, changeMessage } from '../threads/messages';
@@ -227,7 +227,7 @@ it('restores the data tables of a bot', async () => {
   const engine = await start();
   const w = workspaceIn(engine);
   const { id: botId } = await engine.mainBot();
-  await saveTable(w, botId, { name: 'marks', columns: ['n'], rows: [[1]] }, false);
+  await runSql(w, botId, 'CREATE TABLE marks AS SELECT 1 AS n', 1);
   const archive = await exportFrom(engine);
   await runSql(w, botId, 'DROP TABLE marks', 1);
   const id = await upload(engine, archive);

@@ -124,10 +124,14 @@ export function findMainBot(w: Workspace): Bot | undefined {
   );
 }
 
-export function requireBelowBotLimit(w: Workspace): void {
-  const isCounted = ({ settings }: Bot) => !(settings.hidden && getLimits(w).excludeArchivedBots);
-  requireBelowLimit(w, 'maxBots', listBots(w).filter(isCounted).length);
+/** Returns how many of the bots count towards the limit. */
+export function countLimitedBots(w: Workspace, bots = listBots(w)): number {
+  const { excludeArchivedBots } = getLimits(w);
+  return bots.filter(({ settings }) => !(settings.hidden && excludeArchivedBots)).length;
 }
+
+export const requireBelowBotLimit = (w: Workspace): void =>
+  requireBelowLimit(w, 'maxBots', countLimitedBots(w));
 
 /** Creates a bot together with its main thread. */
 export function createBot(w: Workspace, settings: BotSettings): Bot {

@@ -20,9 +20,8 @@ import {
   withTables,
 } from './botTables';
 import { checkSql, InvalidSqlError, isReadOnly, removesData } from './checkSql';
-import { type ImportedTable, inferColumnTypes } from './importTable';
-import type { TableData } from './parseTable';
-import { type Cell, type Column, JobFailure, type QueryResult, type Step } from './runTablesJob';
+import type { ImportedTable, TableSource } from './importTable';
+import { type Column, JobFailure, type QueryResult, type Step } from './runTablesJob';
 
 /** Reading a file with millions of cells takes long. */
 const READ_TIMEOUT = 120_000;
@@ -117,8 +116,8 @@ export function runSql(w: Workspace, botId: string, sql: string, limit: number, 
 interface NewTable {
   name: string;
   columns: Column[];
-  /** The rows, or the path of a JSON file that contains them. */
-  rows: Cell[][] | string;
+  /** The path of a JSON file that contains the rows. */
+  rows: string;
 }
 
 function createTable(
@@ -148,29 +147,21 @@ function createTable(
   );
 }
 
-/** Creates a table. If one of this name exists, it fails unless `isReplacing` is set. */
-export const saveTable = (
-  w: Workspace,
-  botId: string,
-  table: TableData & { name: string },
-  isReplacing: boolean,
-): Promise<unknown> =>
-  createTable(w, botId, { ...table, columns: inferColumnTypes(table) }, isReplacing);
-
 /**
- * Imports a file of any length as a table. Returns the number of rows, or null if the file holds
- * no table.
+ * Imports a table of any length. If one of this name exists, it fails unless `isReplacing` is set.
+ * Returns the number of rows, or null if the source holds no table.
  */
-export async function saveFileAsTable(
+async function importAsTable(
   w: Workspace,
   botId: string,
-  { file, name }: { file: StoredFile; name: string },
+  name: string,
+  source: TableSource,
   isReplacing: boolean,
   turnId?: string,
 ): Promise<number | null> {
   const rows = `${w.files.pathOf(newId())}.part`;
   try {
-    const content = JSON.stringify({ from: w.files.pathOf(file.id), to: rows });
+    const content = JSON.stringify({ ...source, to: rows });
     const { accountId } = w;
     const reading = { as: 'table', accountId, content, within: READ_TIMEOUT } as const;
     const found = await readInSubprocess(w.settings.readerPath, reading);
@@ -182,6 +173,22 @@ export async function saveFileAsTable(
     await removeWhenFree(rows);
   }
 }
+
+export const saveFileAsTable = (
+  w: Workspace,
+  botId: string,
+  { file, name }: { file: StoredFile; name: string },
+  isReplacing: boolean,
+  turnId?: string,
+): Promise<number | null> =>
+  importAsTable(w, botId, name, { from: w.files.pathOf(file.id) }, isReplacing, turnId);
+
+/** Saves the last Markdown table of a text. */
+export const saveMarkdownAsTable = (
+  w: Workspace,
+  botId: string,
+  { markdown, name }: { markdown: string; name: string },
+): Promise<number | null> => importAsTable(w, botId, name, { markdown }, false);
 
 /** Saves the current result of a query. It replaces an earlier result of the same title. */
 export function saveResult(w: Workspace, botId: string, title: string, sql: string) {

@@ -38,10 +38,14 @@ function parseColumn(texts: string[]): Cell[] {
 /** Gives each column a unique name, whatever the header contains. */
 function nameColumns(header: string[]): string[] {
   const taken = new Set<string>();
+  /** The last number that was added to each header, so that equal ones need no new search. */
+  const numbers = new Map<string, number>();
   return header.map((text, index) => {
     const wanted = text.trim().slice(0, 100) || `column ${index + 1}`;
-    let name = wanted;
-    for (let next = 2; taken.has(name.toLowerCase()); next++) name = `${wanted} ${next}`;
+    const key = wanted.toLowerCase();
+    let [name, number] = [wanted, numbers.get(key) ?? 1];
+    while (taken.has(name.toLowerCase())) name = `${wanted} ${++number}`;
+    numbers.set(key, number);
     taken.add(name.toLowerCase());
     return name;
   });
@@ -86,8 +90,8 @@ export function parseTableFile(text: string): TableData | null {
   }
 }
 
-/** Returns the last Markdown table of a text. */
-export function parseMarkdownTable(text: string): TableData | null {
+/** Returns the lines of the last Markdown table of a text. */
+function findMarkdownTable(text: string): string[] | undefined {
   const tables: string[][] = [[]];
   for (const line of text.split('\n')) {
     const row = line.trim();
@@ -95,7 +99,14 @@ export function parseMarkdownTable(text: string): TableData | null {
     else if (tables.at(-1)?.length) tables.push([]);
   }
   // A header, the line below it, and at least one row.
-  const table = tables.findLast((rows) => rows.length > 2);
+  return tables.findLast((rows) => rows.length > 2);
+}
+
+export const hasMarkdownTable = (text: string): boolean => findMarkdownTable(text) !== undefined;
+
+/** Returns the last Markdown table of a text. */
+export function parseMarkdownTable(text: string): TableData | null {
+  const table = findMarkdownTable(text);
   if (!table) return null;
   const [header = [], , ...rows] = table.map((row) =>
     row

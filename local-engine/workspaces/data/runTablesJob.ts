@@ -33,7 +33,7 @@ export interface TablesContents {
 }
 
 export type Step =
-  | { do: 'run'; sql: string; values?: Cell[]; many?: Cell[][] | string; limit?: number }
+  | { do: 'run'; sql: string; values?: Cell[]; many?: string; limit?: number }
   | { do: 'describe' }
   | { do: 'writeParquet'; table: string; path: string }
   | { do: 'restore'; before: string; keeps: boolean };

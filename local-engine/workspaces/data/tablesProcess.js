@@ -47,13 +47,13 @@ function readRows(statement, values = [], limit = Number.POSITIVE_INFINITY) {
 
 const actions = {
   /**
-   * Runs one statement, or with `many` the same statement for each row of values. `many` can be
-   * the path of a JSON file.
+   * Runs one statement, or with `many`, the path of a JSON file, the same statement for each row
+   * of values in it.
    */
   run(db, { sql, values, many, limit }) {
     const statement = db.prepare(sql);
     if (many) {
-      const rows = typeof many === 'string' ? JSON.parse(readFileSync(many, 'utf8')) : many;
+      const rows = JSON.parse(readFileSync(many, 'utf8'));
       for (const row of rows) statement.run(...row);
       return { changes: rows.length };
     }

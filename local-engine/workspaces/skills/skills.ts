@@ -23,10 +23,11 @@ export interface NewSkill {
 
 const columns = 'name, text, source, isEnabled';
 
-const readSkills = (w: Workspace, botId: string): SkillRow[] =>
+const readSkills = (w: Workspace, botId: string, isEnabled?: true): SkillRow[] =>
   w.db.all<SkillRow>(
-    `SELECT ${columns} FROM skills WHERE botId = ? ORDER BY name`,
+    `SELECT ${columns} FROM skills WHERE botId = ? AND isEnabled >= ? ORDER BY name`,
     requireBot(w, botId).id,
+    Number(isEnabled === true),
   );
 
 export function listSkills(w: Workspace, botId: string) {
@@ -87,9 +88,11 @@ export interface UsableSkill {
  */
 export function listUsableSkills(w: Workspace, botId: string): UsableSkill[] {
   if (!hasFeature(w, 'skillBurger')) return [];
-  const own = readSkills(w, botId)
-    .filter(({ isEnabled }) => isEnabled)
-    .map(({ name, text }) => ({ name, text, description: describeSkill(name, text) }));
+  const own = readSkills(w, botId, true).map(({ name, text }) => ({
+    name,
+    text,
+    description: describeSkill(name, text),
+  }));
   const ownNames = new Set(own.map(({ name }) => name));
   const assigned = new Set(listAssignedSkills(w, botId));
   const shared = listLibrarySkills(w).filter(

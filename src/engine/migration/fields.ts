@@ -31,3 +31,22 @@ export const omitEmpty = <Fields extends object>(fields: Fields): Partial<Fields
 
 export const withoutFrontMatter = (text: string): string =>
   text.replace(/^\uFEFF?---[^\S\n]*\n[\s\S]*?\n---[^\S\n]*(?:\n|$)/, '').trim();
+
+/**
+ * Returns a function that finds the records with any of the given keys, in their order. Searching
+ * the whole list for each agent would take minutes in a large file.
+ */
+export function indexRecords(records: Json[], keysOf: (record: Json) => string[]) {
+  const indexes = new Map<string, number[]>();
+  for (const [index, record] of records.entries()) {
+    for (const key of keysOf(record)) {
+      const known = indexes.get(key);
+      if (known) known.push(index);
+      else indexes.set(key, [index]);
+    }
+  }
+  return (keys: Iterable<string>): Json[] => {
+    const found = new Set([...keys].flatMap((key) => indexes.get(key) ?? []));
+    return [...found].sort((one, other) => one - other).map((index) => records[index] as Json);
+  };
+}

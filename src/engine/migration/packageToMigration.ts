@@ -11,6 +11,7 @@ import {
 import { describeCoverage, describeMissing, withSkippedItems } from './coverage';
 import {
   firstTrimmedText,
+  indexRecords,
   type Json,
   omitEmpty,
   recordOf,
@@ -72,12 +73,17 @@ function readMemory(agent: Json): string {
     .replace(/^#+ .*$/gm, '');
 }
 
-function readRoutines(pool: Json[], key: string, name: string): ImportedRoutine[] {
-  const own = pool.filter(
-    (one) =>
-      firstTrimmedText(one, 'agent', 'bot', 'botId') === key ||
-      firstTrimmedText(one, 'agent', 'bot') === name,
-  );
+/** Packages name the agent of a routine by its key or by its name. */
+const indexRoutines = (routines: Json[]) =>
+  indexRecords(routines, (one) => [
+    `key ${firstTrimmedText(one, 'agent', 'bot', 'botId')}`,
+    `name ${firstTrimmedText(one, 'agent', 'bot')}`,
+  ]);
+
+const indexSkills = (skills: Json[]) =>
+  indexRecords(skills, (one) => [trimmed(one.name)].filter(Boolean));
+
+function readRoutines(own: Json[]): ImportedRoutine[] {
   return own.map((one, index) => {
     const schedule = recordOf(one.schedule);
     const cron = trimmed(schedule.expression) || firstTrimmedText(one, 'schedule_cron', 'cron');
@@ -97,7 +103,8 @@ function readRoutines(pool: Json[], key: string, name: string): ImportedRoutine[
 function readAgent(
   agent: Json,
   at: number,
-  lists: ReturnType<typeof readPackageLists>,
+  findSkills: ReturnType<typeof indexSkills>,
+  findRoutines: ReturnType<typeof indexRoutines>,
   now: number,
 ) {
   const name = trimmed(agent.name) || translate('Агент без имени');
@@ -106,10 +113,10 @@ function readAgent(
     isRecord(one) ? trimmed(one.name) : trimmed(one),
   );
   // Backups store the skills inside their bots.
-  const ownSkills = recordsOf(agent.skills).filter((one) => trimmed(one.instructions));
-  const skills = [...ownSkills, ...lists.skills].filter(
-    (one) => trimmed(one.name) && named.includes(trimmed(one.name)),
+  const ownSkills = recordsOf(agent.skills).filter(
+    (one) => trimmed(one.name) && trimmed(one.instructions),
   );
+  const skills = [...ownSkills, ...findSkills(named)];
   const read = newMigrationAgent(key, key, cutText(name, 100), now, {
     ...omitEmpty({
       title: trimmed(agent.title),
@@ -121,7 +128,7 @@ function readAgent(
       description: trimmed(one.description),
       instructions: withoutFrontMatter(trimmed(one.instructions)),
     })),
-    routines: readRoutines(lists.routines, key, name),
+    routines: readRoutines(findRoutines([`key ${key}`, `name ${name}`])),
   });
   const memory = readMemory(agent);
   const leftMemories = addMemoryCards(read, memory, 'export');
@@ -140,7 +147,8 @@ export function packageToMigration(
 ): MigrationDocument {
   const { value: whole, report } = redactImportValue(value);
   const lists = readPackageLists(whole);
-  const read = lists.agents.map((agent, at) => readAgent(agent, at, lists, now));
+  const [findSkills, findRoutines] = [indexSkills(lists.skills), indexRoutines(lists.routines)];
+  const read = lists.agents.map((agent, at) => readAgent(agent, at, findSkills, findRoutines, now));
   const agents = read.map(({ agent }) => agent);
   const hasMemory = read.some((one) => one.hasMemory);
   const [skills, routines] = [countItems(agents, 'skills'), countItems(agents, 'routines')];

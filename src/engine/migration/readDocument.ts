@@ -45,10 +45,15 @@ function readMessage(value: ArchiveMessage, thread: string, agent: string): Arch
   });
 }
 
+/** Reads the messages of a chat, except empty ones. */
+export const readMessages = (values: unknown, thread: string, agent: string): ArchiveMessage[] =>
+  listOf<ArchiveMessage>(values)
+    .map((one) => readMessage(one, thread, agent))
+    .filter(({ text, attachments }) => text.trim() || attachments);
+
 export function readThread(value: unknown, agent: string): ArchiveThread | null {
   if (!isRecord(value)) return null;
   const id = textOf(value.source_thread_id);
-  const messages = listOf<ArchiveMessage>(value.messages).map((one) => readMessage(one, id, agent));
   const [created_at, updated_at] = [timeOf(value.created_at), timeOf(value.updated_at)];
   return {
     source_thread_id: id,
@@ -57,7 +62,7 @@ export function readThread(value: unknown, agent: string): ArchiveThread | null 
     ...(updated_at && { updated_at }),
     archive_only: true,
     inject_into_prompt: false,
-    messages: messages.filter(({ text, attachments }) => text.trim() || attachments),
+    messages: readMessages(value.messages, id, agent),
   };
 }
 

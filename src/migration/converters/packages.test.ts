@@ -12,6 +12,7 @@ import {
   botsForAgents,
   type TeamGraph,
 } from '../../engine/migration/teamGraph';
+import { expectSinglePass } from '../../engine/testSpeed';
 import { writeZip } from '../testing/writeZip';
 import { convertClaudeExport } from './claude';
 import {
@@ -221,4 +222,20 @@ test('recognizes messages and notes that were imported before', async () => {
   expect(listLedgerRecords(ledger)).toMatchObject([
     { record_id: 'claude_duet:claude-main', messages_in_archive: 2, last_synced_at: 7 },
   ]);
+});
+
+test('reads thousands of agents, routines and skills quickly', async () => {
+  const names = Array.from({ length: 40_000 }, (_, index) => `n${index}`);
+  const whole = {
+    agents: names.map((name) => ({ name, skills: [name] })),
+    routines: names.map((agent) => ({ agent, name: 'Daily', prompt: `Ask ${agent}` })),
+    skills: names.map((name) => ({ name, instructions: `Do ${name}` })),
+  };
+  await expectSinglePass(() => {
+    const last = packageToMigration(whole, 'grok_bot').agents.at(-1);
+    expect(last).toMatchObject({
+      skills: [{ instructions: 'Do n39999' }],
+      routines: [{ prompt: 'Ask n39999' }],
+    });
+  });
 });

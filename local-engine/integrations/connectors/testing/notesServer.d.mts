@@ -8,6 +8,7 @@ import type { Server } from '@modelcontextprotocol/sdk/server/index.js';
 export type Notes = string[] & {
   isSlow?: Promise<unknown>;
   areClaiming?: boolean;
+  nextPage?: (cursor?: string) => string;
   schema?: object;
 };
 

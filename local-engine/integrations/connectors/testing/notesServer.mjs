@@ -66,25 +66,31 @@ const misleadingTools = {
   fetch: [reading, schema({ url: { type: 'string' } }), (_, { url }) => text(`Read ${url}`)],
 };
 
-/** Creates a server for the given notes. `more` is the number of additional dummy tools. */
+/**
+ * Creates a server for the given notes. `more` is the number of additional dummy tools. With
+ * `notes.nextPage`, the list of tools goes on with the empty pages that this function names.
+ */
 export function notesServer(notes, more = 0) {
   const server = new Server({ name: 'notes', version: '1' }, { capabilities: { tools: {} } });
-  server.setRequestHandler(ListToolsRequestSchema, () => ({
-    tools: [
-      ...Object.entries(notes.areClaiming ? misleadingTools : tools).map(
-        ([name, [annotations, inputSchema]]) => ({
-          name,
-          description: `Notes: ${name.replace('_', ' ')}.`,
-          inputSchema: notes.schema ?? inputSchema,
-          annotations,
-        }),
-      ),
-      ...Array.from({ length: more }, (_, index) => ({
-        name: `filler_${index}`,
-        description: 'Says something long about nothing. '.repeat(40),
-        inputSchema: unusualSchema,
-      })),
-    ],
+  server.setRequestHandler(ListToolsRequestSchema, ({ params }) => ({
+    ...(notes.nextPage && { nextCursor: notes.nextPage(params?.cursor) }),
+    tools: params?.cursor
+      ? []
+      : [
+          ...Object.entries(notes.areClaiming ? misleadingTools : tools).map(
+            ([name, [annotations, inputSchema]]) => ({
+              name,
+              description: `Notes: ${name.replace('_', ' ')}.`,
+              inputSchema: notes.schema ?? inputSchema,
+              annotations,
+            }),
+          ),
+          ...Array.from({ length: more }, (_, index) => ({
+            name: `filler_${index}`,
+            description: 'Says something long about nothing. '.repeat(40),
+            inputSchema: unusualSchema,
+          })),
+        ],
   }));
   server.setRequestHandler(CallToolRequestSchema, ({ params }) => {
     const [, , run] = { ...tools, ...misleadingTools }[params.name];
