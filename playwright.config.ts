@@ -1,9 +1,11 @@
 import { availableParallelism } from 'node:os';
 import { defineConfig } from '@playwright/test';
 import { findTestBrowser, headlessSwitches } from './scripts/browser.mjs';
+import { findUnixTests } from './scripts/unixTests.ts';
 
 export default defineConfig<{ usesPhoneTransport: boolean }>({
   testDir: 'browser-tests',
+  testIgnore: findUnixTests('browser-tests'),
   globalSetup: './browser-tests/globalSetup.ts',
   outputDir: 'dist/results/browser',
   fullyParallel: true,

@@ -1,9 +1,10 @@
 import { readdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, sep } from 'node:path';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type UserWorkspaceConfig } from 'vitest/config';
 import { interfaceTexts } from './scripts/build/interfaceTexts.ts';
 import { licenseNotices } from './scripts/build/licenseNotices.ts';
+import { findUnixTests } from './scripts/unixTests.ts';
 
 const testFiles = readdirSync(join(import.meta.dirname, 'src'), {
   recursive: true,
@@ -11,7 +12,7 @@ const testFiles = readdirSync(join(import.meta.dirname, 'src'), {
 })
   .filter((file) => /\.test\.tsx?$/.test(file))
   .map((file) => {
-    const path = join('src', file);
+    const path = `src/${file.replaceAll(sep, '/')}`;
     return { path, text: readFileSync(join(import.meta.dirname, path), 'utf8') };
   });
 
@@ -54,9 +55,14 @@ const sharedOptions = {
   unstubGlobals: true,
 };
 
+// Node's own `localStorage`, which exists from version 25 on, would hide the one of the test page.
+// Older versions refuse the option.
+const hasWebStorage = process.allowedNodeEnvironmentFlags.has('--experimental-webstorage');
+
 const clientOptions: UserWorkspaceConfig['test'] = {
   ...sharedOptions,
   environment: 'jsdom',
+  execArgv: hasWebStorage ? ['--no-experimental-webstorage'] : [],
   setupFiles: [...sharedOptions.setupFiles, 'src/testSetup.ts'],
 };
 
@@ -95,6 +101,7 @@ export default defineConfig({
           environment: 'node',
           isolate: false,
           include: ['local-engine/**/*.test.ts', 'scripts/**/*.test.ts'],
+          exclude: findUnixTests(join(import.meta.dirname, 'local-engine')),
           globalSetup: 'local-engine/testReader.ts',
           setupFiles: [timeoutSetup],
           ...timeouts,

@@ -52,7 +52,8 @@ export class TestEngine {
     };
     this.env = { ...process.env, ...defaults, ...env };
     await this.start();
-    if (previousData) await rm(previousData, { recursive: true, force: true });
+    // On Windows, the process can still hold files of the previous test, which then remain.
+    if (previousData) await rm(previousData, { recursive: true, force: true }).catch(() => {});
   }
 
   /**

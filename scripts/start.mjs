@@ -1,19 +1,22 @@
 import { readFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
-import { fileURLToPath } from 'node:url';
+import { connect } from 'node:net';
+import { join } from 'node:path';
 import { buildAll } from './build/release.mjs';
-import { installLibraries } from './setup.mjs';
+import { installLibraries, root } from './setup.mjs';
 
 const port = process.env.PORT || 18899;
 const url = `http://127.0.0.1:${port}`;
-const isTaken = await fetch(url).then(
-  () => true,
-  () => false,
-);
+/** The program that holds the port need not answer, so a connection is enough. */
+const isTaken = await new Promise((resolve) => {
+  connect({ port, host: '127.0.0.1', timeout: 5000 })
+    .on('connect', () => resolve(true))
+    .on('timeout', () => resolve(true))
+    .on('error', () => resolve(false));
+  // The engine explains an invalid port.
+}).catch(() => false);
 
 /** Returns the address that the running engine has written into its data folder. */
 function readEngineAddress() {
-  const root = join(dirname(fileURLToPath(import.meta.url)), '..');
   try {
     return readFileSync(join(process.env.TOLVA_DATA || join(root, 'data'), 'address'), 'utf8');
   } catch {

@@ -8,7 +8,6 @@ import { installLibraries, root } from './setup.mjs';
 installLibraries();
 
 const results = join(root, 'dist', 'results');
-const bin = (name) => join(root, 'node_modules', '.bin', name);
 let passed = 0;
 let failed = 0;
 /** Printed again at the end, so that they are visible without scrolling. */
@@ -19,13 +18,14 @@ const flakyTests = [];
 const MAX_RETRIED_TESTS = 3;
 
 /**
- * Runs a program to its end and prints its output if it failed, or always with `showOutput`.
+ * Runs a script in Node to its end and prints its output if it failed, or always with `showOutput`.
  * Returns the reason of a failure, or null.
  */
-function run(title, command, args, { showOutput = false } = {}) {
+function run(title, args, { showOutput = false } = {}) {
   const start = Date.now();
   return new Promise((resolve) => {
-    const child = spawn(command, args, { cwd: root, env: { ...process.env, NO_COLOR: '1' } });
+    const env = { ...process.env, NO_COLOR: '1' };
+    const child = spawn(process.execPath, args, { cwd: root, env });
     let output = '';
     const collect = (data) => {
       output += data;
@@ -33,6 +33,7 @@ function run(title, command, args, { showOutput = false } = {}) {
     };
     child.stdout.on('data', collect);
     child.stderr.on('data', collect);
+    child.on('error', (error) => collect(`${error.message}\n`));
     child.on('close', (code, signal) => {
       const seconds = ((Date.now() - start) / 1000).toFixed(1);
       console.log(`${code === 0 ? 'ok    ' : 'FAILED'} ${title} (${seconds} s)`);
@@ -47,17 +48,17 @@ function fail(reason) {
   failures.push(reason);
 }
 
-async function check(title, command, args) {
-  const failure = await run(title, command, args);
+async function check(title, args) {
+  const failure = await run(title, args);
   if (failure) fail(failure);
   else passed += 1;
 }
 
 /** Runs tests whose runner writes its results into a file, and reads that file. */
-async function runTests(title, command, args, { reportFile, readReport, showOutput }) {
+async function runTests(title, args, { reportFile, readReport, showOutput }) {
   const path = join(results, reportFile);
   rmSync(path, { force: true });
-  const failure = await run(title, command, args, { showOutput });
+  const failure = await run(title, args, { showOutput });
   if (!existsSync(path))
     throw new Error(`${failure ?? `${title}: succeeded`}, but no report was written`);
   const counts = readReport(JSON.parse(readFileSync(path, 'utf8')));
@@ -73,14 +74,13 @@ async function runTests(title, command, args, { reportFile, readReport, showOutp
  * pass then have a race condition: they are listed at the end and must be fixed, but do not make
  * the run fail.
  */
-async function runAndRetryTests(title, command, args, runner) {
+async function runAndRetryTests(title, args, runner) {
   try {
-    const first = await runTests(title, command, args, runner);
+    const first = await runTests(title, args, runner);
     let { failed: remaining } = first;
     if (remaining.length > 0 && remaining.length <= MAX_RETRIED_TESTS) {
       const retryArgs = [...args, ...runner.selectFailed(remaining)];
-      remaining = (await runTests(`${title}, retry of the failed ones`, command, retryArgs, runner))
-        .failed;
+      remaining = (await runTests(`${title}, retry of the failed ones`, retryArgs, runner)).failed;
       const names = remaining.map(({ name }) => name);
       flakyTests.push(...first.failed.filter(({ name }) => !names.includes(name)));
     }
@@ -105,20 +105,26 @@ process.env.TOLVA_CHROMIUM = ensureChromium();
 await buildAll();
 
 // The checks run one after the other, because each of them uses all processor cores.
-await check('types', bin('tsc'), ['--noEmit', '-p', '.']);
-await check('lint', bin('biome'), ['check', '--max-diagnostics=50', '.']);
-await check('imports between layers', process.execPath, ['scripts/checks/layers.mjs']);
-await check('interface texts', process.execPath, ['scripts/checks/texts.mjs']);
-await check('unused files and packages', bin('knip'), [
+await check('types', ['node_modules/typescript/bin/tsc', '--noEmit', '-p', '.']);
+await check('lint', [
+  'node_modules/@biomejs/biome/bin/biome',
+  'check',
+  '--max-diagnostics=50',
+  '.',
+]);
+await check('imports between layers', ['scripts/checks/layers.mjs']);
+await check('interface texts', ['scripts/checks/texts.mjs']);
+await check('unused files and packages', [
+  'node_modules/knip/bin/knip.js',
   '--production',
   '--include=files,dependencies',
   '--treat-config-hints-as-errors',
 ]);
-await check('size of the first screen', process.execPath, ['scripts/checks/firstScreen.mjs']);
+await check('size of the first screen', ['scripts/checks/firstScreen.mjs']);
 await runAndRetryTests(
   'unit tests',
-  bin('vitest'),
   [
+    'node_modules/vitest/vitest.mjs',
     'run',
     '--silent=passed-only',
     '--reporter=dot',
@@ -144,7 +150,7 @@ await runAndRetryTests(
     selectFailed: (failed) => failed.map(({ file }) => file),
   },
 );
-await runAndRetryTests('browser tests', bin('playwright'), ['test'], {
+await runAndRetryTests('browser tests', ['node_modules/@playwright/test/cli.js', 'test'], {
   reportFile: 'browser.json',
   showOutput: true,
   readReport: (report) => ({

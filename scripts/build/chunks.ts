@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Rolldown } from 'vite';
+import { normalizePath, type Rolldown } from 'vite';
 
 type ChunkName = 'first-screen' | 'everyday' | 'chosen-faces' | 'message-parts';
 
@@ -10,14 +10,15 @@ const chunkModules: Record<ChunkName, string[]> = JSON.parse(
 );
 
 /**
- * Throws if a path does not exist. Otherwise its module would silently load later than intended.
+ * Returns the modules' ids, in which Vite writes `/` on every system. Throws if a path does not
+ * exist. Otherwise its module would silently load later than intended.
  */
 export const getChunkModules = (root: string, name: ChunkName): string[] =>
   chunkModules[name].map((path) => {
     const file = join(root, path);
     if (!existsSync(file))
       throw new Error(`scripts/build/chunks.json lists a file that does not exist: ${path}`);
-    return file;
+    return normalizePath(file);
   });
 
 /**

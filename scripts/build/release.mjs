@@ -11,7 +11,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { readFile, writeFile } from 'node:fs/promises';
-import { dirname, extname, join } from 'node:path';
+import { dirname, extname, join, sep } from 'node:path';
 import { promisify } from 'node:util';
 import { brotliCompress, constants } from 'node:zlib';
 import { root, run } from '../setup.mjs';
@@ -26,10 +26,12 @@ const releasesFile = join(dist, 'releases.json');
  */
 const KEPT_RELEASES = 5;
 
+/** The paths contain `/` on every system, as the addresses of the files do. */
 const listFiles = (folder, recursive = true) =>
   readdirSync(folder, { recursive, withFileTypes: true })
     .filter((entry) => entry.isFile())
     .map((entry) => join(entry.parentPath ?? entry.path, entry.name).slice(folder.length + 1))
+    .map((path) => path.replaceAll(sep, '/'))
     .sort();
 
 function hashFiles(folder, paths, extra = '') {

@@ -70,6 +70,10 @@ export function getEngineLayer(path) {
   return engineLayers.includes(folder) ? engineLayers.indexOf(folder) : engineLayers.length;
 }
 
+/** Returns the path of an imported module, seen from `folder`. */
+const locateImport = (folder, file, source) =>
+  relative(folder, resolve(dirname(file), source)).replaceAll('\\', '/');
+
 const problems = [];
 const areaImports = new Map();
 
@@ -131,10 +135,7 @@ function checkEngineFile(file) {
   walk(parseAst(code, { lang: file.endsWith('x') ? 'tsx' : 'ts' }), (node) => {
     const source = node.source?.value;
     if (typeof source !== 'string' || !source.startsWith('.')) return;
-    const target = relative(root, resolve(join(engine, dirname(file)), source)).replaceAll(
-      '\\',
-      '/',
-    );
+    const target = locateImport(root, join(engine, file), source);
     const where = `local-engine/${file}:${lineAt(code, node.start)}`;
     if (!target.startsWith('local-engine/')) {
       if (/^src\/(engine|i18n)\//.test(target)) return;
@@ -158,7 +159,7 @@ function checkFile(file) {
   walk(tree, (node) => {
     const source = node.source?.value;
     if (typeof source === 'string' && source.startsWith('.') && !isTest(file)) {
-      const target = relative(src, resolve(join(src, dirname(file)), source));
+      const target = locateImport(src, join(src, file), source);
       const isType = node.importKind === 'type' || node.exportKind === 'type';
       if (!target.startsWith('..') && !isType) {
         checkImport(file, lineAt(code, node.start), target, node.type === 'ImportExpression');

@@ -1,8 +1,9 @@
 import { writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, win32 } from 'node:path';
 import { brotliCompressSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { TestEngine } from '../../testEngine';
+import { findFile } from './serveClient';
 
 let engine: TestEngine;
 beforeAll(async () => {
@@ -28,6 +29,17 @@ it.each([
   ['/.hidden.js', 404],
 ])('answers %s with %i', async (path, status) => {
   expect((await engine.call('GET', path)).status).toBe(status);
+});
+
+it.each([
+  ['/assets/app.js', 'C:\\dist\\client\\assets\\app.js'],
+  ['/bots/any', 'C:\\dist\\client\\index.html'],
+  ['/assets%5c..%5c..%5c..%5cdata%5ctolva.db', 'C:\\dist\\client\\data\\tolva.db'],
+  // Two separators at the start name a server, whose `..` the system keeps.
+  ['/%5c..%5c..%5c..%5cdata%5ctolva.db', null],
+])('on Windows, %s never leaves the folder of the client', (address, expected) => {
+  const file = findFile(address, win32);
+  expect(file && win32.join('C:\\dist\\client', file)).toBe(expected);
 });
 
 it('sends the compressed copy only to browsers that accept its encoding', async () => {

@@ -1,4 +1,4 @@
-import { extname, normalize } from 'node:path';
+import nodePath from 'node:path';
 import { Hono } from 'hono';
 import type { ApiEnv } from '../../context';
 import { sendStaticFile } from './staticFile';
@@ -9,15 +9,17 @@ const CLIENT_ROUTES = /^\/(?:$|i\/|invite\/bot\/|g\/|pair(?:-mac)?(?:$|\/)|bots(
 /** Text files without an extension. */
 const LEGAL_FILES = ['/LICENSE', '/THIRD_PARTY_NOTICES'];
 
-function decodePath(path: string): string | null {
+/**
+ * Returns the file of the build that an address names. On Windows, `\` separates folders too, so
+ * the path functions of the system must remove `..` before the path gets its `/` back.
+ */
+export function findFile(address: string, { extname, normalize, sep } = nodePath): string | null {
+  let path: string;
   try {
-    return normalize(decodeURIComponent(path));
+    path = normalize(decodeURIComponent(address)).replaceAll(sep, '/');
   } catch {
     return null;
   }
-}
-
-function findFile(path: string): string | null {
   // Routes come first, because an invite code may contain a dot like a file name.
   if (CLIENT_ROUTES.test(path)) return '/index.html';
   const isHidden = path.split('/').some((part) => part.startsWith('.'));
@@ -30,8 +32,7 @@ function findFile(path: string): string | null {
  */
 export function serveClient(folder: string, frameAncestors: string[]): Hono<ApiEnv> {
   return new Hono<ApiEnv>().get('*', (c) => {
-    const path = decodePath(c.req.path);
-    const file = path && findFile(path);
+    const file = findFile(c.req.path);
     return sendStaticFile(c, folder, file, {
       'cache-control': file?.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
       'content-security-policy': ["frame-ancestors 'self'", ...frameAncestors].join(' '),
