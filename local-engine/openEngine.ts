@@ -8,6 +8,7 @@ import { asStartFailure } from './base/startFailure';
 import { loadLanguages } from './base/texts/language';
 import { watchMutations } from './bot/approvals/confirmMutation';
 import { getStricterApprovalsSince } from './bot/approvals/earlierRuns';
+import { watchOwnerRequests } from './bot/approvals/watchOwnerRequests';
 import { watchRevokedAccounts } from './bot/routineRuns/revokedAccounts';
 import { startRoutineScheduler } from './bot/routineRuns/routineScheduler';
 import { watchApps } from './bot/routineRuns/watchApps';
@@ -106,6 +107,7 @@ function createEngine(folder: DataFolder, settings: Settings): Engine {
       clearInterval(mutations);
       clearInterval(apps);
       clearInterval(lentTurns);
+      clearInterval(ownerRequests);
       clearInterval(putOut);
       const closed = browsers.closeAll();
       db.close();
@@ -137,6 +139,7 @@ function createEngine(folder: DataFolder, settings: Settings): Engine {
   const mutations = watchMutations(engine);
   const apps = watchApps(engine);
   const lentTurns = watchLoans(engine);
+  const ownerRequests = watchOwnerRequests(engine);
   const putOut = watchRevokedAccounts(engine);
   deleteUnusedFiles(engine, join(folder.path, 'files')).catch((error) => {
     if (!ending.signal.aborted) console.error(error);

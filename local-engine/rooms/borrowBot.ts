@@ -2,11 +2,12 @@ import { notFound } from '../base/http/apiError';
 import { createCardText } from '../base/texts/translatableText';
 import { type Workspace, workspaceOf } from '../context';
 import { changeInvite, requireInvite } from '../sharing/botInvites';
-import { findLentGrant } from '../sharing/grants';
+import { findLentGrant, getGrantState } from '../sharing/grants';
 import { sendCardToOwner } from '../sharing/ownerRequest';
 import type { CardRecord } from '../wire';
 import { requireBot } from '../workspaces/bots/bots';
 import { findRoom, publishRoomEvent } from '../workspaces/rooms';
+import { alreadyDecided } from '../workspaces/threads/userRequests';
 import { listDirectory } from './directory';
 import { applyPayerDecision } from './memberBots';
 import { getRoomTerms, lendBotToRoom, listRoomBots, type Payer, setPayer } from './roomBots';
@@ -74,8 +75,10 @@ export function applyRoomAnswer(owner: Workspace, card: CardRecord): void {
   }
   if (card.answered !== 'Allow') return;
   const grant = findLentGrant(owner, grantId);
-  if (!grant) return;
-  const invite = requireInvite(owner, grant.inviteId);
+  const invite = grant && requireInvite(owner, grant.inviteId);
+  if (!invite || getGrantState(grant, invite, owner.clock.now()) === 'ended') {
+    throw alreadyDecided();
+  }
   const terms = getRoomTerms(owner, requireBot(owner, invite.botId));
   changeInvite(owner, invite, { terms });
   setPayer(workspaceOf(owner, grant.guestId), grant, payer);

@@ -68,6 +68,8 @@ test('a payment request is closed when its member withdraws it or removes the bo
   const turnId = (await owner.read()).activeTurn?.turnId;
   expect((await ada.call('POST', `/turns/${turnId}/stop`)).status).toBe(200);
   expect([await payer(), await countInbox()]).toEqual(['bot_owner', 0]);
+  const [introduction] = (await owner.read()).messages;
+  expect(introduction?.text).toBe('I belong to Ada, who pays for my answers here.');
   await addBot('room');
   await ada.call('POST', `/participants/${id}/revoke`);
   expect([await payer(), await countInbox()]).toEqual([undefined, 0]);

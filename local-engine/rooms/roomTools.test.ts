@@ -1,8 +1,18 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { workspaceOf } from '../context';
 import { NotesService } from '../integrations/connectors/testing/notesService';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
+import { sendCardToOwner } from '../sharing/ownerRequest';
 import { Lending } from '../sharing/testSharing';
+import type { CardRecord } from '../wire';
+import { requireRoom } from '../workspaces/rooms';
+import { listRoomBots } from './roomBots';
 import { RoomClient, type SeenRoom } from './testRoom';
+
+interface InboxRow {
+  tab: string;
+  card?: CardRecord;
+}
 
 let lending: Lending;
 let service: NotesService;
@@ -11,14 +21,16 @@ beforeEach(async () => {
 });
 afterEach(() => Promise.all([lending.remove(), service.stop()]));
 
-test('a bot uses a service in a room only after the owner of the service approves, even to read', async () => {
-  const { tolva, guest: ada, model, botId } = lending;
+/**
+ * Opens a room of Ada's with a bot of the engine's owner, who also owns the service that the bot
+ * uses.
+ */
+async function openGarden() {
+  const { tolva, guest: ada, botId } = lending;
   const notes = { name: 'notes', type: 'http', url: service.url };
   await tolva.call('POST', '/api/mcp/servers', notes);
   await tolva.call('PATCH', '/api/mcp/servers/notes', { enabled: true });
   service.notes.push('Water the beans');
-
-  // Ada owns the room. The bot, its model and its service belong to the owner of the engine.
   const { body } = await ada.call<{ room: SeenRoom }>('POST', '/api/rooms', { title: 'Garden' });
   const adasRoom = new RoomClient(body.room.id, ada, ada.headers, ada.accountId);
   const { body: invite } = await adasRoom.call('POST', '/invites', {});
@@ -26,6 +38,12 @@ test('a bot uses a service in a room only after the owner of the service approve
   await tolva.call('POST', '/api/bots/activate-code', { code, claim_id: 'one' });
   const ownersRoom = new RoomClient(adasRoom.roomId, tolva, {}, LOOPBACK_ACCOUNT);
   await ownersRoom.call('POST', '/participants', { kind: 'bot', id: botId, payer: 'bot_owner' });
+  return { adasRoom, ownersRoom };
+}
+
+test('a bot uses a service in a room only after the owner of the service approves, even to read', async () => {
+  const { model, botId } = lending;
+  const { adasRoom, ownersRoom } = await openGarden();
   expect((await adasRoom.read()).bots[0]).toMatchObject({ payer: 'bot_owner', tools: ['notes'] });
 
   model.replies.push({ calls: [{ name: 'mcp__notes__read_notes', arguments: '{}' }] });
@@ -41,4 +59,69 @@ test('a bot uses a service in a room only after the owner of the service approve
   expect((await adasRoom.waitUntilIdle()).messages.at(-1)?.text).toContain('The beans want water.');
   expect(JSON.stringify(model.requests.at(-1))).toContain('Water the beans');
   expect((await adasRoom.read()).budget.usedUsd).toBe(0);
+});
+
+test.each([
+  ['it is stopped there', (turnId: unknown) => `/turns/${turnId}/stop`],
+  ['the bot is removed from the room', () => `/participants/${lending.botId}/revoke`],
+])('a question to an owner from a room ends when %s', async (_, getPath) => {
+  const { model, botId, tolva } = lending;
+  const { adasRoom, ownersRoom } = await openGarden();
+  model.replies.push({ calls: [{ name: 'mcp__notes__read_notes', arguments: '{}' }] });
+  await adasRoom.send('What is noted?', [botId]);
+  const asked = (await adasRoom.waitUntilIdle()).messages.at(-1);
+  expect((await adasRoom.call('POST', getPath(asked?.turnId))).status).toBe(200);
+
+  const shown = (await ownersRoom.read()).messages.at(-1);
+  expect(shown?.decision).toBeUndefined();
+  expect(shown?.text).toContain('I have asked the owner of this bot');
+  expect(shown?.text).not.toContain("I'll continue");
+  const decision = { approvalId: asked?.decision?.approvalId, decision: 'approved' };
+  const late = await ownersRoom.call('POST', `/turns/${asked?.turnId}/c9`, decision);
+  expect(late.body.code).toBe('already_decided');
+  const readCard = async () => {
+    const { rows } = (await tolva.call<{ rows: InboxRow[] }>('GET', '/api/inbox')).body;
+    return rows.find(({ card }) => card?.guestWish);
+  };
+  await expect.poll(readCard, { timeout: 5000 }).toMatchObject({
+    tab: 'done',
+    card: { stopped: true },
+  });
+  expect(model.requests).toHaveLength(1);
+});
+
+test('a member cannot answer the question to another one with a forged card', async () => {
+  const { model, botId, tolva, guest: ada } = lending;
+  const { adasRoom } = await openGarden();
+  const adasBot = String((await ada.bots())[0]?.id);
+  await adasRoom.call('POST', '/participants', { kind: 'bot', id: adasBot, payer: 'room' });
+  model.replies.push({ calls: [{ name: 'mcp__notes__read_notes', arguments: '{}' }] });
+  await adasRoom.send('What is noted?', [botId]);
+  const asked = (await adasRoom.waitUntilIdle()).messages.at(-1);
+
+  const home = workspaceOf(tolva.engine, ada.accountId);
+  const room = requireRoom(tolva.engine, adasRoom.roomId);
+  const grant = listRoomBots(workspaceOf(tolva.engine, room.id)).find(
+    ({ id }) => id === adasBot,
+  )?.grant;
+  const guestWish = {
+    grantId: grant?.id ?? '',
+    threadId: room.threadId,
+    wishId: asked?.decision?.approvalId ?? '',
+  };
+  const text = { text: 'Read the notes?' };
+  sendCardToOwner(home, adasBot, text, { title: 'Read the notes?', tool: 'forged', guestWish });
+  const { rows } = (
+    await ada.call<{ rows: { card?: CardRecord; origin: { threadId: string } }[] }>(
+      'GET',
+      '/api/inbox',
+    )
+  ).body;
+  const forged = rows.find(({ card }) => card?.tool === 'forged');
+  const answer = { requestId: forged?.card?.requestId, behavior: 'allow' };
+  const path = `/api/threads/${forged?.origin.threadId}/respond`;
+  expect((await ada.call('POST', path, answer)).status).toBe(409);
+  const { messages } = await adasRoom.waitUntilIdle();
+  expect(messages.at(-1)).toMatchObject({ turnState: 'awaiting_owner' });
+  expect(service.callCount).toBe(0);
 });

@@ -1,12 +1,10 @@
 import { ApiError, notFound } from '../base/http/apiError';
-import { closeRequestParts, decide } from '../bot/approvals/decide';
+import { decide, withdrawRequest } from '../bot/approvals/decide';
 import { startNextQueued } from '../bot/turn/receiveMessage';
 import { type Workspace, workspaceOf } from '../context';
-import type { MessageRecord } from '../wire';
 import { changeRoom, publishRoomEvent } from '../workspaces/rooms';
-import { changeMessage } from '../workspaces/threads/messages';
 import { closeQueueItem } from '../workspaces/threads/queue';
-import { closeRequest, findRequest, type UserRequest } from '../workspaces/threads/userRequests';
+import { alreadyDecided, findRequest, type UserRequest } from '../workspaces/threads/userRequests';
 import { listRoomBots } from './roomBots';
 import { isAdmin, type RoomContext, requireRoomAdmin } from './roomMembers';
 import { hashCard, isAwaitingDecision } from './roomMessageSerializer';
@@ -29,15 +27,7 @@ function requireTurnControl({ workspace, room }: RoomContext, { askedBy }: TurnR
 function withdrawApprovalRequests({ workspace, room }: RoomContext, turn: TurnRow): void {
   for (const { id } of listTurnMessages(workspace, room, turn).filter(isAwaitingDecision)) {
     const request = findRequest(workspace, room.threadId, id);
-    if (request) closeRequest(workspace, request);
-    // The owner of a tool is also asked in a thread of their own, and may still answer there.
-    // Without this row, that answer changes nothing in the room.
-    workspace.db.run('DELETE FROM requests WHERE messageId = ?', id);
-    const change = (message: MessageRecord) => ({
-      ...closeRequestParts(message),
-      ownerAsked: undefined,
-    });
-    changeMessage(workspace, room.threadId, id, change);
+    if (request) withdrawRequest(workspace, request);
   }
 }
 
@@ -84,6 +74,7 @@ function findApproval(context: RoomContext, turn: TurnRow, approvalId: string) {
     ({ id }) => id === request?.messageId,
   );
   if (!request || !message) throw notFound('approval');
+  if (request.state === 'closed') throw alreadyDecided();
   if (!message.ownerAsked) return { w: workspace, request, card: message.card };
   const bot = listRoomBots(workspace).find((one) => one.bot.id === turn.botId);
   if (bot?.ownerId !== workspace.person) {
@@ -101,7 +92,7 @@ function findOwnerRequest(owner: Workspace, requestId: string): UserRequest {
     requestId,
   );
   const request = row && findRequest(owner, row.threadId, row.id);
-  if (!request) throw new ApiError(409, 'already_decided', 'This has already been decided.');
+  if (!request) throw alreadyDecided();
   return request;
 }
 

@@ -415,6 +415,31 @@ test('a bot added by another member uses its owner’s budget only after the own
   expect(await payer()).toBe('bot_owner');
 });
 
+test('the question to an owner whether their bot may work in a room ends with its removal', async () => {
+  const { owner, guests } = await openRoom(tolva, [ADA]);
+  const adas = (guests[0] as RoomClient).person as Guest;
+  const id = String((await adas.bots())[0]?.id);
+  await guests[0]?.call('POST', '/participants', { kind: 'bot', id, payer: 'room' });
+  const second = await openRoom(tolva, []);
+  await second.owner.call('POST', '/participants', { kind: 'bot', id, payer: 'bot_owner' });
+  const readQuestion = async () =>
+    (await adas.call<{ rows: AskedRow[] }>('GET', '/api/inbox')).body.rows[0] as AskedRow;
+  const { origin, card } = await readQuestion();
+  const allow = () =>
+    adas.call('POST', `/api/threads/${origin.threadId}/respond`, {
+      requestId: card.requestId,
+      behavior: 'allow',
+    });
+  await second.owner.call('POST', `/participants/${id}/revoke`);
+  expect((await allow()).status).toBe(409);
+  await expect.poll(readQuestion, { timeout: 5000 }).toMatchObject({
+    tab: 'done',
+    card: { stopped: true },
+  });
+  expect((await allow()).status).toBe(409);
+  expect((await owner.read()).bots).toHaveLength(1);
+});
+
 test('a chat shared with personal data hidden contains no addresses, numbers or secrets', async () => {
   const secrets = ['ada@example.test', '+372 5555 1234', 'hunter2-hunter2', 'sk-abcdefghijklmnop'];
   const text = `Write to ${secrets[0]} or call ${secrets[1]}. {"password": "${secrets[2]}"} ${secrets[3]}`;

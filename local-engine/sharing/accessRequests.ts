@@ -87,7 +87,7 @@ export const findDeclinedRequest = (
 
 /**
  * Answers a request once; repeated calls change nothing. An approval renews both the time and the
- * budget, because either of them may have run out.
+ * budget, because either of them may have run out. All guests of the invite share the budget.
  */
 export function answerAccessRequest(w: Workspace, id: string, days: number | null): void {
   w.db.transaction(() => {
@@ -98,7 +98,7 @@ export function answerAccessRequest(w: Workspace, id: string, days: number | nul
     if (request?.status !== 'pending') return;
     if (days !== null) {
       extendGrant(w, access.grant.id, days);
-      renewBudget(w, access.invite.id);
+      if (renewBudget(w, access.invite.id)) approveAfterTopUp(w, access.invite.id);
     }
     const status = days === null ? 'declined' : 'approved';
     w.db.run('UPDATE accessRequests SET status = ? WHERE id = ?', status, id);

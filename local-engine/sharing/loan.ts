@@ -61,6 +61,18 @@ export function requireActiveLoan({ grant, invite, owner }: Loan): void {
   throw new SharingError('ERR_GRANT_PAUSED', {}, pauseText);
 }
 
+/** Whether the bot is lent and works now. */
+export function isLoanActive(w: Workspace, botId: string): boolean {
+  const loan = findLoan(w, botId);
+  try {
+    if (loan) requireActiveLoan(loan);
+    return loan !== undefined;
+  } catch (error) {
+    if (error instanceof SharingError) return false;
+    throw error;
+  }
+}
+
 export function requireLoanBudget({ invite, owner }: Loan): void {
   const { lent, cap } = invite.terms;
   // Guests on the engine's shared free model do not use the owner's quota.

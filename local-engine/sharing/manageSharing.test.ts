@@ -8,7 +8,7 @@ import { databasePathIn, restoreSnapshot, takeSnapshot } from '../workspaces/bac
 import { SEEN_TIMEOUT } from '../workspaces/threads/inboxRows';
 import { getEndReason } from './grants';
 import { canChangeGrant } from './manageSharing';
-import { Lending } from './testSharing';
+import { Guest, Lending } from './testSharing';
 
 let lending: Lending;
 beforeEach(async () => {
@@ -208,6 +208,33 @@ test('a guest’s request appears once in the inbox, and a larger budget closes 
   await tolva.call('POST', `/api/bot-invites/${invite.invite_id}/top-up`, more);
   expect(await readRequests()).toEqual([]);
   expect((await lending.ask('More', { text: 'With pleasure.' }))?.text).toBe('With pleasure.');
+});
+
+test('renewing the budget that guests share settles the requests of all whose time is not over', async () => {
+  const { tolva, guest: ada } = lending;
+  const terms = { trust_tier: 'client_scoped', duration_days: 7, max_redemptions: 3 };
+  const invite = await lending.invite({ ...terms, cap_amount: 100 });
+  const ask = async (guest: Guest) => {
+    const { listing_id } = await guest.lease();
+    await guest.call('POST', '/api/access-requests', { listing_id, message: guest.accountId });
+  };
+  const late = new Guest(tolva, 'late@example.test');
+  await lending.redeem(invite, late);
+  tolva.engine.clock.advance(5 * DAY);
+  const bea = new Guest(tolva, 'bea@example.test');
+  for (const guest of [ada, bea]) await lending.redeem(invite, guest);
+  await lending.ask('Hello', { text: 'Good day.' });
+  tolva.engine.clock.advance(3 * DAY);
+  for (const guest of [late, ada, bea]) await ask(guest);
+  const approve = async (guest: Guest) => {
+    const request = (await readRequests()).find(({ message }) => message === guest.accountId);
+    await tolva.call('POST', `/api/access-requests/${request?.request_id}/approve`, {});
+    return (await readRequests()).map(({ message }) => message);
+  };
+  expect(await approve(ada)).toEqual([late.accountId]);
+  // The budget is not used up any more. Another approval only gives that guest more time.
+  await ask(bea);
+  expect(await approve(late)).toEqual([bea.accountId]);
 });
 
 test('too small a budget increase keeps the request open, and the guest sees a refusal', async () => {

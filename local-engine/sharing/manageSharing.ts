@@ -114,12 +114,14 @@ export function renewedCap(w: Workspace, invite: Invite): Cap | undefined {
   return { ...cap, amount, countsFrom: w.clock.now() + 1 };
 }
 
-export function renewBudget(w: Workspace, id: string): void {
+/** Returns false if some of the current budget is left, which then stays as it is. */
+export function renewBudget(w: Workspace, id: string): boolean {
   const invite = requireOwnInvite(w, id);
   const cap = renewedCap(w, invite);
-  if (!cap) return;
+  if (!cap) return false;
   changeInvite(w, invite, { terms: { ...invite.terms, cap } });
   notifyGuests(w, listGrantsOfInvite(w, id));
+  return true;
 }
 
 const DAY = 24 * 3600_000;

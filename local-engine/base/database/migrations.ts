@@ -942,5 +942,20 @@ export const migrations = [
   -- Finds the latest runs of each routine without reading the others.
   DROP INDEX runsOfRoutine;
   CREATE INDEX runsOfRoutine ON runs (accountId, routineId, scheduledFor);
+  -- A question to the owner of a lent bot stays open until its answer. This reopens those that are
+  -- unanswered, but not those on a branch that the conversation has left.
+  WITH RECURSIVE above (asked, id) AS (
+    SELECT messageId, (SELECT id FROM messages
+        WHERE messages.threadId = requests.threadId ORDER BY seq DESC LIMIT 1)
+      FROM requests WHERE kind = 'owner'
+    UNION ALL
+    SELECT asked, parentId FROM above JOIN messages USING (id)
+      WHERE asked <> id AND parentId IS NOT NULL
+  )
+  UPDATE requests SET state = 'open'
+    WHERE messageId IN (SELECT id FROM above WHERE asked = id) AND EXISTS (
+      SELECT 1 FROM messages WHERE id = messageId AND json_valid(record)
+        AND record -> '$.ownerAsked' IS NOT NULL AND record -> '$.card' IS NULL
+    );
   `,
 ];

@@ -1,4 +1,3 @@
-import { ApiError } from '../../base/http/apiError';
 import { translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
 import { listSshServers } from '../../integrations/computers/sshServers';
@@ -7,7 +6,11 @@ import type { CardRecord } from '../../wire';
 import { findBot } from '../../workspaces/bots/bots';
 import { allowAction, listAllowedActions } from '../../workspaces/threads/allowedActions';
 import { changeMessage, requireMessage } from '../../workspaces/threads/messages';
-import { listOpenRequests } from '../../workspaces/threads/userRequests';
+import {
+  alreadyDecided,
+  listOpenRequests,
+  type UserRequest,
+} from '../../workspaces/threads/userRequests';
 import { listSecrets } from '../../workspaces/vault/secrets';
 
 const scopeTexts: Record<string, string> = {
@@ -91,8 +94,31 @@ export const describeApproval = (
 });
 
 /**
- * Permanently allows the action of an open approval card and marks the card. The card itself is
- * still open, and the user may deny it.
+ * Marks the open cards that ask for an action, or removes their mark. A card with the mark "always"
+ * takes the permanent permission back if the user then denies it.
+ */
+export function markPendingCards(
+  w: Workspace,
+  { botId, threadId }: Pick<UserRequest, 'botId' | 'threadId'>,
+  allowKey: string,
+  allowedFor: 'always' | undefined,
+): number {
+  const pending = listOpenRequests(w, threadId).filter(
+    (request) =>
+      request.botId === botId &&
+      requireMessage(w, threadId, request.messageId).card?.allowKey === allowKey,
+  );
+  for (const { messageId } of pending) {
+    changeMessage(w, threadId, messageId, ({ card }) => ({
+      card: card && { ...card, allowedFor },
+    }));
+  }
+  return pending.length;
+}
+
+/**
+ * Permanently allows the action of an open approval card. The card itself is still open, and the
+ * user may deny it. If several cards ask for the action, the first answer shows which one was meant.
  */
 export function allowPendingAction(
   w: Workspace,
@@ -100,17 +126,6 @@ export function allowPendingAction(
   threadId: string,
   allowKey: string,
 ): void {
-  const pending = listOpenRequests(w, threadId).filter(
-    (request) =>
-      request.botId === botId &&
-      requireMessage(w, threadId, request.messageId).card?.allowKey === allowKey,
-  );
-  if (pending.length === 0)
-    throw new ApiError(409, 'already_decided', 'This has already been decided.');
+  if (markPendingCards(w, { botId, threadId }, allowKey, 'always') === 0) throw alreadyDecided();
   allowAction(w, botId, allowKey);
-  for (const { messageId } of pending) {
-    changeMessage(w, threadId, messageId, ({ card }) => ({
-      card: card && { ...card, allowedFor: 'always' },
-    }));
-  }
 }

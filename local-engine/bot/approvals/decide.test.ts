@@ -239,6 +239,19 @@ test('denying a request removes its permanent permission and refuses a new one',
   expect(await listAllowed()).toEqual([]);
 });
 
+test('denying a second card keeps what the first one has allowed for good', async () => {
+  const always = `/api/bots/${bot.id}/always-allow`;
+  const [first, second] = [await tolva.ask('ask'), await tolva.ask('ask')];
+  await tolva.call('POST', always, { allowKey: first.card?.allowKey, threadId: bot.threadId });
+  await respond(first, 'allow');
+  await tolva.waitUntilIdle();
+  await respond(second, 'deny');
+  await tolva.waitUntilIdle();
+  const { allowed } = (await tolva.call<{ allowed: object[] }>('GET', always)).body;
+  expect(allowed).toMatchObject([{ allowKey: first.card?.allowKey, threadId: '' }]);
+  expect(await routines()).toHaveLength(1);
+});
+
 test('a question is answered on its card or by the next message', async () => {
   const card = await tolva.ask('question');
   expect((await respond(card, 'allow')).status).toBe(400);

@@ -1,20 +1,24 @@
 import { ApiError } from '../../base/http/apiError';
+import { formatLine } from '../../base/texts/translatableText';
 import type { Workspace } from '../../context';
 import { changeMutationState } from '../../integrations/connectors/mutations';
 import type { CardRecord, MessageRecord } from '../../wire';
+import { publishBot } from '../../workspaces/bots/bots';
 import { allowAction, disallowAction } from '../../workspaces/threads/allowedActions';
 import { applyCardChange, declineCardChange } from '../../workspaces/threads/cardChanges';
 import { logDecision } from '../../workspaces/threads/decisionLog';
-import { changeMessage } from '../../workspaces/threads/messages';
+import { publishInbox } from '../../workspaces/threads/inboxRows';
+import { changeMessage, requireMessage } from '../../workspaces/threads/messages';
 import { enqueue } from '../../workspaces/threads/queue';
 import {
   closeRequest,
+  describeEndedOwnerRequest,
   listOpenRequests,
   requireOpenRequest,
   type UserRequest,
 } from '../../workspaces/threads/userRequests';
 import { startNextQueued } from '../turn/receiveMessage';
-import { describeApproval } from './allowedActions';
+import { describeApproval, markPendingCards } from './allowedActions';
 import { answerGuest } from './ownerDecision';
 
 export interface Decision {
@@ -79,6 +83,10 @@ function applyDecision(
   // less.
   const isNarrower = card.allowedFor === 'always' && (!isAllowed || always);
   if (isNarrower && card.allowKey) disallowAction(w, botId, card.allowKey);
+  // This answer has settled the permanent permission. Other cards then decide only about themselves.
+  if (card.allowedFor && card.allowKey) {
+    markPendingCards(w, { botId, threadId }, card.allowKey, undefined);
+  }
   if (!isAllowed) {
     declineCardChange(w, card);
     return { ...card, answered: 'Deny', denyReason: message };
@@ -89,14 +97,23 @@ function applyDecision(
 }
 
 /**
- * Returns the interactive parts of a message in a closed state, so that the user can no longer
- * answer them.
+ * Returns the interactive parts of a message in a closed state, so that nobody can answer them any
+ * more.
  */
-export function closeRequestParts(message: MessageRecord) {
-  const { card, widget, secret, signIn, mutation } = message;
+export function closeRequestParts(w: Workspace, message: MessageRecord) {
+  const { widget, secret, signIn, mutation, ownerAsked } = message;
+  const card = message.card ?? ownerAsked?.card;
   const stopped = true;
+  const wording = !message.card && ownerAsked && describeEndedOwnerRequest(ownerAsked.card);
   return {
-    card: card && { ...card, requestId: undefined, stopped: !card.answered },
+    ...(wording && { wording, text: formatLine(w, wording), ownerAsked: undefined }),
+    // Clients suggest the options of the last card as replies.
+    card: card && {
+      ...card,
+      requestId: undefined,
+      options: undefined,
+      stopped: !card.answered,
+    },
     widget: widget && { ...widget, settled: widget.settled ?? {} },
     secret: secret && { ...secret, stopped },
     signIn: signIn && { ...signIn, stopped },
@@ -104,19 +121,30 @@ export function closeRequestParts(message: MessageRecord) {
   };
 }
 
+/** Closes a request without an answer. The card of an owner who was asked closes soon after. */
+export function withdrawRequest(w: Workspace, request: UserRequest): void {
+  const { id, botId, threadId, messageId, kind } = request;
+  const { card } = requireMessage(w, threadId, messageId);
+  if (kind === 'mutation') changeMutationState(w, id, 'pending_approval', 'expired');
+  changeMessage(w, threadId, messageId, (message) => closeRequestParts(w, message));
+  closeRequest(w, request);
+  if (card?.roomWish) w.callbacks.applyRoomAnswer(w, card);
+  publishInbox(w);
+  publishBot(w, botId, threadId);
+}
+
 /**
  * Closes the open requests of a thread, or those of one bot in it, because the conversation
  * continues another way.
  */
 export function withdrawRequests(w: Workspace, threadId: string, botId?: string): void {
-  // Requests for access are answered by another person, so they stay open whatever happens in
-  // this conversation.
+  // Requests for access are answered on another page, so they stay open whatever happens in this
+  // conversation.
   const isAffected = (request: UserRequest) =>
     request.kind !== 'access' && (!botId || request.botId === botId);
-  for (const request of listOpenRequests(w, threadId).filter(isAffected)) {
-    if (request.kind === 'mutation')
-      changeMutationState(w, request.id, 'pending_approval', 'expired');
-    changeMessage(w, threadId, request.messageId, closeRequestParts);
-    closeRequest(w, request);
-  }
+  w.db.transaction(() => {
+    for (const request of listOpenRequests(w, threadId).filter(isAffected)) {
+      withdrawRequest(w, request);
+    }
+  });
 }

@@ -1,25 +1,32 @@
 import { type Workspace, workspaceOf } from '../../context';
+import { isBlocked } from '../../people/accountInvites';
 import { findLentGrant } from '../../sharing/grants';
+import { isLoanActive } from '../../sharing/loan';
 import type { GuestRequest } from '../../sharing/ownerRequest';
 import type { CardRecord } from '../../wire';
 import { changeMessage } from '../../workspaces/threads/messages';
 import { enqueue } from '../../workspaces/threads/queue';
-import { readBranch } from '../../workspaces/threads/threadContext';
-import { findRequest } from '../../workspaces/threads/userRequests';
+import {
+  alreadyDecided,
+  closeRequest,
+  findRequest,
+  type UserRequest,
+} from '../../workspaces/threads/userRequests';
 import { startNextQueued } from '../turn/receiveMessage';
+
+/** Whether a lent bot could still use the answer that it waits for. */
+export const canUseAnswer = (guest: Workspace, { botId, state }: UserRequest): boolean =>
+  state === 'open' && isLoanActive(guest, botId) && !isBlocked(guest, guest.accountId);
 
 /** Passes the owner's decision to the guest's conversation, where the lent bot continues. */
 export function answerGuest(owner: Workspace, { answered, denyReason, ...card }: CardRecord): void {
   const { grantId, threadId, wishId } = card.guestWish as GuestRequest;
   const grant = findLentGrant(owner, grantId);
-  if (!grant) return;
-  const { guestId, botId } = grant;
-  const guest = workspaceOf(owner, guestId);
+  const guest = workspaceOf(owner, grant?.guestId ?? '');
   const request = findRequest(guest, threadId, wishId);
-  // The guest may have deleted the conversation or switched to another branch.
-  const isWaiting =
-    request && readBranch(guest, threadId).some(({ id }) => id === request.messageId);
-  if (!isWaiting) return;
+  // The card may come from an edited backup. Its owner decides only about the bot that they lend.
+  const isOwn = request !== undefined && request.botId === grant?.botId;
+  if (!isOwn || !canUseAnswer(guest, request)) throw alreadyDecided();
   // Stored in English and translated when a page reads it.
   const answeredText = answered === 'Allow' ? 'The owner said yes' : 'The owner said no';
   changeMessage(guest, threadId, request.messageId, ({ ownerAsked }) => ({
@@ -31,6 +38,7 @@ export function answerGuest(owner: Workspace, { answered, denyReason, ...card }:
       denyReason,
     },
   }));
-  enqueue(guest, { botId, threadId, requestId: wishId, text: '' });
+  closeRequest(guest, request);
+  enqueue(guest, { botId: request.botId, threadId, requestId: wishId, text: '' });
   guest.db.afterCommit(() => startNextQueued(guest, threadId));
 }

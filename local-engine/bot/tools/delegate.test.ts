@@ -111,6 +111,35 @@ test('a delegated task gets no higher access level, and ends when its bot is del
   expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('Nora is gone.');
 });
 
+test.each([
+  [
+    'is stopped',
+    () => tolva.call('POST', `/api/bots/${bot.id}/interrupt`, { threadId: bot.threadId }),
+  ],
+  [
+    'is interrupted by a restart',
+    async () => {
+      tolva = await tolva.restart();
+    },
+  ],
+])('the question of a teammate is withdrawn when the work %s', async (_, end) => {
+  model.replies = [
+    askNora(),
+    call('trigger', { name: 'Mondays', prompt: 'Look for flats.', schedule: '0 8 * * 1' }),
+  ];
+  await tolva.send('Let Nora look each Monday');
+  await expect.poll(async () => (await sent())?.handoff?.state).toBe('waiting');
+  const threadId = (await sent())?.threadRef?.threadId;
+  const readCard = async () => (await tolva.messages(threadId)).at(-1)?.card;
+  const requestId = (await readCard())?.requestId;
+  await end();
+  await expect.poll(readCard).toMatchObject({ stopped: true });
+  const path = `/api/threads/${threadId}/respond`;
+  expect((await tolva.call('POST', path, { requestId, behavior: 'allow' })).status).toBe(409);
+  expect((await tolva.call('GET', '/api/routines')).body.routines).toEqual([]);
+  expect((await tolva.call('GET', '/api/inbox/count')).body.count).toBe(0);
+});
+
 test('a task for a name that two bots have goes to the first of them', async () => {
   await tolva.call('POST', '/api/bots', { name: 'Nora' });
   model.replies = [askNora(), { text: 'By the river.' }, { text: 'Nora found one.' }];

@@ -7,6 +7,7 @@ import { addJobNode, cancelJobNodes, changeJobNode } from '../../workspaces/bots
 import { addMessage, changeMessage, listMessagesTo } from '../../workspaces/threads/messages';
 import { createThread, requireThread } from '../../workspaces/threads/threads';
 import { listOpenRequests } from '../../workspaces/threads/userRequests';
+import { withdrawRequests } from '../approvals/decide';
 import type { Turn, TurnOutcome } from '../turn/turn';
 
 const STOPPED = 'The work was stopped.';
@@ -97,6 +98,7 @@ export async function delegate(turn: Turn, task: DelegatedTask): Promise<TurnOut
     return { ...outcome, text: output };
   } catch (error) {
     work.stop();
+    withdrawRequests(w, thread.id);
     finish('failed', STOPPED);
     changeJobNode(w, asker, { status: 'cancelled', finishedAt: w.clock.now() });
     if (!turn.signal.aborted) turn.waitForTeammates(false);
@@ -110,7 +112,10 @@ function listAttachments(w: Workspace, threadId: string) {
   return messages.flatMap(({ attachments = [] }) => attachments);
 }
 
-/** Marks the delegated tasks of an interrupted turn as failed. */
+/**
+ * Marks the delegated tasks of an interrupted turn as failed, and withdraws what the other bots have
+ * asked the user for them.
+ */
 export function endDelegations(w: Workspace, threadId: string, turnId: string): void {
   cancelJobNodes(w, threadId);
   const open = w.db.all<{ id: string }>(
@@ -121,8 +126,9 @@ export function endDelegations(w: Workspace, threadId: string, turnId: string): 
     turnId,
   );
   for (const { id } of open) {
-    changeMessage(w, threadId, id, ({ handoff }) => ({
+    const { threadRef } = changeMessage(w, threadId, id, ({ handoff }) => ({
       handoff: handoff && { ...handoff, state: 'failed', why: STOPPED, waitingOn: undefined },
     }));
+    if (threadRef) withdrawRequests(w, threadRef.threadId);
   }
 }

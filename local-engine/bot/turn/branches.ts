@@ -95,7 +95,7 @@ export async function forkThread(w: Workspace, thread: Thread, messageId: string
   const copyMessage = (id: string) => {
     const message = requireMessage(w, thread.id, id);
     copied.push({ id, turnId: message.turnId });
-    const copy = { ...message, ...closeRequestParts(message), id: newId(), sendId: undefined };
+    const copy = { ...message, ...closeRequestParts(w, message), id: newId(), sendId: undefined };
     copy.parentId = copies.get(message.parentId) ?? null;
     copy.replyToId = copies.get(message.replyToId);
     copy.saidBefore = copies.get(message.saidBefore);

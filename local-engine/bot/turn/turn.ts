@@ -11,7 +11,7 @@ import { publishBot } from '../../workspaces/bots/bots';
 import { addAnswerToInbox } from '../../workspaces/threads/inboxRows';
 import { addMessage } from '../../workspaces/threads/messages';
 import { requireThread } from '../../workspaces/threads/threads';
-import { findRequest } from '../../workspaces/threads/userRequests';
+import { findRequest, isWaitingForUser } from '../../workspaces/threads/userRequests';
 import { Draft } from './draft';
 import { Steps } from './steps';
 import { getRemainingText, isBetweenParagraphs, splitIntoChunks } from './textChunks';
@@ -294,7 +294,8 @@ export class Turn {
       // A request must stay the last message, so that the user's next message answers it.
       const request = findRequest(this.w, this.threadId, id);
       const asks = request !== undefined;
-      if (request?.state !== 'open') addAnswerToInbox(this.w, this.botId, this.threadId, id);
+      if (!request || !isWaitingForUser(request))
+        addAnswerToInbox(this.w, this.botId, this.threadId, id);
       const digest = asks ? null : makeTurnDigest(this);
       if (digest) this.post({ ...digest, text: '' });
       this.events.publish({ type: 'turn.completed', status: 'success', endedAt: turnCompletedAt });

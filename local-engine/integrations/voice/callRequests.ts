@@ -1,7 +1,7 @@
 import { ApiError } from '../../base/http/apiError';
 import type { Workspace } from '../../context';
 import { requireThread } from '../../workspaces/threads/threads';
-import { findRequest } from '../../workspaces/threads/userRequests';
+import { findRequest, isWaitingForUser } from '../../workspaces/threads/userRequests';
 import { toSpokenText } from '../models/textToSpeech/spokenText';
 import type { CallTarget } from './liveCalls';
 
@@ -11,9 +11,10 @@ export interface SpokenAnswer {
   waitsForUser: boolean;
 }
 
-function isWaitingForUser(w: Workspace, threadId: string): boolean {
+function endsWithRequest(w: Workspace, threadId: string): boolean {
   const { leafId } = requireThread(w, threadId);
-  return leafId !== null && findRequest(w, threadId, leafId)?.state === 'open';
+  const request = leafId === null ? undefined : findRequest(w, threadId, leafId);
+  return request !== undefined && isWaitingForUser(request);
 }
 
 /**
@@ -22,7 +23,7 @@ function isWaitingForUser(w: Workspace, threadId: string): boolean {
  */
 export function toSpokenAnswer(w: Workspace, threadId: string, answer: string): SpokenAnswer {
   const spoken = toSpokenText(answer);
-  if (!isWaitingForUser(w, threadId)) {
+  if (!endsWithRequest(w, threadId)) {
     return { content: spoken || '(The answer is in the chat.)', waitsForUser: false };
   }
   const content = `${spoken} (The bot needs the user to decide this in the chat.)`.trim();

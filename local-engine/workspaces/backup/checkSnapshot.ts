@@ -8,6 +8,7 @@ import { isValidId } from '../../base/ids';
 import type { WorkspaceData } from '../../context';
 import type { findLocalAccess } from '../../integrations/settings/localAccess';
 import type { MessageRecord } from '../../wire';
+import { describeEndedOwnerRequest } from '../threads/userRequests';
 import { openVault } from '../vault/vault';
 import { damagedBackup } from './archive';
 import { countContents, type WorkspaceContents } from './countContents';
@@ -85,7 +86,8 @@ function closeLentRequests(copy: Database): void {
     const { ownerAsked, ...message }: MessageRecord = JSON.parse(record);
     const { lentCall, ...card } = message.card ?? ownerAsked?.card ?? { title: '' };
     if (!ownerAsked && lentCall === undefined) continue;
-    const closed = { ...message, card: { ...card, stopped: !card.answered } };
+    const wording = message.card ? message.wording : describeEndedOwnerRequest(card);
+    const closed = { ...message, wording, card: { ...card, stopped: !card.answered } };
     copy.run('UPDATE messages SET record = ? WHERE seq = ?', JSON.stringify(closed), seq);
   }
   copy.exec(`DELETE FROM queue WHERE requestId IN (SELECT id FROM requests WHERE kind = 'owner');

@@ -378,7 +378,13 @@ test('a modified backup of a guest cannot approve requests to the owner or refil
     capability_overrides: { allow_owner_bridge: true, computer_scopes: scopes },
   });
   const home = workspaceOf(tolva.engine, guest.accountId);
+  interface Row {
+    card: { requestId: string };
+    origin: { threadId: string };
+  }
+  const asked: Row[] = [];
   const restore = async (changeSql: string) => {
+    asked.push(...(await tolva.call<{ rows: Row[] }>('GET', '/api/inbox')).body.rows.slice(0, 1));
     const id = await uploadChangedBackup(home, changeSql, [], home);
     await home.backups.preview(home, id, password);
     await home.backups.restore(home, id);
@@ -406,19 +412,14 @@ test('a modified backup of a guest cannot approve requests to the owner or refil
   expect(Number((await guest.lease()).used_amount)).toBeGreaterThan(Number(used));
 
   // In this backup the request was changed after the bot had asked. The owner would approve one
-  // file, and the bot would write another.
+  // file, and the bot would write another. So no answer counts any more.
   await lending.ask('Write', write('harmless'));
   await restore(`UPDATE messages SET record = replace(record, 'harmless', 'other')`);
-  const { rows } = (
-    await tolva.call<{ rows: { card: { requestId: string }; origin: { threadId: string } }[] }>(
-      'GET',
-      '/api/inbox',
-    )
-  ).body;
-  for (const { card, origin } of rows) {
+  expect(asked).toHaveLength(2);
+  for (const { card, origin } of asked) {
     const answer = { requestId: card.requestId, behavior: 'allow' };
     const path = `/api/threads/${origin.threadId}/respond`;
-    expect((await tolva.call('POST', path, answer)).status).toBe(200);
+    expect((await tolva.call('POST', path, answer)).status).toBe(409);
   }
   await lending.readMessages();
   expect(readdirSync(folder)).toEqual([]);

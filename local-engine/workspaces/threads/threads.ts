@@ -268,11 +268,12 @@ export function countThreads(w: Workspace, botId: string) {
 
 /**
  * Returns the ids of the threads that wait for a decision of the user, with the ids of their
- * bots.
+ * bots. Requests of the kind "owner" wait for another person.
  */
 export function findWaitingThreads(w: Workspace): Map<string, string> {
   const rows = w.db.all<{ threadId: string; botId: string }>(
-    "SELECT DISTINCT threadId, botId FROM requests WHERE accountId = ? AND state = 'open'",
+    `SELECT DISTINCT threadId, botId FROM requests
+      WHERE accountId = ? AND state = 'open' AND kind != 'owner'`,
     w.accountId,
   );
   return new Map(rows.map((row) => [row.threadId, row.botId]));

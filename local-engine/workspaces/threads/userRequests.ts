@@ -1,6 +1,6 @@
 import { ApiError } from '../../base/http/apiError';
 import type { Workspace } from '../../context';
-import type { MessageRecord } from '../../wire';
+import type { CardRecord, MessageRecord } from '../../wire';
 import { addInboxRow, notifyRoomAdmins } from './inboxRows';
 
 export type RequestKind =
@@ -10,7 +10,10 @@ export type RequestKind =
   | 'secret'
   | 'signIn'
   | 'mutation'
-  /** The owner of the requested resource decides, not the person in the conversation. */
+  /**
+   * The owner of the requested resource decides, on a card of their own, and not the person in the
+   * conversation.
+   */
   | 'owner'
   /**
    * A guest asks for access to a bot, or for a higher limit. The owner answers on the page "Codes
@@ -58,9 +61,13 @@ export function addMessageRequest(
   if (!kind || message.role !== 'bot') return;
   const { card, mutation, ownerAsked } = message;
   const id = card?.requestId ?? mutation?.intentId ?? ownerAsked?.wishId ?? message.id;
-  const state = card?.autoApplied || ownerAsked ? 'closed' : 'open';
+  const state = card?.autoApplied ? 'closed' : 'open';
   addRequest(w, { id, botId, threadId, messageId: message.id, kind, state });
 }
+
+/** Whether somebody in the conversation has to answer the request. */
+export const isWaitingForUser = ({ kind, state }: Pick<UserRequest, 'kind' | 'state'>): boolean =>
+  state === 'open' && kind !== 'owner';
 
 export function addRequest(w: Workspace, request: UserRequest): void {
   const { id, botId, threadId, messageId, kind, state } = request;
@@ -75,7 +82,7 @@ export function addRequest(w: Workspace, request: UserRequest): void {
     kind,
     state,
   );
-  if (state === 'closed') return;
+  if (!isWaitingForUser(request)) return;
   addInboxRow(w, botId, threadId, messageId);
   notifyRoomAdmins(w);
 }
@@ -112,11 +119,17 @@ export const listOpenAccessRequests = (w: Workspace): UserRequest[] =>
     w.accountId,
   );
 
+export const alreadyDecided = () =>
+  new ApiError(409, 'already_decided', 'This has already been decided.');
+
 export function requireOpenRequest(w: Workspace, threadId: string, id: string): UserRequest {
   const request = findRequest(w, threadId, id);
   if (!request) throw new ApiError(404, 'request_not_found', 'This request does not exist.');
-  if (request.state === 'open') return request;
-  throw new ApiError(409, 'already_decided', 'This has already been decided.');
+  if (isWaitingForUser(request)) return request;
+  if (request.state === 'open') {
+    throw new ApiError(403, 'not_yours', 'Only the owner of what the bot needs can decide this.');
+  }
+  throw alreadyDecided();
 }
 
 /** Whether a card of this bot has ever asked for the action. */
@@ -128,6 +141,12 @@ export const hasAskedForAction = (w: Workspace, botId: string, allowKey: string)
     w.accountId,
     allowKey,
   ) !== undefined;
+
+/** What a bot says about its question to an owner once the question was withdrawn. */
+export const describeEndedOwnerRequest = ({ words, title }: CardRecord) => ({
+  text: 'I have asked the owner of this bot: **{title}**',
+  values: { title: words?.head ?? title },
+});
 
 export function closeRequest(w: Workspace, { messageId }: UserRequest): void {
   w.db.run("UPDATE requests SET state = 'closed' WHERE messageId = ?", messageId);

@@ -24,6 +24,7 @@ export const russianSharing: Record<string, string> = {
 
   "I have asked the owner of this bot: **{title}** I'll continue as soon as they answer.":
     'Спрашиваю владельца бота: **{title}** Продолжу, как только он ответит.',
+  'I have asked the owner of this bot: **{title}**': 'Спрашиваю владельца бота: **{title}**',
   'The owner said yes': 'Владелец разрешил',
   'The owner said no': 'Владелец отказал',
   'until {day}': 'до {day}',
