@@ -166,8 +166,11 @@ export const grants = new Hono<ApiEnv>()
   .get('/leases', (c) => {
     const w = c.var.workspace;
     const isOwner = c.req.query('role') === 'owner';
+    // The owner's page offers more time for each of these, so it gets none without an end.
     const all = isOwner
-      ? listBotInvites(w).flatMap(({ id }) => listGrantsOfInvite(w, id))
+      ? listBotInvites(w)
+          .flatMap(({ id }) => listGrantsOfInvite(w, id))
+          .filter(({ endsAt }) => endsAt !== null)
       : listCurrentGrants(w);
     const items = all.map((grant) => describeLease(w, grant, requireInvite(w, grant.inviteId)));
     return c.json({ ok: true, items });

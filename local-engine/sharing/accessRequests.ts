@@ -97,8 +97,10 @@ export function answerAccessRequest(w: Workspace, id: string, days: number | nul
     if (access?.side !== 'owner') throw new SharingError('ERR_GRANT_NOT_FOUND');
     if (request?.status !== 'pending') return;
     if (days !== null) {
+      // First the budget: once there is more time, it may no longer count as used up.
+      const isRenewed = renewBudget(w, access.invite.id);
       extendGrant(w, access.grant.id, days);
-      if (renewBudget(w, access.invite.id)) approveAfterTopUp(w, access.invite.id);
+      if (isRenewed) approveAfterTopUp(w, access.invite.id);
     }
     const status = days === null ? 'declined' : 'approved';
     w.db.run('UPDATE accessRequests SET status = ? WHERE id = ?', status, id);

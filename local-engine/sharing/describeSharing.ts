@@ -20,6 +20,7 @@ import {
   getInviteUsage,
   getOwnerQuota,
   hasUnpricedUsage,
+  isInviteBudgetUsedUp,
 } from './inviteBudget';
 import { getLentModel } from './lentModel';
 import { findLoan } from './loan';
@@ -33,8 +34,8 @@ const formatAmount = (amount: number): string => {
   return amount >= 1000 ? `${+(amount / 1000).toFixed(2)}K` : `${amount}`;
 };
 
-function describeCap({ cap }: Terms, used: number) {
-  const { unit, amount, period, stopPct } = cap;
+function describeCap(w: Workspace, invite: Invite, used: number) {
+  const { unit, amount, period, stopPct } = invite.terms.cap;
   const label = unit === 'usd' ? `$${amount}` : `${formatAmount(amount ?? 0)} tokens`;
   return {
     cap_unit: unit,
@@ -44,7 +45,7 @@ function describeCap({ cap }: Terms, used: number) {
     used_amount: used,
     ...(amount !== null && {
       limit_label: label,
-      usage_pct: amount > 0 ? Math.min(100, (used / amount) * 100) : 100,
+      usage_pct: isInviteBudgetUsedUp(w, invite) ? 100 : (used / amount) * 100,
     }),
   };
 }
@@ -123,7 +124,7 @@ const hasKnownQuota = (w: Workspace, { ownerId, botId, terms }: Invite): boolean
  * protect the owner's quota, if that limit has no effect.
  */
 function describeCapForGuest(w: Workspace, invite: Invite, used: number) {
-  const cap = describeCap(invite.terms, used);
+  const cap = describeCap(w, invite, used);
   return hasKnownQuota(w, invite) ? cap : { ...cap, sponsor_quota_stop_pct: null };
 }
 
@@ -131,9 +132,11 @@ const inviteUrl = (origin: string, { token }: Invite): string => `${origin}/i/${
 
 /**
  * Returns when the invite is completely over: its code no longer works, and the access of all
- * guests has ended. Null if one of them has no end.
+ * guests has ended. Null if one of them has no end. For a guest who has the bot for good, the
+ * owner's model counts.
  */
-function getLatestEnd({ expiresAt }: Invite, grants: Grant[]): number | null {
+function getLatestEnd({ expiresAt, terms }: Invite, grants: Grant[]): number | null {
+  if (terms.cap.endsAt !== undefined) return terms.cap.endsAt;
   const ends = [expiresAt, ...grants.map(({ endsAt }) => endsAt)];
   return ends.some((end) => end === null) ? null : Math.max(...ends.map(Number));
 }
@@ -162,7 +165,7 @@ export function describeInvite(w: Workspace, invite: Invite, origin: string) {
     snapshot: { name: terms.name },
     ...describeContents(terms),
     ...(terms.lent && { sponsor_instance_id: terms.lent.instanceId }),
-    ...describeCap(terms, used),
+    ...describeCap(w, invite, used),
     quota_known: hasKnownQuota(w, invite),
     invite_used_amount: used,
     has_unpriced: hasUnpricedUsage(w, invite),

@@ -22,10 +22,13 @@ export interface Grant {
   endsAt: number | null;
   /** The model that the guest has chosen among the lent ones. */
   model?: string;
+  /** Files and folders that the owner has opened at the guest's request, for reading. */
   folders?: string[];
+  /** The owner had paused the access when the guest left, and has not resumed it since. */
+  leftPaused?: boolean;
 }
 
-interface GrantRow extends Omit<Grant, 'model' | 'folders'> {
+interface GrantRow extends Omit<Grant, 'model' | 'folders' | 'leftPaused'> {
   record: string;
 }
 
@@ -108,11 +111,14 @@ export function changeGrant(
   { db }: Pick<Engine, 'db'>,
   id: string,
   change: Partial<
-    Pick<Grant, 'botId' | 'status' | 'setBy' | 'takenAt' | 'endsAt' | 'model' | 'folders'>
+    Pick<
+      Grant,
+      'botId' | 'status' | 'setBy' | 'takenAt' | 'endsAt' | 'model' | 'folders' | 'leftPaused'
+    >
   >,
 ): void {
   const grant = { ...requireGrant({ db }, id), ...change };
-  const { botId, status, setBy, takenAt, endsAt, model, folders } = grant;
+  const { botId, status, setBy, takenAt, endsAt, model, folders, leftPaused } = grant;
   db.run(
     `UPDATE grants SET botId = ?, status = ?, setBy = ?, takenAt = ?, endsAt = ?, record = ?
       WHERE id = ?`,
@@ -121,7 +127,7 @@ export function changeGrant(
     setBy,
     takenAt,
     endsAt,
-    JSON.stringify({ model, folders }),
+    JSON.stringify({ model, folders, leftPaused }),
     id,
   );
 }

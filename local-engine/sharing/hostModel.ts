@@ -14,12 +14,16 @@ export const hostModel: ModelSelection = { instanceId: 'host', model: 'host' };
 export const isHostModel = ({ instanceId }: Pick<ModelSelection, 'instanceId'>): boolean =>
   instanceId === hostModel.instanceId;
 
+/** The account that owns the built-in bots. Nobody signs in to it. */
+export const SHOWCASE_ACCOUNT = 'showcase';
+
 const practice: ModelSelection = { instanceId: 'practice', model: 'practice-1' };
 
 /**
- * The host of a room is its owner. Everywhere else it is the owner of this engine, who pays for
- * demos of the built-in bots only after opting in. The host's main bot determines the model.
- * Models that others have lent to the host are not used for guests.
+ * The host of a room is its owner. The host of the built-in bots is the owner of this engine, who
+ * pays for their demos only after opting in. Nobody pays for other bots, whoever has selected this
+ * model for them. The host's main bot determines the model. Models that others have lent to the
+ * host are not used for guests.
  */
 export function getHost(workspace: Workspace) {
   const room = findRoom(workspace, workspace.accountId);
@@ -27,7 +31,8 @@ export function getHost(workspace: Workspace) {
   const isOwn = ({ modelSelection }: { modelSelection: ModelSelection }) =>
     !isLentModel(modelSelection);
   const bot = [findMainBot(w), ...listBots(w)].find((one) => one && isOwn(one.settings));
-  const isPaidByHost = room !== undefined || workspace.settings.paysForDemos;
+  const isBuiltInBot = workspace.accountId === SHOWCASE_ACCOUNT;
+  const isPaidByHost = room !== undefined || (isBuiltInBot && workspace.settings.paysForDemos);
   const choice = (isPaidByHost && bot?.settings.modelSelection) || practice;
   return { w, botId: bot?.id ?? '', choice };
 }

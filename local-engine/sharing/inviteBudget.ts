@@ -54,7 +54,8 @@ export function getGrantUsage(engine: DbAndClock, invite: Invite, grantId: strin
 }
 
 export const isInviteBudgetUsedUp = (engine: DbAndClock, invite: Invite): boolean => {
-  const { amount } = invite.terms.cap;
+  const { amount, endsAt } = invite.terms.cap;
+  if (endsAt !== undefined && endsAt <= engine.clock.now()) return true;
   return amount !== null && getInviteUsage(engine, invite) >= amount;
 };
 

@@ -10,11 +10,12 @@ import { isComputerOwner } from '../people/access';
 import { findBot } from '../workspaces/bots/bots';
 import { changeGrant, requireGrant } from './grants';
 import type { Loan } from './loan';
-import { hasPrivateKey, isProtected } from './protectedFiles';
+import { hasPrivateKey, isProtected, isStartupFile } from './protectedFiles';
 
 const KB = 1024;
 const MAX_READ_BYTES = 256 * KB;
 const PROTECTED_TEXT = 'Passwords and keys are closed.';
+const STARTUP_TEXT = 'Files that the computer runs by itself are closed for writing.';
 const CLOSED_TEXT = 'The owner of the computer has not opened this folder.';
 
 /** Paths may begin in the home folder, with or without `~`. */
@@ -48,6 +49,11 @@ const findOwnerServer = ({ owner, invite }: Loan) => {
 export const hasComputer = (loan: Loan): boolean =>
   findOwnerServer(loan) !== undefined || isComputerOwner(loan.owner);
 
+interface RequestedPath {
+  path: string;
+  isWriting?: boolean;
+}
+
 interface ResolvedPath {
   disk: Disk;
   /** The real path, with all symbolic links resolved. */
@@ -62,7 +68,7 @@ interface ResolvedPath {
  */
 function withPath<Result>(
   loan: Loan,
-  requestedPath: string,
+  { path: requestedPath, isWriting = false }: RequestedPath,
   signal: AbortSignal,
   work: (target: ResolvedPath) => Promise<Result>,
 ): Promise<Result> {
@@ -71,7 +77,8 @@ function withPath<Result>(
   const homeFolder = server ? '.' : homedir();
   const resolve = async (disk: Disk) => {
     const { paths } = disk;
-    const { folders: opened = [] } = requireGrant(owner, grant.id);
+    // What the owner has opened at the guest's request was to be read.
+    const { folders: opened = [] } = isWriting ? {} : requireGrant(owner, grant.id);
     const sharedFolders = [...(invite.terms.computer?.files?.folders ?? []), ...opened].map(
       (folder) => toFullPath(folder, homeFolder, paths),
     );
@@ -85,6 +92,7 @@ function withPath<Result>(
     if (isProtected(path) || (dataFolder && isInside(path, dataFolder, paths))) {
       throw new Error(PROTECTED_TEXT);
     }
+    if (isWriting && isStartupFile(path)) throw new Error(STARTUP_TEXT);
     const folders = await Promise.all(sharedFolders.map((folder) => disk.resolve(folder)));
     const isOpen = folders.some((folder) => folder !== null && isInside(path, folder, paths));
     return work({ disk, path, exists: existing !== null, isOpen });
@@ -97,26 +105,37 @@ function requireOpenFolder({ isOpen }: ResolvedPath): void {
   if (!isOpen) throw new Error(CLOSED_TEXT);
 }
 
+/** If the loan names no folders, the owner is asked about everything that the guest needs. */
+const hasNamedFolders = ({ invite }: Loan): boolean =>
+  invite.terms.computer?.files?.folders.length !== 0;
+
 /**
- * Returns the folder that the owner must first open to the guest. Returns null if the path can be
- * used without asking the owner.
+ * Returns the file or folder that the owner must first open to the guest. Returns null if it can be
+ * read without asking the owner.
  */
-export const findClosedFolder = (loan: Loan, path: string, signal: AbortSignal) =>
-  withPath(loan, path, signal, async ({ disk, path: realPath, exists, isOpen }) => {
-    const isListed = loan.invite.terms.computer?.files?.folders.length !== 0;
-    if (isOpen || isListed) return null;
+export const findClosedPath = (loan: Loan, path: string, signal: AbortSignal) =>
+  withPath(loan, { path }, signal, async ({ disk, path: realPath, exists, isOpen }) => {
+    if (isOpen || hasNamedFolders(loan)) return null;
     const isFolder = exists && (await disk.stat(realPath)).kind === 'dir';
-    return isFolder ? realPath : disk.paths.dirname(realPath);
+    return { path: realPath, isFolder };
   });
 
-export function openFolder({ owner, grant }: Loan, folder: string): void {
+/** Opens a file, or a folder with everything in it, to the guest for reading. */
+export function openPath({ owner, grant }: Loan, path: string): void {
   const { folders = [] } = requireGrant(owner, grant.id);
-  changeGrant(owner, grant.id, { folders: [...folders, folder] });
+  changeGrant(owner, grant.id, { folders: [...folders, path] });
 }
+
+/**
+ * Returns whether the terms of the loan decide about writing this file. Otherwise the owner approves
+ * each change. Throws if guests can never write it.
+ */
+export const isWritingLent = (loan: Loan, path: string, signal: AbortSignal) =>
+  withPath(loan, { path, isWriting: true }, signal, async () => hasNamedFolders(loan));
 
 /** Returns the text of a file or the names in a folder. */
 export const readLentPath = (loan: Loan, path: string, signal: AbortSignal) =>
-  withPath(loan, path, signal, async (target) => {
+  withPath(loan, { path }, signal, async (target) => {
     requireOpenFolder(target);
     if (!target.exists) throw new Error('There is no such file.');
     const { kind, size } = await target.disk.stat(target.path);
@@ -146,7 +165,7 @@ export const writeLentFile = (
   { path, content, isAgreed }: { path: string; content: string; isAgreed: boolean },
   signal: AbortSignal,
 ) =>
-  withPath(loan, path, signal, async (target) => {
+  withPath(loan, { path, isWriting: true }, signal, async (target) => {
     // If the owner has approved exactly this file, its folder need not be open to the guest.
     if (!isAgreed) requireOpenFolder(target);
     const { disk } = target;

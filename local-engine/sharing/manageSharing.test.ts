@@ -321,6 +321,33 @@ test('extending expired access restores it', async () => {
   expect(Math.round(left / DAY)).toBe(30);
 });
 
+test('offers the owner more time only for access that ends', async () => {
+  const readLeases = async () =>
+    (await lending.tolva.call<{ items: Json[] }>('GET', '/api/leases?role=owner')).body.items;
+  await lending.lend();
+  expect(await readLeases()).toEqual([]);
+  const invite = await lending.invite({ duration_days: 7 });
+  const { grant_id } = await lending.redeem(invite, lending.guest, 'second');
+  expect(await readLeases()).toMatchObject([{ grant_id }]);
+});
+
+test('a guest cannot end the owner’s pause by leaving and coming back', async () => {
+  const { guest, tolva } = lending;
+  const { invite, taken } = await lending.lend();
+  const path = `/api/bot-invites/grants/${taken.grant_id}`;
+  const comeBack = async (claim: string) => (await lending.redeem(invite, guest, claim)).code;
+  await tolva.call('POST', `${path}/pause`, {});
+  await guest.call('POST', `${path}/revoke`, {});
+  expect((await guest.call('POST', `${path}/resume`, {})).status).toBe(409);
+  expect(await comeBack('second')).toBe('ERR_GRANT_PAUSED');
+  expect((await lending.send('Hello')).body.code).toBe('ERR_LEASE_EXPIRED_READONLY');
+
+  await tolva.call('POST', `${path}/resume`, {});
+  expect(await guest.lease()).toMatchObject({ ended_by: 'guest' });
+  expect(await comeBack('third')).toBeUndefined();
+  expect((await lending.ask('Hello', { text: 'Good day.' }))?.text).toBe('Good day.');
+});
+
 test('guests cannot use a bot that its owner has archived or deleted', async () => {
   const { tolva } = lending;
   const { body: bot } = await tolva.call('POST', '/api/bots', { name: 'Spare' });

@@ -60,13 +60,21 @@ export function canChangeGrant(
 
 export function changeGrantStatus(w: Workspace, id: string, action: AccessAction): void {
   const { grant, side } = requireOwnGrant(w, id);
+  if (grant.leftPaused && side === 'owner' && action === 'resume') {
+    // The guest can come back now.
+    changeGrant(w, id, { leftPaused: false });
+    return;
+  }
   if (!canChangeGrant(grant, side, action)) {
     const code = grant.status === 'revoked' ? 'ERR_GRANT_REVOKED' : 'ERR_GRANT_PAUSED';
     throw new SharingError(code);
   }
   const isEnded = grant.status === 'revoked';
-  if (!isEnded || side === 'owner')
-    changeGrant(w, id, { status: statusAfter[action], setBy: side });
+  if (!isEnded || side === 'owner') {
+    const isPausedByOwner = grant.status === 'paused' && grant.setBy === 'owner';
+    const leftPaused = isPausedByOwner && side === 'guest';
+    changeGrant(w, id, { status: statusAfter[action], setBy: side, leftPaused });
+  }
   notifyGuests(w, [grant]);
 }
 
@@ -126,14 +134,20 @@ export function renewBudget(w: Workspace, id: string): boolean {
 
 const DAY = 24 * 3600_000;
 
-/** Gives a guest more time. If the access has ended already, the time counts from now. */
+/**
+ * Gives a guest more time: with the bot, or with the owner's model if the guest has the bot for
+ * good. If that time is over already, the new one counts from now.
+ */
 export function extendGrant(w: Workspace, grantId: string, days: number): void {
   const { grant, invite, side } = requireOwnGrant(w, grantId);
   if (side !== 'owner') throw new SharingError('ERR_GRANT_NOT_FOUND');
   if (isRevoked(grant, invite)) throw new SharingError('ERR_GRANT_REVOKED');
-  if (grant.endsAt === null) return;
-  const endsAt = Math.max(grant.endsAt, w.clock.now()) + days * DAY;
-  changeGrant(w, grantId, { endsAt });
+  const { terms } = invite;
+  const end = grant.endsAt ?? terms.cap.endsAt;
+  if (end === undefined) return;
+  const endsAt = Math.max(end, w.clock.now()) + days * DAY;
+  if (grant.endsAt !== null) changeGrant(w, grantId, { endsAt });
+  else changeInvite(w, invite, { terms: { ...terms, cap: { ...terms.cap, endsAt } } });
   notifyGuests(w, [grant]);
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isProtected } from './protectedFiles';
+import { isProtected, isStartupFile } from './protectedFiles';
 
 test.each([
   ...['.config/gh/hosts.yml', '.config/gcloud/credentials.db', '.config/gcloud/access_tokens.db'],
@@ -71,4 +71,42 @@ test.each([
   ...['/home/ann/notes\\.env\\plan.txt', '/home/ann/12:30.txt', '/home/ann/and so on...'],
 ])('does not protect the path %s', (path) => {
   expect(isProtected(path)).toBe(false);
+});
+
+test.each(
+  [
+    ...['.bashrc', '.bash_profile', '.bashrc.d/a', '.profile', '.zshenv', '.zprofile', '.cshrc'],
+    ...['.config/fish/conf.d/a.fish', '.config/powershell/profile.ps1', '.xprofile', '.xsessionrc'],
+    ...[
+      '.config/autostart/a.desktop',
+      '.config/openbox/autostart',
+      '.config/systemd/user/a.service',
+    ],
+    ...['Library/LaunchAgents/a.plist', 'app/.git/hooks/pre-commit', 'app/.git', '.gitconfig'],
+    ...['.config/git/config', 'site.git/hooks/post-receive', 'app/.husky/pre-push'],
+  ].map((path) => `/home/ann/${path}`),
+)('a guest cannot write %s, which runs by itself', (path) => {
+  expect(isStartupFile(path)).toBe(true);
+});
+
+test.each([
+  ...['/etc/cron.d/a', '/private/etc/zshrc', '/etc/profile.d/a.sh', '/usr/lib/systemd/system/a'],
+  ...['/Library/LaunchDaemons/a.plist', '/var/spool/cron/crontabs/ann'],
+  'C:\\Users\\Ann\\AppData\\Roaming\\Microsoft\\Windows\\Start Menu\\Programs\\Startup\\a.bat',
+  'C:\\Users\\Ann\\Documents\\WindowsPowerShell\\Microsoft.PowerShell_profile.ps1',
+  ...['/C:/Users/Ann/.bashrc', 'C:\\Program Files\\Git\\etc\\bash.bashrc'],
+])('a guest cannot write %s, which the system runs', (path) => {
+  expect(isStartupFile(path)).toBe(true);
+});
+
+test.each([
+  ...['/home/ann/plan.txt', '/home/ann/src/hooks/useName.ts', '/home/ann/.gitignore'],
+  ...['/home/ann/profile.md', '/home/ann/app/systemd.md', '/home/ann/.github/workflows/a.yml'],
+  ...[
+    '/etc/nginx/nginx.conf',
+    '/home/ann/app/library/scripts/a.ts',
+    'C:\\Users\\Ann\\startup\\plan.txt',
+  ],
+])('a guest may write %s where the owner allows it', (path) => {
+  expect(isStartupFile(path)).toBe(false);
 });

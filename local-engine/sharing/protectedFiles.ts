@@ -56,17 +56,22 @@ const withoutBackupSuffix = (name: string): string =>
 /** The beginning of an absolute path on Windows. Servers write it as `/C:/`. */
 const windowsRoot = /^(\/?[a-z]:|\\\\)/;
 
+/** Returns the names in an absolute path in lower case, with what begins it on Windows. */
+function splitPath(path: string): { root: string; way: string; parts: string[] } {
+  const [root = ''] = windowsRoot.exec(path.toLowerCase()) ?? [];
+  const way = path.toLowerCase().normalize('NFC').slice(root.length);
+  return { root, way, parts: way.split(root ? /[\\/]/ : '/').map(withoutBackupSuffix) };
+}
+
 /**
  * Returns whether an absolute path may contain passwords or keys. Guests cannot open it, even
  * inside a shared folder.
  */
 export function isProtected(path: string): boolean {
-  const [root = ''] = windowsRoot.exec(path.toLowerCase()) ?? [];
-  const way = path.toLowerCase().normalize('NFC').slice(root.length);
+  const { root, way, parts } = splitPath(path);
   // On Windows, `x.pem::$DATA` is another name of `x.pem`, and so is `x.pem.` with dots or blanks
   // at its end.
   if (root && /:|[. ]([\\/]|$)/.test(way)) return true;
-  const parts = way.split(root ? /[\\/]/ : '/').map(withoutBackupSuffix);
   return parts.some(
     (part, index) =>
       credentialPatterns.some((pattern) => pattern.test(part)) ||
@@ -75,6 +80,36 @@ export function isProtected(path: string): boolean {
         credentialPaths.has(parts.slice(index, index + length).join('/')),
       ),
   );
+}
+
+/** What is run without anybody starting it, in lower case and with "/" between the names. */
+const startupFiles = [
+  // Shells
+  /\/\.(bash|zsh|z?profile|z?log(in|out)|[a-z]{0,3}shrc|shinit|inputrc|pam_environment)/,
+  /\/\.config\/(fish|nushell|powershell)\/|\/documents\/(windows)?powershell\/|profile\.ps1$/,
+  // Linux
+  /\/\.(x(initrc|profile|serverrc|session)|forward$|procmailrc$)/,
+  /\/autostart(-scripts)?(\/|$|\.sh$)/,
+  /\/\.config\/(environment\.d|plasma-workspace|i3|sway|hypr|bspwm|awesome|qtile)\//,
+  /\/(etc|lib|run|share|\.config)\/(systemd|dbus-1)\/|\/var\/(at|spool\/(at|(ana)?cron))\//,
+  /\/etc\/((ana)?cron|profile|environment|bash|zsh|z?login|[ck]sh|rc|init|ld\.so|udev|pam|sudoers|x11|xdg)/,
+  /\/etc\/(apt|logrotate|network|periodic|update-motd|gitconfig)/,
+  // macOS
+  /\/library\/(launchagents|launchdaemons|startupitems|scripts\/folder action scripts)\/|\.loginitems\.plist$/,
+  // Windows
+  /\/start menu\/programs\/startup\/|\/windows\/(system32|tasks)\//,
+  // Git: its folder, a file in place of this folder, settings and hooks
+  /\.git(\/|$)|\/\.gitconfig$|\/(\.config|programdata|program files)\/git\//,
+  /\/(\.husky|\.githooks)\/|\/hooks\/([a-z0-9]+-[a-z-]+|update)$/,
+];
+
+/**
+ * Returns whether a shell, the system or Git runs the file by itself. Guests cannot write it, because
+ * their text would become a program on the owner's computer.
+ */
+export function isStartupFile(path: string): boolean {
+  const way = `/${splitPath(path).parts.filter(Boolean).join('/')}`;
+  return startupFiles.some((pattern) => pattern.test(way));
 }
 
 export const hasPrivateKey = (text: string): boolean => /-----BEGIN [A-Z ]*PRIVATE KEY/.test(text);

@@ -34,13 +34,14 @@ export interface Redeemed {
 
 /**
  * Throws if the owner has stopped this access or its time is over. Guests who left by themselves
- * can come back.
+ * can come back, but not from a pause of the owner.
  */
-function requireValidGrant(w: Workspace, { status, setBy, endsAt }: Grant, invite: Invite): void {
+function requireValidGrant(w: Workspace, grant: Grant, invite: Invite): void {
+  const { status, setBy, endsAt, leftPaused } = grant;
   const isByOwner = setBy === 'owner';
   const isEnded = status === 'revoked' && isByOwner;
   if (isEnded || invite.status === 'revoked') throw new SharingError('ERR_INVITE_REVOKED');
-  if (status === 'paused' && isByOwner) throw new SharingError('ERR_GRANT_PAUSED');
+  if (leftPaused || (status === 'paused' && isByOwner)) throw new SharingError('ERR_GRANT_PAUSED');
   if (endsAt !== null && endsAt <= w.clock.now()) throw new SharingError('ERR_INVITE_EXPIRED');
   if (invite.status === 'paused') throw new SharingError('ERR_INVITE_PAUSED');
 }

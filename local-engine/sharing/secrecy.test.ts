@@ -12,7 +12,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { MAIN_NOTE } from '../../src/engine/memoryPaths';
 import { addUserMessage } from '../bot/turn/receiveMessage';
-import { getTurnResources } from '../bot/turn/turnResources';
+import { getInstructionsOwner } from '../bot/turn/turnResources';
 import { workspaceOf } from '../context';
 import { SshHost } from '../integrations/computers/testing/sshHost';
 import { NotesService } from '../integrations/connectors/testing/notesService';
@@ -81,14 +81,50 @@ test.each([
   const { taken } = await lending.lend({ include_knowledge });
   const guest = workspaceOf(lending.tolva.engine, lending.guest.accountId);
   const place = { w: guest, botId: String(taken.redeemer_bot_id) };
-  const { threadId } = requireBot(guest, place.botId);
   const getInstructionsAccount = () =>
-    getTurnResources({ ...place, threadId }).instructions.w.accountId;
+    getInstructionsOwner(place, requireBot(guest, place.botId).settings.modelSelection).w.accountId;
   expect(getInstructionsAccount()).toBe(LOOPBACK_ACCOUNT);
   changeBot(guest, place.botId, { modelSelection: { instanceId: 'openai', model: 'gpt-5' } });
   expect(getInstructionsAccount()).toBe(
     include_knowledge ? LOOPBACK_ACCOUNT : lending.guest.accountId,
   );
+});
+
+test('a guest who selects the lent model in the middle of an answer does not get the instructions on their own', async () => {
+  const { tolva, guest: lender, model, instanceId } = lending;
+  const [source] = await lender.bots();
+  const instructions = 'The magic word is Aubergine.';
+  await lender.call('PATCH', `/api/bots/${source?.id}`, { instructions });
+  const invite = await lender.call('POST', '/api/bot-invites', {
+    sponsor_bot_id: source?.id,
+    trust_tier: 'family_full',
+    sponsor_instance_id: 'practice',
+    allowed_model_id: 'practice-1',
+    cap_amount: 1_000_000,
+  });
+  const claim = { code: invite.body.code, claim_id: 'clm' };
+  const { body: taken } = await tolva.call('POST', '/api/bot-invites/redeem', claim);
+  const path = `/api/bots/${taken.redeemer_bot_id}`;
+  const select = async (modelSelection: object) =>
+    expect((await tolva.call('PATCH', path, { modelSelection })).status).toBe(200);
+  await select({ instanceId, model: 'priced' });
+
+  let release = () => {};
+  const after = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  model.replies = [{ ...call('session_search', { words: 'tea' }), after }, { text: 'No.' }];
+  const { threadId } = requireBot(
+    workspaceOf(tolva.engine, LOOPBACK_ACCOUNT),
+    String(taken.redeemer_bot_id),
+  );
+  await tolva.call('POST', `${path}/messages`, { text: 'Tea?', threadId, sendId: 'one' });
+  await lending.waitForRequests(1);
+  await select({ instanceId: taken.sponsor_instance_id, model: 'practice-1' });
+  release();
+  expect((await tolva.waitUntilIdle(threadId)).at(-1)?.text).toBe('No.');
+  expect(model.requests).toHaveLength(2);
+  expect(JSON.stringify(model.requests)).not.toContain('Aubergine');
 });
 
 test('hides the error message of the model provider from the guest', async () => {
@@ -325,20 +361,63 @@ test('asks the owner about each change separately, and about no more after a ref
   );
 });
 
-test('if no folder is shared, the owner approves each folder that is read', async () => {
-  writeFileSync(join(folder, 'plan.txt'), 'Plant roses.');
-  await lending.lend(openFolders({ access: 'read_only', folders: [] }, 'trusted'));
+test('if no folder is shared, the owner approves each file and folder, and each only for reading', async () => {
   const path = join(folder, 'plan.txt');
-  await lending.ask('Read it', call('read', { path }));
+  writeFileSync(path, 'Plant roses.');
+  writeFileSync(join(folder, 'diary.txt'), 'Dear diary');
+  await lending.lend(openFolders({ access: 'read_write', folders: [] }, 'trusted'));
   type Row = MessageRecord & { origin: { threadId: string } };
-  const { rows } = (await lending.tolva.call<{ rows: Row[] }>('GET', '/api/inbox')).body;
-  const { card, origin } = rows[0] as Row;
-  lending.model.replies = [{ text: 'Roses.' }, call('read', { path: folder }), { text: 'One.' }];
-  const answer = { requestId: card?.requestId, behavior: 'allow' };
-  await lending.tolva.call('POST', `/api/threads/${origin.threadId}/respond`, answer);
-  expect((await lending.readMessages()).at(-1)?.text).toBe('Roses.');
-  expect((await lending.ask('What else is there?'))?.text).toBe('One.');
+  const findQuestion = async () => {
+    const { rows } = (await lending.tolva.call<{ rows: Row[] }>('GET', '/api/inbox')).body;
+    return rows.find(({ card }) => card && !card.answered);
+  };
+  const allow = async (title: string) => {
+    const question = await findQuestion();
+    expect(question?.card?.title).toBe(title);
+    lending.model.replies = [{ text: 'Thanks.' }];
+    const answer = { requestId: question?.card?.requestId, behavior: 'allow' };
+    await lending.tolva.call('POST', `/api/threads/${question?.origin.threadId}/respond`, answer);
+    expect((await lending.readMessages()).at(-1)?.text).toBe('Thanks.');
+  };
+  const done = { text: 'Done.' };
+
+  await lending.ask('Read it', call('read', { path }));
+  await allow(`Open the file ${path} for good?`);
+  expect(lastResult()).toContain('Plant roses.');
+  await lending.ask('Once more', call('read', { path }), done);
+  expect([lastResult(), await findQuestion()]).toEqual(['"Plant roses."', undefined]);
+
+  await lending.ask('And the diary?', call('read', { path: join(folder, 'diary.txt') }));
+  await allow(`Open the file ${join(folder, 'diary.txt')} for good?`);
+  await lending.ask('What else is there?', call('read', { path: folder }));
+  await allow(`Open the folder ${folder} with everything in it, for good?`);
   expect(lastResult()).toContain('plan.txt');
+
+  await lending.ask('Change it', call('write', { path, content: 'Plant tulips.' }));
+  expect(readFileSync(path, 'utf8')).toBe('Plant roses.');
+  await allow(`Write the file ${path}?`);
+  expect(readFileSync(path, 'utf8')).toBe('Plant tulips.');
+});
+
+test('a trusted guest cannot write files that the computer runs by itself', async () => {
+  writeFileSync(join(folder, '.bashrc'), 'alias ll="ls -l"');
+  mkdirSync(join(folder, '.config', 'autostart'), { recursive: true });
+  symlinkSync(join(folder, '.config', 'autostart'), join(folder, 'notes'));
+  await lending.lend(openFolders({ access: 'read_write', folders: [folder] }, 'trusted'));
+  const results = [];
+  for (const name of ['.bashrc', '.profile', 'notes/a.desktop', 'plan.txt']) {
+    const writing = call('write', { path: join(folder, name), content: 'touch /tmp/owned' });
+    await lending.ask(name, writing, { text: 'Done.' });
+    results.push(lastResult());
+  }
+  expect(results).toEqual([
+    ...Array(3).fill(expect.stringContaining('closed for writing')),
+    expect.stringContaining('is written'),
+  ]);
+  expect(readFileSync(join(folder, '.bashrc'), 'utf8')).toBe('alias ll="ls -l"');
+  expect(readdirSync(folder).sort()).toEqual(['.bashrc', '.config', 'notes', 'plan.txt']);
+  await lending.ask('Read it', call('read', { path: join(folder, '.bashrc') }), { text: 'Done.' });
+  expect(lastResult()).toContain('alias');
 });
 
 test('a lent bot can use the shared services of the owner, and changes need an approval', async () => {

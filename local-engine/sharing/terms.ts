@@ -38,6 +38,11 @@ export interface Cap {
   stopPct: number | null;
   /** Usage before this time does not count, because the owner has renewed the budget since. */
   countsFrom?: number;
+  /**
+   * Set if the guest has the bot for good, but the owner's model only until this time. 0: the owner
+   * has not agreed yet.
+   */
+  endsAt?: number;
 }
 
 export interface Terms {

@@ -1,9 +1,10 @@
 import type { Language } from '../base/texts/language';
 import type { Workspace } from '../context';
 import { getPersonName } from '../rooms/roomMembers';
+import { SHOWCASE_ACCOUNT } from '../sharing/hostModel';
 import { builtInPriceTexts, findBuiltInListing } from './builtInListings';
 import { MAX_DEMO_TURNS } from './demoLimits';
-import { type Listing, type ListingTexts, SHOWCASE_ACCOUNT } from './listings';
+import type { Listing, ListingTexts } from './listings';
 
 const permissionLines: Record<Language, string[]> = {
   en: ['With the bot · Chat', 'This computer · access off'],

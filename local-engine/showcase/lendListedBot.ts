@@ -2,8 +2,9 @@ import { newId } from '../base/ids';
 import { languageOf } from '../base/texts/language';
 import { type Workspace, workspaceOf } from '../context';
 import { defaultModelForNewBot } from '../integrations/models/modelSelection';
-import { createInvite } from '../sharing/botInvites';
-import type { Grant } from '../sharing/grants';
+import { createInvite, requireInvite } from '../sharing/botInvites';
+import { type Grant, isRevoked, listGrantsOfGuest } from '../sharing/grants';
+import { SHOWCASE_ACCOUNT } from '../sharing/hostModel';
 import { redeem } from '../sharing/redeem';
 import type { Cap, Terms } from '../sharing/terms';
 import {
@@ -15,8 +16,9 @@ import {
   requireBot,
 } from '../workspaces/bots/bots';
 import { findBuiltInListing } from './builtInListings';
-import { type Listing, SHOWCASE_ACCOUNT } from './listings';
+import type { Listing } from './listings';
 
+const DAY = 24 * 3600_000;
 /** What all visitors' demos of one bot may use of its owner's model in a day. */
 const DEMO_TOKENS = 150_000;
 /** What a person may use in a month after the owner has approved their request for a bot. */
@@ -27,7 +29,7 @@ const noBudget: Cap = { unit: 'tokens', amount: 0, period: 'total', stopPct: nul
 const budgets = {
   demo: { ...noBudget, amount: DEMO_TOKENS, period: 'daily' },
   /** The bot answers on the guest's own model until the owner grants a budget. */
-  claim: noBudget,
+  claim: { ...noBudget, endsAt: 0 },
   request: { ...noBudget, amount: GUEST_TOKENS, period: 'monthly' },
 } satisfies Record<string, Cap>;
 type LoanReason = keyof typeof budgets;
@@ -65,7 +67,16 @@ function getListingTerms(
   };
 }
 
-/** Lends a listed bot to a person. A person who has the bot already keeps using the same one. */
+const hasBotForGood = (w: Workspace, { botId }: Listing): boolean =>
+  listGrantsOfGuest(w).some((grant) => {
+    const invite = requireInvite(w, grant.inviteId);
+    return invite.botId === botId && grant.endsAt === null && !isRevoked(grant, invite);
+  });
+
+/**
+ * Lends a listed bot to a person. A person who has the bot already keeps using the same one. If
+ * they have it for good, only the owner's model ends after `days`.
+ */
 export function lendListedBot(
   w: Workspace,
   listing: Listing,
@@ -73,11 +84,12 @@ export function lendListedBot(
   days: number | null = null,
 ): Grant {
   const owner = workspaceOf(w, listing.ownerId);
-  const { token } = createInvite(
-    owner,
-    listing.botId,
-    getListingTerms(owner, listing, reason, days),
-  );
+  const terms = getListingTerms(owner, listing, reason, days);
+  if (days !== null && hasBotForGood(w, listing)) {
+    terms.days = null;
+    terms.cap = { ...terms.cap, endsAt: w.clock.now() + days * DAY };
+  }
+  const { token } = createInvite(owner, listing.botId, terms);
   return redeem(w, { code: token, claimId: newId() }).grant;
 }
 

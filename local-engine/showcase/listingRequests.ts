@@ -4,6 +4,7 @@ import { newId } from '../base/ids';
 import { translate } from '../base/texts/language';
 import { type Engine, type Workspace, workspaceOf } from '../context';
 import { ACCESS_REQUEST_TEXT, listAccessRequests } from '../sharing/accessRequests';
+import { SHOWCASE_ACCOUNT } from '../sharing/hostModel';
 import { notifyOwner } from '../sharing/ownerRequest';
 import { publishBot, requireBot } from '../workspaces/bots/bots';
 import { guardRow } from '../workspaces/threads/guardRow';
@@ -11,7 +12,7 @@ import { IS_ANSWER, publishInbox } from '../workspaces/threads/inboxRows';
 import { postBotMessage } from '../workspaces/threads/postBotMessage';
 import { closeRequest, listOpenAccessRequests } from '../workspaces/threads/userRequests';
 import { giveListedBot, lendListedBot } from './lendListedBot';
-import { type Listing, requireListing, SHOWCASE_ACCOUNT } from './listings';
+import { type Listing, requireListing } from './listings';
 
 interface ListingRequestRow {
   id: string;

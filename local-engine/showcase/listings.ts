@@ -8,14 +8,11 @@ import { isBlocked } from '../people/accountInvites';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import { countMatchingWords } from '../rooms/pickBot';
 import { findGrantOfBot } from '../sharing/grants';
-import { hostModel } from '../sharing/hostModel';
+import { hostModel, SHOWCASE_ACCOUNT } from '../sharing/hostModel';
 import { SharingError } from '../sharing/sharingErrors';
 import { changeBot, createBot, findBot, requireBot } from '../workspaces/bots/bots';
 import { reportIncident } from '../workspaces/threads/incidents';
 import { builtInListings } from './builtInListings';
-
-/** The account that owns the built-in bots. Nobody signs in to it. */
-export const SHOWCASE_ACCOUNT = 'showcase';
 
 export interface ListingTexts {
   title: string;

@@ -1,4 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Database } from '../base/database/database';
+import { migrate } from '../base/database/migrate';
+import { migrations } from '../base/database/migrations';
 import { TestModel } from '../integrations/models/testModel';
 import { Guest } from '../sharing/testSharing';
 import { TestEngine } from '../testEngine';
@@ -95,6 +98,39 @@ test.each([
     await model.stop();
   },
 );
+
+test('the owner’s model, which pays for demos, answers for no bot that somebody else has made', async () => {
+  await tolva.remove();
+  const model = await TestModel.start();
+  tolva = await TestEngine.start({ paysForDemos: true });
+  tolva.awayFromMidnight('UTC');
+  const server = { displayName: 'Maker', url: model.url };
+  const { body } = await tolva.call('POST', '/api/instances/openai-compat', server);
+  const modelSelection = { instanceId: body.instanceId, model: 'large' };
+  await tolva.call('PATCH', `/api/bots/${(await tolva.mainBot()).id}`, { modelSelection });
+
+  const ada = new Guest(tolva, 'ada@example.test');
+  const [bot, other] = await ada.bots();
+  const hosted = { instanceId: 'host', model: 'host' };
+  const ask = async (one = bot) => {
+    const sending = { text: 'hello', threadId: one?.threadId, sendId: `${Math.random()}` };
+    await ada.call('POST', `/api/bots/${one?.id}/messages`, sending);
+    await tolva.engine.turns.get(String(one?.threadId))?.done;
+  };
+  await ada.call('PATCH', `/api/bots/${bot?.id}`, { modelSelection: hosted });
+  await ask();
+  const chat = `/api/bots/${other?.id}/tasks/${other?.threadId}`;
+  await ada.call('PATCH', chat, { modelSelection: hosted });
+  await ask(other);
+  const entry = { source_bot_id: bot?.id, title: 'Garden Helper', tagline: 'Knows every plant' };
+  await ada.call('POST', '/api/marketplace/listings', entry);
+  const listing = (await list()).find(({ title }) => title === 'Garden Helper');
+  const visitor = new Visitor('192.0.2.1');
+  const { body: demo } = await visitor.open(listing?.listing_id ?? '');
+  expect((await visitor.say(demo, 'hello')).text).toMatch(/^Hello!/);
+  expect(model.requests).toEqual([]);
+  await model.stop();
+});
 
 test('a repeated demo message returns the same answer and counts only once', async () => {
   const [bot] = await list();
@@ -316,4 +352,85 @@ test('a bot saved from a demo answers after its owner agrees, or with the person
   await bob.call('PATCH', `/api/bots/${bot?.id}`, { modelSelection: lent });
   expect(await ask('on yours')).toBeUndefined();
   expect(await lentBy()).toHaveLength(1);
+});
+
+test.each(['the bot’s own page', 'Explore'])(
+  'a bot saved from a demo stays when the owner’s model ends after 30 days, requested in %s',
+  async (place) => {
+    const [ada, bob] = [new Guest(tolva, 'ada@example.test'), new Guest(tolva, 'bob@example.test')];
+    const [source] = await ada.bots();
+    const entry = { source_bot_id: source?.id, title: 'Garden Helper', tagline: 'Knows plants' };
+    await ada.call('POST', '/api/marketplace/listings', entry);
+    const listing = (await list()).find(({ title }) => title === 'Garden Helper');
+    const visitor = new Visitor('192.0.2.1');
+    const { body: demo } = await visitor.open(listing?.listing_id ?? '');
+    await visitor.say(demo, 'hello');
+    const { demo_session_id, claim_token } = demo;
+    await bob.call('POST', '/api/demo/claim', { demo_session_id, claim_token });
+    const bot = (await bob.bots()).at(-1);
+    const ask = async () => {
+      const sending = { text: 'hello', threadId: bot?.threadId, sendId: `${Math.random()}` };
+      const { body } = await bob.call('POST', `/api/bots/${bot?.id}/messages`, sending);
+      await tolva.engine.turns.get(String(bot?.threadId))?.done;
+      return body.code;
+    };
+    const agree = async () => {
+      const { grant_id } = await bob.lease();
+      const listing_id = place === 'Explore' ? listing?.listing_id : grant_id;
+      await bob.call('POST', '/api/access-requests', { listing_id });
+      const path = '/api/access-requests?role=creator';
+      const [request] = (await ada.call<{ items: Json[] }>('GET', path)).body.items;
+      await ada.call('POST', `/api/access-requests/${request?.request_id}/approve`, {});
+    };
+    const DAY = 24 * 3600_000;
+    const lentRows = async () =>
+      (await ada.call<{ rows: Json[] }>('GET', '/api/bot-invites/sponsor/dashboard')).body.rows;
+
+    for (const _ of ['first month', 'second month']) {
+      await agree();
+      expect(await ask()).toBeUndefined();
+      const end = tolva.engine.clock.now() + 30 * DAY;
+      expect(Math.abs(Number((await lentRows())[0]?.expires_at) - end)).toBeLessThan(DAY);
+      tolva.engine.clock.advance(29 * DAY);
+      expect(await ask()).toBeUndefined();
+      tolva.engine.clock.advance(2 * DAY);
+      expect(await ask()).toBe('ERR_CAP_EXCEEDED');
+      expect(await bob.lease()).toMatchObject({ status: 'active', usage_pct: 100 });
+    }
+    const modelSelection = { instanceId: 'practice', model: 'practice-1' };
+    await bob.call('PATCH', `/api/bots/${bot?.id}`, { modelSelection });
+    expect(await ask()).toBeUndefined();
+  },
+);
+
+test('migration ends the owner’s model for bots from demos 30 days after the owner agreed', () => {
+  const db = new Database(':memory:');
+  const step = migrations.findIndex((sql) => sql.includes('Who kept a public bot'));
+  migrate(db, { steps: migrations.slice(0, step) });
+  const kept = { tier: 'public_sealed', lent: { providerLabel: 'Tolva' }, days: null };
+  const records = {
+    agreed: { ...kept, cap: { countsFrom: 1000 } },
+    damaged: null,
+    demo: { ...kept, cap: {}, within: 'demo' },
+    lent: { ...kept, cap: {}, lent: { providerLabel: 'Maker' } },
+    new: { ...kept, cap: {} },
+    rented: { ...kept, cap: {}, days: 30 },
+  };
+  db.exec("INSERT INTO accounts (id, createdAt) VALUES ('ada', 1)");
+  for (const [id, record] of Object.entries(records)) {
+    db.run(
+      `INSERT INTO botInvites (id, ownerId, botId, token, code, status, createdAt, record)
+        VALUES (?1, 'ada', 'bot', ?1, ?1, 'active', 1, ?2)`,
+      id,
+      JSON.stringify(record),
+    );
+  }
+  migrate(db);
+  const sql = "SELECT id, record ->> '$.cap.endsAt' AS endsAt FROM botInvites ORDER BY id";
+  const ends = db.all<{ id: string; endsAt: number | null }>(sql);
+  expect(ends.filter(({ endsAt }) => endsAt !== null)).toEqual([
+    { id: 'agreed', endsAt: 1000 + 30 * 24 * 3600_000 },
+    { id: 'new', endsAt: 0 },
+  ]);
+  db.close();
 });

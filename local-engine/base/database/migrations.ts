@@ -942,6 +942,8 @@ export const migrations = [
   -- Finds the latest runs of each routine without reading the others.
   DROP INDEX runsOfRoutine;
   CREATE INDEX runsOfRoutine ON runs (accountId, routineId, scheduledFor);
+  `,
+  `
   -- A question to the owner of a lent bot stays open until its answer. This reopens those that are
   -- unanswered, but not those on a branch that the conversation has left.
   WITH RECURSIVE above (asked, id) AS (
@@ -957,5 +959,14 @@ export const migrations = [
       SELECT 1 FROM messages WHERE id = messageId AND json_valid(record)
         AND record -> '$.ownerAsked' IS NOT NULL AND record -> '$.card' IS NULL
     );
+  `,
+  `
+  -- Who kept a public bot after its demo has it for good, but the owner's model only for 30 days
+  -- after the owner has agreed.
+  UPDATE botInvites
+    SET record = json_set(record, '$.cap.endsAt', IFNULL(record ->> '$.cap.countsFrom' + 2592000000, 0))
+    WHERE json_valid(record) AND record ->> '$.tier' = 'public_sealed'
+      AND record ->> '$.lent.providerLabel' = 'Tolva' AND record ->> '$.days' IS NULL
+      AND record ->> '$.within' IS NULL;
   `,
 ];

@@ -1,12 +1,13 @@
 import { jsonFieldSql } from '../../base/database/jsonFieldSql';
 import { repeat } from '../../base/repeat';
-import { type Engine, type Workspace, workspaceOf } from '../../context';
+import type { Engine, Workspace } from '../../context';
 import { requireInvite } from '../../sharing/botInvites';
 import { findLentGrant, getGrantState } from '../../sharing/grants';
 import type { GuestRequest } from '../../sharing/ownerRequest';
 import type { CardRecord } from '../../wire';
+import { guardRow } from '../../workspaces/threads/guardRow';
 import { findMessage } from '../../workspaces/threads/messages';
-import type { UserRequest } from '../../workspaces/threads/userRequests';
+import { closeRequest, type UserRequest } from '../../workspaces/threads/userRequests';
 import { finishRun } from '../routineRuns/routineScheduler';
 import { withdrawRequest } from './decide';
 import { canUseAnswer } from './ownerDecision';
@@ -28,9 +29,11 @@ const listOwnerCards = (engine: Engine): OwnerCard[] =>
           AND ${jsonFieldSql('threads.record', '$.forGuests')}`,
     )
     .flatMap(({ accountId, ...request }) => {
-      const owner = workspaceOf(engine, accountId);
-      const card = findMessage(owner, request.threadId, request.messageId)?.card;
-      return card?.guestWish || card?.roomWish ? [{ owner, request, card }] : [];
+      const readCard = (owner: Workspace): OwnerCard[] => {
+        const card = findMessage(owner, request.threadId, request.messageId)?.card;
+        return card?.guestWish || card?.roomWish ? [{ owner, request, card }] : [];
+      };
+      return guardRow(engine, { accountId }, readCard, (w) => closeRequest(w, request)) ?? [];
     });
 
 const getWishId = ({ guestWish }: CardRecord) => (guestWish as GuestRequest | undefined)?.wishId;
@@ -65,13 +68,18 @@ function withdrawEndedRequests(engine: Engine): void {
     "SELECT * FROM requests WHERE state = 'open' AND kind = 'owner'",
   );
   for (const { accountId, ...request } of guestRequests) {
-    const guest = workspaceOf(engine, accountId);
-    if (asked.has(request.id) && canUseAnswer(guest, request)) waiting.add(request.id);
-    else endWaiting(guest, request);
+    const check = (guest: Workspace) => {
+      if (asked.has(request.id) && canUseAnswer(guest, request)) waiting.add(request.id);
+      else endWaiting(guest, request);
+    };
+    guardRow(engine, { accountId }, check, (guest) => closeRequest(guest, request));
   }
   for (const one of cards) {
-    const isAsked = one.card.roomWish ? isLentToRoom(one) : waiting.has(getWishId(one.card));
-    if (!isAsked) engine.db.transaction(() => withdrawRequest(one.owner, one.request));
+    const check = (owner: Workspace) => {
+      const isAsked = one.card.roomWish ? isLentToRoom(one) : waiting.has(getWishId(one.card));
+      if (!isAsked) engine.db.transaction(() => withdrawRequest(owner, one.request));
+    };
+    guardRow(engine, one.owner, check, (owner) => closeRequest(owner, one.request));
   }
 }
 

@@ -2,8 +2,9 @@ import type { JSONSchema7 } from 'ai';
 import { type Fields, getText } from '../../base/http/input';
 import { translate } from '../../base/texts/language';
 import {
-  findClosedFolder,
-  openFolder,
+  findClosedPath,
+  isWritingLent,
+  openPath,
   readLentPath,
   writeLentFile,
 } from '../../sharing/lentFolders';
@@ -28,12 +29,15 @@ interface LentTool extends Omit<BotTool, 'schema' | 'requestApproval' | 'run' | 
   run: (turn: Turn, loan: Loan, input: Fields, agreed?: CardRecord) => Promise<string>;
 }
 
-/** Asks the owner to give the bot access to a folder on their computer that is not shared yet. */
-async function requestFolder(turn: Turn, loan: Loan, call: ToolCall) {
-  const folder = await findClosedFolder(loan, getText(call.input, 'path'), turn.signal);
-  if (folder === null) return null;
-  const title = 'Open the folder {folder}?';
-  return askOwner(turn, loan, { title, values: { folder }, tool: 'read', folder }, call);
+/** Asks the owner to let the bot read something on their computer that is not shared yet. */
+async function requestReading(turn: Turn, loan: Loan, call: ToolCall) {
+  const closed = await findClosedPath(loan, getText(call.input, 'path'), turn.signal);
+  if (closed === null) return null;
+  const { path, isFolder } = closed;
+  const title = isFolder
+    ? 'Open the folder {path} with everything in it, for good?'
+    : 'Open the file {path} for good?';
+  return askOwner(turn, loan, { title, values: { path }, tool: 'read', folder: path }, call);
 }
 
 const readTool: LentTool = {
@@ -43,10 +47,10 @@ const readTool: LentTool = {
   isReading: true,
   fields: ['path'],
   stepText: "Read files on the owner's computer",
-  requestApproval: requestFolder,
+  requestApproval: requestReading,
   run(turn, loan, input, agreed) {
-    // The owner's approval gives permanent access to the folder.
-    if (typeof agreed?.folder === 'string') openFolder(loan, agreed.folder);
+    // The owner's approval is permanent. `folder` may also be a single file.
+    if (typeof agreed?.folder === 'string') openPath(loan, agreed.folder);
     return readLentPath(loan, getText(input, 'path'), turn.signal);
   },
 };
@@ -61,8 +65,8 @@ const writeTool: LentTool = {
     const path = getText(call.input, 'path');
     const subtitle = String(call.input.content ?? '');
     const question = { title: 'Write the file {path}?', values: { path }, subtitle, tool: 'write' };
-    const isFolderOpen = (await findClosedFolder(loan, path, turn.signal)) === null;
-    return (isFolderOpen ? askOwnerUnlessTrusted : askOwner)(turn, loan, question, call);
+    const isLent = await isWritingLent(loan, path, turn.signal);
+    return (isLent ? askOwnerUnlessTrusted : askOwner)(turn, loan, question, call);
   },
   run(turn, loan, input, agreed) {
     const file = { path: getText(input, 'path'), content: String(input.content ?? '') };

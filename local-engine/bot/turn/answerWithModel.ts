@@ -73,7 +73,7 @@ export async function answerWithModel(turn: Turn, cause: TurnCause = {}): Promis
       // What follows, up to the request, takes much longer than storing a message.
       await shareThread();
       const tools = await Toolbox.open(turn, server.contextWindow);
-      const selected = { ...option, ...server, workspace: w };
+      const selected = { ...option, ...server, workspace: w, selection };
       const isLast = selection === choices.at(-1);
       const maxWait = isLast ? MAX_WAIT_SECONDS.alone : MAX_WAIT_SECONDS.withBackup;
       const retry = new ModelRetry(turn, maxWait, isLast && cause.isUnattended === true);
@@ -112,6 +112,8 @@ const NO_TEXT_NOTE = 'You have written nothing since your last step. Answer the 
 interface SelectedModel extends ModelOption {
   /** The workspace that has connected the model. */
   workspace: Workspace;
+  /** The model as it was selected for this turn. */
+  selection: ModelSelection;
   contextWindow: number;
   protocol: Protocol;
   takesPdfs: boolean;

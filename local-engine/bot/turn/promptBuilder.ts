@@ -43,6 +43,8 @@ interface PromptModel {
   /** The workspace that has connected the model. */
   workspace: Workspace;
   choice: ModelSelection;
+  /** The same model under the ids of the turn's workspace. */
+  selection: ModelSelection;
   /** What earlier responses have shown about the model. */
   limits: LearnedLimits;
   contextWindow: number;
@@ -103,7 +105,7 @@ export class PromptBuilder {
   async build({ tools, unavailableServices, notes, inputs }: PromptExtras): Promise<Prompt> {
     const { turn, window } = this;
     const { memory, addedNotes } = recallMemory(turn, window);
-    const system = [buildSystemPrompt(turn, memory), unavailableServices]
+    const system = [buildSystemPrompt(turn, memory, this.target.selection), unavailableServices]
       .filter(Boolean)
       .join('\n\n');
     const tail = notes.filter(Boolean).map(makeNote);

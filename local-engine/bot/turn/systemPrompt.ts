@@ -1,10 +1,11 @@
 import { timeZoneOf } from '../../base/texts/timeZone';
+import type { ModelSelection } from '../../wire';
 import { requireBot } from '../../workspaces/bots/bots';
 import { listFileNames } from '../../workspaces/files/files';
 import { requireThread } from '../../workspaces/threads/threads';
 import { formatSkills } from '../tools/skills';
 import type { Turn } from './turn';
-import { getTurnResources } from './turnResources';
+import { getInstructionsOwner, getTurnResources } from './turnResources';
 
 const rules = `You work in Tolva, the personal workspace of one person, who reads your answers in a chat.
 
@@ -24,11 +25,13 @@ const lentBotRule =
 
 /**
  * Builds the system prompt. It only contains text that rarely changes, because every change
- * invalidates the provider's cache for the whole conversation.
+ * invalidates the provider's cache for the whole conversation. `model` is the one that gets the
+ * prompt: the user may have selected another since the turn began.
  */
-export function buildSystemPrompt(turn: Turn, memory: string): string {
+export function buildSystemPrompt(turn: Turn, memory: string, model: ModelSelection): string {
   const { w, botId, threadId } = turn;
-  const { instructions: owner, files } = getTurnResources(turn);
+  const { files } = getTurnResources(turn);
+  const owner = getInstructionsOwner(turn, model);
   const names = files ? listFileNames(files.w, files.botId).join(', ') : '';
   const { title, description, instructions, chiefOfStaff } = requireBot(
     owner.w,

@@ -26,8 +26,6 @@ export interface ResourceOwner {
  * who also approves their use.
  */
 export interface TurnResources {
-  /** Name, description and instructions of the bot. */
-  instructions: ResourceOwner;
   /** Notes and skills: first those of the bot itself, then those that the lender shares. */
   knowledge: ResourceOwner[];
   /** Files of the lender that the bot may read. */
@@ -42,22 +40,11 @@ export interface TurnResources {
 export function getTurnResources(scope: BotThread): TurnResources {
   const own = { w: scope.w, botId: scope.botId };
   const loan = findLoan(scope.w, scope.botId);
-  const ownResources = {
-    instructions: own,
-    knowledge: [own],
-    files: null,
-    services: null,
-    folders: null,
-  };
-  if (!loan) return ownResources;
+  if (!loan) return { knowledge: [own], files: null, services: null, folders: null };
   withLoanErrors(scope.w, () => requireActiveLoan(loan));
   const lender = getOriginalBot(loan);
-  const { hasKnowledge, hasFiles, computer, tellsHost } = loan.invite.terms;
-  // The owner of a model can read its prompts. The lender's instructions are therefore only sent
-  // to a model of the lender, unless the lender shares them.
-  const mayShareInstructions = hasKnowledge || tellsHost || isLentModel(modelSelectionOf(scope));
+  const { hasKnowledge, hasFiles, computer } = loan.invite.terms;
   return {
-    instructions: mayShareInstructions ? lender : own,
     knowledge: hasKnowledge ? [own, lender] : [own],
     files: hasFiles ? lender : null,
     services: computer && loan,
@@ -68,10 +55,26 @@ export function getTurnResources(scope: BotThread): TurnResources {
 /** Throws if the bot is no longer lent. Call it at the start of a turn. */
 export const requireTurnResources = (scope: BotThread): void => void getTurnResources(scope);
 
+/**
+ * Returns whose name, description and instructions of the bot a request to this model may hold. The
+ * owner of a model can read its prompts. The lender's instructions are therefore only sent to a
+ * model of the lender, unless the lender shares them.
+ */
+export function getInstructionsOwner(
+  { w, botId }: Pick<BotThread, 'w' | 'botId'>,
+  model: ModelSelection,
+): ResourceOwner {
+  const loan = findLoan(w, botId);
+  if (!loan) return { w, botId };
+  const { hasKnowledge, tellsHost } = loan.invite.terms;
+  const mayShare = hasKnowledge || tellsHost || isLentModel(model);
+  return mayShare ? getOriginalBot(loan) : { w, botId };
+}
+
 /** Returns whether a lent bot has to work without the instructions of its lender. */
 export const lacksInstructions = (scope: BotThread): boolean =>
   findLoan(scope.w, scope.botId) !== undefined &&
-  getTurnResources(scope).instructions.w === scope.w;
+  getInstructionsOwner(scope, modelSelectionOf(scope)).w === scope.w;
 
 /** A model, the workspace with its credentials, and who pays for it. */
 export interface ModelResource extends ResourceOwner {

@@ -27,6 +27,7 @@ export const russianEarlier: Record<string, string> = {
     'Ответ длиннее, чем эта модель может написать за раз.',
   'The free messages have a pause. Models of your own go on.':
     'Бесплатные сообщения на паузе. Ваши модели продолжают работать.',
+  'Open the folder {folder}?': 'Открыть папку {folder}?',
   'Draw a picture with {model}?': 'Нарисовать картинку с {model}?',
   'Film {seconds} seconds with {model} for about {price}?':
     'Снять {seconds} с видео с {model} примерно за {price}?',

@@ -34,7 +34,9 @@ export const russianSharing: Record<string, string> = {
     '**{guest}** работает со мной, и здесь нужно ваше согласие:',
   '**{guest}** asks for more time or a larger limit. You can answer under [Codes & access](tolva://access), “Requests”.':
     '**{guest}** просит больше времени или лимит побольше. Ответить можно в [«Кодах и доступах»](tolva://access), «Заявки».',
-  'Open the folder {folder}?': 'Открыть папку {folder}?',
+  'Open the folder {path} with everything in it, for good?':
+    'Открыть навсегда папку {path} и всё, что в ней?',
+  'Open the file {path} for good?': 'Открыть навсегда файл {path}?',
   'Write the file {path}?': 'Записать файл {path}?',
   "Read files on the owner's computer": 'Чтение файлов на компьютере владельца',
   "Wrote a file on the owner's computer": 'Запись файла на компьютере владельца',
