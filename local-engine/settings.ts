@@ -11,7 +11,7 @@ import {
   type SpendLimits,
   STOP_RULES,
   type StopRule,
-} from './integrations/models/spendCaps';
+} from './workspaces/settings/spendRules';
 
 export interface Settings {
   port: number;

@@ -6,10 +6,12 @@ import type {
 } from '../../src/engine/migration/migrationDocument';
 import { cutText, slugify } from '../../src/engine/migration/text';
 import { parseCron } from '../../src/engine/parseCron';
+import { CorrectingInput } from '../base/http/input';
 import { isTimeZone, timeZoneOf } from '../base/texts/timeZone';
 import type { Workspace } from '../context';
 import { defaultModelForNewBot } from '../integrations/models/modelSelection';
 import type { ModelSelection } from '../wire';
+import { readBotSettings } from '../workspaces/bots/botSettings';
 import {
   type Bot,
   changeBot,
@@ -122,10 +124,14 @@ export function importAgent(
   requireBelowLimit(w, 'maxBots', botCount);
   const color =
     wantedColor || (AGENT_COLOURS.find((one) => !takenColors.has(one)) ?? AGENT_COLOURS[0]);
-  const bot = createBot(w, {
-    name: trimText(agent.name, 100),
+  const texts = {
+    name: trimText(agent.name, 100) || 'Bot',
     title: trimText(agent.title, 200) || undefined,
     description: trimText(agent.description, 4000) || undefined,
+  };
+  const bot = createBot(w, {
+    ...texts,
+    ...readBotSettings(new CorrectingInput(texts)),
     instructions: trimText(agent.soul, 24_000) || undefined,
     color,
     modelSelection,

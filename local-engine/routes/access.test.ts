@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { workspaceOf } from '../context';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import { TestEngine } from '../testEngine';
+import { requireThread } from '../workspaces/threads/threads';
 
 let tolva: TestEngine;
 let path: string;
@@ -49,4 +50,13 @@ test('the rights of a running bot can be reduced, but its computer cannot be cha
   expect(await takeBack('local')).toMatchObject({ status: 409, body: { code: 'bot_busy' } });
   expect((await takeBack(null)).status).toBe(200);
   expect(await readBot()).toMatchObject({ approvalMode: 'ask' });
+});
+
+test('a thread asks again although its record holds the approval mode twice', async () => {
+  const { threadId } = await tolva.mainBot();
+  const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  const record = '{"approvalMode":"full","approvalMode":"full"}';
+  w.db.run('UPDATE threads SET record = ? WHERE id = ?', record, threadId);
+  await tolva.call('PATCH', path, { approvalMode: 'ask', applyToAllThreads: true });
+  expect(requireThread(w, threadId).settings.approvalMode).toBeUndefined();
 });

@@ -15,6 +15,7 @@ import {
   requireTrigger,
   setTriggerEnabled,
 } from '../workspaces/routines/appTriggers';
+import { readTrigger } from '../workspaces/routines/eventStart';
 import { readBotId } from './webhooks';
 
 const TEST_TEXT = 'This is only a test: nothing has happened yet.';
@@ -29,15 +30,9 @@ export const appTriggers = new Hono<ApiEnv>()
   .post('/app-triggers', async (c) => {
     const w = c.var.workspace;
     const input = await readInput(c);
-    const source = {
-      botId: readBotId(w, input),
-      app: input.text('app'),
-      event: input.text('event'),
-    };
-    const name = input.text('name', { max: 120 }).trim();
-    const prompt = input.text('prompt', { max: 20_000 }).trim();
-    requireAppEvent(w, source);
-    const trigger = addTrigger(w, { ...source, name, prompt }, await pollApp(w, source));
+    const wanted = { botId: readBotId(w, input), ...readTrigger(input) };
+    requireAppEvent(w, wanted);
+    const trigger = addTrigger(w, wanted, await pollApp(w, wanted));
     return c.json({ trigger }, 201);
   })
   .patch('/app-triggers/:id', async (c) => {

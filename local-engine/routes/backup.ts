@@ -48,7 +48,8 @@ export const backup = new Hono<ApiEnv>()
     const w = c.var.workspace;
     const input = await readInput(c);
     const password = input.text('password', { mayBeBlank: true });
-    return c.json({ ok: true, ...(await w.backups.preview(w, input.text('id'), password)) });
+    const found = await w.backups.preview(w, input.text('id'), password, c.req.raw.signal);
+    return c.json({ ok: true, ...found });
   })
   .post('/workspace-backup/restore', async (c) => {
     const w = c.var.workspace;

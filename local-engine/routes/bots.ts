@@ -9,6 +9,7 @@ import { requireStepUpForAutonomy } from '../people/autonomousMode';
 import { requireStepUp } from '../people/passkeyTokens';
 import { chooseLentModel } from '../sharing/manageSharing';
 import { requireAvailableModel } from '../sharing/requireAvailableModel';
+import { readBotSettings } from '../workspaces/bots/botSettings';
 import {
   type Bot,
   type BotSettings,
@@ -24,38 +25,9 @@ import { createBotFromPreset, listPresets, requirePreset } from '../workspaces/b
 import { deleteData } from '../workspaces/data/botData';
 import { rescheduleRoutines } from '../workspaces/routines/routines';
 import { getLimits } from '../workspaces/settings/limits';
-import {
-  APPROVAL_MODES,
-  COMPUTERS,
-  readModelSelection,
-  readSentFields,
-} from '../workspaces/settings/settingsInput';
 import { describeQueues } from '../workspaces/threads/queue';
 import { changeThread, resetApprovalModes } from '../workspaces/threads/threads';
 import { allowSecretForBot, listSecrets } from '../workspaces/vault/secrets';
-
-const readSettings = (input: Input): Partial<BotSettings> =>
-  readSentFields<BotSettings>(input, {
-    name: (field) => input.text(field, { max: 120 }).trim(),
-    title: (field) => input.optionalText(field, { mayBeBlank: true }),
-    description: (field) => input.optionalText(field, { max: 4000, mayBeBlank: true }),
-    instructions: (field) => input.optionalText(field, { max: 24_000, mayBeBlank: true }),
-    color: (field) => input.optionalText(field, { max: 40 }),
-    hidden: (field) => input.flag(field),
-    computer: (field) => input.optionalOneOf(field, COMPUTERS) ?? null,
-    browser: (field) => input.flag(field),
-    approvalMode: (field) => input.oneOf(field, APPROVAL_MODES),
-    autoApprove: (field) => input.flag(field),
-    mcpServers: (field) => (input.isNull(field) ? null : input.texts(field)),
-    modelSelection: (field) => readModelSelection(input.record(field)),
-    fallback: (field) => input.records(field, 5).map(readModelSelection),
-    liveVoice: (field) => input.optionalText(field) ?? null,
-    liveOverride: (field) => input.optionalRecord(field)?.fields ?? null,
-    speakReplies: (field) => input.flag(field),
-    voiceNotes: (field) => input.flag(field),
-    voiceNoteEveryReply: (field) => input.optionalFlag(field) ?? null,
-    voicePlaybackRate: (field) => input.optionalNumber(field, 0.25, 4) ?? null,
-  });
 
 function requireRemovable(settings: BotSettings): void {
   if (settings.defaultBot) {
@@ -89,7 +61,7 @@ function requireIdleToMove(w: Workspace, { id, settings }: Bot, to: BotSettings[
 function patchBot(c: Context<ApiEnv>, id: string, input: Input): void {
   const w = c.var.workspace;
   const bot = requireBot(w, id);
-  const change = readSettings(input);
+  const change = readBotSettings(input);
   if (change.hidden) requireRemovable(bot.settings);
   const isUnarchived = change.hidden === false && bot.settings.hidden;
   if (isUnarchived && getLimits(w).excludeArchivedBots) requireBelowBotLimit(w);
@@ -126,7 +98,7 @@ export const bots = new Hono<ApiEnv>()
     const settings: BotSettings = {
       modelSelection: defaultModelForNewBot(w),
       approvalMode: 'ask',
-      ...readSettings(input),
+      ...readBotSettings(input),
       name,
     };
     // If the user entered no role, the client sends the bot's name as its title.

@@ -1,21 +1,14 @@
 import { Hono } from 'hono';
-import { type Input, readInput } from '../base/http/input';
+import { readInput } from '../base/http/input';
 import { decide } from '../bot/approvals/decide';
 import type { ApiEnv, Workspace } from '../context';
 import {
   addTeamEntry,
   changeTeamEntry,
   listTeamMemory,
-  type TeamFact,
-  teamKinds,
+  readTeamFact,
 } from '../workspaces/memory/teamMemory';
 import { findOpenRequest } from '../workspaces/threads/userRequests';
-
-const readFact = (input: Input): TeamFact => ({
-  kind: input.oneOf('kind', teamKinds),
-  name: input.text('name', { max: 120 }).trim(),
-  detail: input.text('detail', { max: 2000 }).trim(),
-});
 
 const describeMemory = (w: Workspace) => ({ label: '', entries: listTeamMemory(w) });
 
@@ -29,7 +22,7 @@ export const teamMemory = new Hono<ApiEnv>()
   .get('/team-memory', (c) => c.json(describeMemory(c.var.workspace)))
   .post('/team-memory', async (c) => {
     const w = c.var.workspace;
-    addTeamEntry(w, readFact(await readInput(c)), 'accepted');
+    addTeamEntry(w, readTeamFact(await readInput(c)), 'accepted');
     return c.json(describeMemory(w));
   })
   .patch('/team-memory/:id', async (c) => {
@@ -43,7 +36,7 @@ export const teamMemory = new Hono<ApiEnv>()
       } else if (input.optionalOneOf('status', ['deleted'])) {
         changeTeamEntry(w, entry, { status: 'deleted' });
         answerCard(w, entry.id, 'deny');
-      } else changeTeamEntry(w, entry, readFact(input));
+      } else changeTeamEntry(w, entry, readTeamFact(input));
     });
     return c.json(describeMemory(w));
   });

@@ -8,22 +8,16 @@ import { requireStepUpForAutonomy } from '../people/autonomousMode';
 import { requireAvailableModel } from '../sharing/requireAvailableModel';
 import { type Bot, changeBot, listBots, publishBot, requireBot } from '../workspaces/bots/bots';
 import { requireBelowLimit } from '../workspaces/settings/limits';
-import {
-  APPROVAL_MODES,
-  readModelSelection,
-  readSentFields,
-  SURFACES,
-} from '../workspaces/settings/settingsInput';
 import { listMessages } from '../workspaces/threads/messages';
 import { openNewThread } from '../workspaces/threads/openNewThread';
 import { applyThreadRequest } from '../workspaces/threads/threadRequest';
+import { readThreadSettings } from '../workspaces/threads/threadSettings';
 import {
   changeThread,
   countThreads,
   describeThread,
   listThreads,
   requireThreadOfBot,
-  type ThreadSettings,
   touchThread,
 } from '../workspaces/threads/threads';
 
@@ -78,12 +72,7 @@ export const threads = new Hono<ApiEnv>()
     const thread = requireThreadOfBot(w, c.req.param('botId'), c.req.param('id'));
     const bot = requireBot(w, thread.botId);
     const input = await readInput(c);
-    const change = readSentFields<ThreadSettings>(input, {
-      surface: (field) => input.optionalOneOf(field, SURFACES),
-      approvalMode: (field) => input.oneOf(field, APPROVAL_MODES),
-      modelSelection: (field) => readModelSelection(input.record(field)),
-      projectId: (field) => input.optionalText(field),
-    });
+    const change = readThreadSettings(input);
     if (input.optionalFlag('refreshPermissions')) change.approvalMode = undefined;
     const title = input.optionalText('title')?.trim();
     const isArchived = input.optionalFlag('archived');

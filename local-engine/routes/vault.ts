@@ -5,6 +5,7 @@ import type { ApiEnv, Workspace } from '../context';
 import { clearKeyFailure, listServersWithItem } from '../integrations/connectors/mcpServers';
 import { tryServer } from '../integrations/connectors/serverRequests';
 import { listBots } from '../workspaces/bots/bots';
+import { type LoginSecret, readLogin, SECRET_VALUE } from '../workspaces/vault/login';
 import {
   addSecret,
   changeSecret,
@@ -13,15 +14,6 @@ import {
   listSecrets,
   type SecretMetadata,
 } from '../workspaces/vault/secrets';
-
-const secretValue = { max: 20_000, mayBeBlank: true };
-
-/** The encrypted part of a login. */
-interface LoginSecret {
-  username: string;
-  password: string;
-  totp?: string;
-}
 
 function readBots(w: Workspace, input: Input): SecretMetadata['bots'] {
   if (input.fields.bots === 'all') return 'all';
@@ -74,7 +66,7 @@ export const vault = new Hono<ApiEnv>()
     const id = addSecret(w, {
       kind: 'secret',
       name: readName(w, input.text('name').trim()),
-      value: input.text('value', secretValue),
+      value: input.text('value', SECRET_VALUE),
       facts: { bots: readRequiredBots(w, input) },
     });
     return c.json({ id }, 201);
@@ -84,7 +76,7 @@ export const vault = new Hono<ApiEnv>()
     const { id } = c.req.param();
     const input = await readInput(c);
     const name = input.optionalText('name')?.trim();
-    const value = input.optionalText('value', secretValue);
+    const value = input.optionalText('value', SECRET_VALUE);
     changeSecret(w, 'secret', id, {
       name: name && readName(w, name, id),
       value,
@@ -105,15 +97,10 @@ export const vault = new Hono<ApiEnv>()
     const w = c.var.workspace;
     const input = await readInput(c);
     const site = input.text('site').trim();
-    const value: LoginSecret = {
-      username: input.text('username').trim(),
-      password: input.text('password', secretValue),
-      totp: input.optionalText('totp'),
-    };
     const id = addSecret(w, {
       kind: 'login',
       name: site,
-      value: JSON.stringify(value),
+      value: JSON.stringify(readLogin(input)),
       facts: {
         site,
         bots: readRequiredBots(w, input),
@@ -127,16 +114,11 @@ export const vault = new Hono<ApiEnv>()
     const { id } = c.req.param();
     const input = await readInput(c);
     const stored: LoginSecret = JSON.parse(decryptSecret(w, 'login', id));
-    const value: LoginSecret = {
-      username: input.optionalText('username')?.trim() ?? stored.username,
-      password: input.optionalText('password', secretValue) ?? stored.password,
-      totp: input.optionalText('totp') ?? stored.totp,
-    };
     const site = input.optionalText('site')?.trim();
     const exactHost = input.optionalFlag('exactHost');
     changeSecret(w, 'login', id, {
       name: site,
-      value: JSON.stringify(value),
+      value: JSON.stringify(readLogin(input, stored)),
       facts: {
         ...(site && { site }),
         ...(exactHost !== undefined && { exactHost }),

@@ -6,6 +6,7 @@ import { translate } from '../base/texts/language';
 import { startTriggeredRun } from '../bot/routineRuns/triggeredRuns';
 import type { ApiEnv, Workspace } from '../context';
 import { requireBot } from '../workspaces/bots/bots';
+import { readEventTypes, readTaskName, readTaskPrompt } from '../workspaces/routines/eventStart';
 import {
   changeWebhook,
   createWebhook,
@@ -21,15 +22,6 @@ export function readBotId(w: Workspace, input: Input): string {
   if (id) return requireBot(w, id).id;
   throw new ApiError(400, 'no_bot', translate(w, 'Create a bot first: this needs one to wake up.'));
 }
-
-function readEventTypes(input: Input, field: string): string[] {
-  const types = input.texts(field, 20);
-  if (types.every((type) => /^[\w.:*-]{1,80}$/.test(type))) return types;
-  throw input.bad(field, 'must contain names such as "order.created"');
-}
-
-const readName = (input: Input) => input.text('name', { max: 120 }).trim();
-const readPrompt = (input: Input) => input.text('prompt', { max: 20_000 }).trim();
 
 function describeCredential(w: Workspace, origin: string, id: string, secret: string) {
   const url = `${origin}/hooks/${id}`;
@@ -48,10 +40,10 @@ export const webhooks = new Hono<ApiEnv>()
     const input = await readInput(c);
     const { webhook, secret } = createWebhook(w, {
       botId: readBotId(w, input),
-      name: readName(input),
-      prompt: readPrompt(input),
+      name: readTaskName(input),
+      prompt: readTaskPrompt(input),
       enabled: input.optionalFlag('enabled') ?? false,
-      eventTypes: input.has('eventTypes') ? readEventTypes(input, 'eventTypes') : [],
+      eventTypes: readEventTypes(input),
     });
     const credential = describeCredential(w, pageOrigin(c), webhook.id, secret);
     return c.json({ webhook, credential }, 201);
@@ -62,10 +54,10 @@ export const webhooks = new Hono<ApiEnv>()
     const input = await readInput(c);
     const change = readSentFields<Webhook>(input, {
       botId: () => readBotId(w, input),
-      name: () => readName(input),
-      prompt: () => readPrompt(input),
+      name: () => readTaskName(input),
+      prompt: () => readTaskPrompt(input),
       enabled: (field) => input.flag(field),
-      eventTypes: (field) => readEventTypes(input, field),
+      eventTypes: () => readEventTypes(input),
     });
     return c.json({ webhook: changeWebhook(w, id, change) });
   })

@@ -1,4 +1,5 @@
 import type { Context } from 'hono';
+import { isUsableTime } from '../../../src/engine/moment';
 import { wellFormedJson } from '../../../src/engine/wellFormedJson';
 import { createNestingError, isTooDeep } from '../nesting';
 import { ApiError, BadInput } from './apiError';
@@ -37,7 +38,7 @@ interface TextLimits {
 export class Input {
   constructor(
     readonly fields: Fields,
-    private readonly path = '',
+    protected readonly path = '',
   ) {}
 
   has(field: string): boolean {
@@ -53,12 +54,12 @@ export class Input {
   }
 
   optionalText(field: string, { max = 400, mayBeBlank = false }: TextLimits = {}) {
-    const value = this.fields[field];
-    if (value === undefined || value === null) return undefined;
+    const value = this.find(field);
+    if (value === undefined) return undefined;
     if (typeof value !== 'string') throw this.bad(field, 'must be a text');
     if (!mayBeBlank && value.trim() === '') throw this.bad(field, 'must not be empty');
-    if (value.length > max) throw this.bad(field, `must have at most ${max} characters`);
-    return value;
+    if (value.length <= max) return value;
+    return this.correct(field, `must have at most ${max} characters`, value.slice(0, max));
   }
 
   flag(field: string): boolean {
@@ -66,8 +67,8 @@ export class Input {
   }
 
   optionalFlag(field: string): boolean | undefined {
-    const value = this.fields[field];
-    if (value === undefined || value === null) return undefined;
+    const value = this.find(field);
+    if (value === undefined) return undefined;
     if (typeof value !== 'boolean') throw this.bad(field, 'must be true or false');
     return value;
   }
@@ -77,13 +78,24 @@ export class Input {
   }
 
   optionalNumber(field: string, min = 0, max = Number.MAX_SAFE_INTEGER): number | undefined {
-    const value = this.fields[field];
-    if (value === undefined || value === null) return undefined;
+    const value = this.find(field);
+    if (value === undefined) return undefined;
     if (typeof value !== 'number' || !Number.isFinite(value)) {
       throw this.bad(field, 'must be a number');
     }
-    if (value < min || value > max) throw this.bad(field, `must be between ${min} and ${max}`);
-    return value;
+    if (value >= min && value <= max) return value;
+    return this.correct(
+      field,
+      `must be between ${min} and ${max}`,
+      Math.min(Math.max(value, min), max),
+    );
+  }
+
+  /** A point in time in milliseconds since 1970. */
+  optionalTime(field: string): number | undefined {
+    const value = this.optionalNumber(field, Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY);
+    if (value === undefined || isUsableTime(value)) return value;
+    return this.correct(field, 'must be a time up to the year 9999', 0);
   }
 
   oneOf<Choice extends string>(field: string, choices: readonly Choice[]): Choice {
@@ -91,11 +103,11 @@ export class Input {
   }
 
   optionalOneOf<Choice extends string>(field: string, choices: readonly Choice[]) {
-    const value = this.fields[field];
-    if (value === undefined || value === null) return undefined;
+    const value = this.find(field);
+    if (value === undefined) return undefined;
     const choice = choices.find((one) => one === value);
-    if (choice === undefined) throw this.bad(field, `must be one of: ${choices.join(', ')}`);
-    return choice;
+    if (typeof value !== 'string') throw this.bad(field, 'must be a text');
+    return choice ?? this.correct(field, `must be one of: ${choices.join(', ')}`, undefined);
   }
 
   record(field: string): Input {
@@ -103,16 +115,16 @@ export class Input {
   }
 
   optionalRecord(field: string): Input | undefined {
-    const value = this.fields[field];
-    if (value === undefined || value === null) return undefined;
+    const value = this.find(field);
+    if (value === undefined) return undefined;
     if (!isRecord(value)) throw this.bad(field, 'must be an object');
-    return new Input(value, `${this.path}${field}.`);
+    return this.open(value, `${this.path}${field}.`);
   }
 
   records(field: string, max = 100): Input[] {
     return this.list(field, max).map((value, index) => {
       if (!isRecord(value)) throw this.bad(field, 'must contain only objects');
-      return new Input(value, `${this.path}${field}.${index}.`);
+      return this.open(value, `${this.path}${field}.${index}.`);
     });
   }
 
@@ -128,7 +140,25 @@ export class Input {
     return new BadInput(this.path + field, problem);
   }
 
-  private list(field: string, max: number): unknown[] {
+  /** Returns the value of a field, or undefined if it is missing or null. */
+  protected find(field: string): unknown {
+    return this.fields[field] ?? undefined;
+  }
+
+  /** Returns the fields of an object inside this one. */
+  protected open(fields: Fields, path: string): Input {
+    return new Input(fields, path);
+  }
+
+  /**
+   * Refuses a value that has the right type but is not possible. A subclass can use a valid one
+   * in its place.
+   */
+  correct<Value>(field: string, problem: string, _valid: Value): Value {
+    throw this.bad(field, problem);
+  }
+
+  protected list(field: string, max: number): unknown[] {
     const value = this.fields[field];
     if (!Array.isArray(value)) throw this.bad(field, 'must be a list');
     if (value.length > max) throw this.bad(field, `must have at most ${max} entries`);
@@ -138,6 +168,21 @@ export class Input {
   private requireValue<Value>(field: string, value: Value | undefined): Value {
     if (value === undefined) throw this.bad(field, 'is missing');
     return value;
+  }
+}
+
+/**
+ * The fields of something that its author cannot correct any more, such as a file or the call of
+ * a tool: a value that is not possible is replaced by a valid one.
+ */
+export class CorrectingInput extends Input {
+  override correct<Value>(field: string, _problem: string, valid: Value): Value {
+    this.fields[field] = valid;
+    return valid;
+  }
+
+  protected override open(fields: Fields, path: string): Input {
+    return new CorrectingInput(fields, path);
   }
 }
 

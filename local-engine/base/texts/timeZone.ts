@@ -1,11 +1,11 @@
 import { isUsableTime } from '../../../src/engine/moment';
 import { asPerson, type Workspace } from '../../context';
 import type { Database } from '../database/database';
-import { wallTime } from './wallTime';
+import { getFormat, wallTime } from './wallTime';
 
 export function isTimeZone(zone: string): boolean {
   try {
-    return zone.length <= 64 && Boolean(new Intl.DateTimeFormat('en-US', { timeZone: zone }));
+    return zone.length <= 64 && Boolean(getFormat(zone));
   } catch {
     return false;
   }

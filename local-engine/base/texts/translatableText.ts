@@ -1,5 +1,6 @@
 import { isUsableTime } from '../../../src/engine/moment';
 import type { Workspace } from '../../context';
+import { asFields, isRecord } from '../http/input';
 import { localeOf, type TextValues, translate } from './language';
 import { timeZoneOf } from './timeZone';
 
@@ -15,6 +16,15 @@ export interface TranslatableText {
 
 /** A string was written by a person, a bot or a page, and is not translated. */
 export type TextLine = string | TranslatableText;
+
+/** Whether a stored value can be formatted as a text. */
+export const isTextLine = (value: unknown): value is TextLine =>
+  typeof value === 'string' ||
+  (isRecord(value) &&
+    typeof value.text === 'string' &&
+    Object.values(asFields(value.values)).every(
+      (part) => typeof part === 'number' || Array.isArray(part) || isTextLine(part),
+    ));
 
 export interface CardText {
   head: TextLine;

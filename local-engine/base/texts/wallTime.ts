@@ -8,7 +8,8 @@ const DAY = 24 * 60 * MINUTE;
 
 const formats = new Map<string, Intl.DateTimeFormat>();
 
-function getFormat(timeZone: string): Intl.DateTimeFormat {
+/** Throws if the time zone does not exist. */
+export function getFormat(timeZone: string): Intl.DateTimeFormat {
   let format = formats.get(timeZone);
   if (!format) {
     const part = 'numeric';

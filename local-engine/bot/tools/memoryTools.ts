@@ -1,10 +1,11 @@
-import { type Fields, getText } from '../../base/http/input';
+import { CorrectingInput, type Fields, getText } from '../../base/http/input';
 import { createCardText } from '../../base/texts/translatableText';
 import { getHostedPlace } from '../../sharing/loan';
 import { findNote, listNotes } from '../../workspaces/memory/memory';
 import {
   addTeamEntry,
   listTeamMemory,
+  readTeamFact,
   type TeamFact,
   teamKinds,
 } from '../../workspaces/memory/teamMemory';
@@ -32,11 +33,8 @@ function parseTeamFact({ w }: Turn, input: Fields): TeamFact {
   const kind = teamKinds.find((one) => one === input.kind) ?? 'term';
   const [name, detail] = [getText(input, 'name'), getText(input, 'detail')];
   if (!name || !detail) throw new Error('Give a name and what should be known about it.');
-  return {
-    kind,
-    name: hideVaultValues(w, name).slice(0, 120),
-    detail: hideVaultValues(w, detail).slice(0, 2000),
-  };
+  const fact = { kind, name: hideVaultValues(w, name), detail: hideVaultValues(w, detail) };
+  return readTeamFact(new CorrectingInput(fact));
 }
 
 const isTeamFactKnown = (turn: Turn, { name, detail }: TeamFact): boolean =>

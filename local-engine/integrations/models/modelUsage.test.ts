@@ -60,6 +60,19 @@ test('a day starts at local midnight, also when it has only 23 hours', () => {
   for (const no of ['2026-02-30', '8 March', '']) expect(parseDay(no, home)).toBeNull();
 });
 
+test.each([
+  ['cost', { inputTokens: 1000, outputTokens: 100, raw: { cost: -5 } }, 1000, 0.0025 + 0.0015],
+  ['cost', { inputTokens: 1000, outputTokens: 100, raw: { cost: 9e15 } }, 1000, 0.0025 + 0.0015],
+  ['number of tokens', { inputTokens: -1e9, outputTokens: -5 }, 2000, 0.005],
+])('an impossible %s counts as not reported: %j', (_, usage, input, cost) => {
+  const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  const spender = { id: 'impossible', w, botId: '', threadId: '' };
+  const choice = { instanceId: paid, model: 'gpt-5.4' };
+  recordUsage(spender, choice, usage as object, { input: 2000, output: 0 });
+  const sql = "DELETE FROM usage WHERE turnId = 'impossible' RETURNING input, costUsd";
+  expect(w.db.first(sql)).toEqual({ input, costUsd: expect.closeTo(cost) });
+});
+
 const day = (at: number) => {
   const date = new Date(at);
   const padTwo = (part: number) => String(part).padStart(2, '0');

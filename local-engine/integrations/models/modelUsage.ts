@@ -4,6 +4,7 @@ import { translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
 import type { ModelSelection } from '../../wire';
 import { listBots } from '../../workspaces/bots/bots';
+import { readCost } from '../../workspaces/settings/spendRules';
 import { costOf } from './prices';
 import { listProviders } from './providers';
 import { readTokenUsage, type TokenUsage } from './tokenUsage';
@@ -47,9 +48,7 @@ export function recordUsage(
   const tokens = readTokenUsage(usage) ?? { input: 0, output: 0, ...estimate, cachedInput: 0 };
   const { input, cachedInput, output } = tokens;
   const { isBilled, cost: listed } = calculateCost(source.w, choice, tokens);
-  // A negative cost would raise the spending cap.
-  const reported = usage.raw?.cost;
-  const charged = Number.isFinite(reported) && Number(reported) >= 0 ? Number(reported) : listed;
+  const charged = readCost(usage.raw?.cost) ?? readCost(listed);
   const cost = isBilled && input + output > 0 ? charged : null;
   const { instanceId, model } = choice;
   insertUsage(source, { instanceId, model, input, output, cachedInput, cost, isBilled });

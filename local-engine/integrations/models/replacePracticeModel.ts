@@ -2,6 +2,7 @@ import type { Workspace } from '../../context';
 import type { ModelSelection } from '../../wire';
 import { changeBot, listBots } from '../../workspaces/bots/bots';
 import { updateWelcomeMessages } from '../../workspaces/seed/updateWelcomeMessages';
+import { removeThreadSetting } from '../../workspaces/threads/threads';
 import { practiceInstance } from './practice';
 import { defaultModelOf, listReadyProviders, saveProvider } from './providers';
 
@@ -25,10 +26,10 @@ export function replacePracticeModel(w: Workspace): void {
   w.db.transaction(() => {
     for (const { id } of newlyReady) saveProvider(w, id, { wasReady: true });
     if (newlyReady.length < ready.length || !modelSelection) return;
-    w.db.run(
-      `UPDATE threads SET record = json_remove(record, '$.modelSelection')
-        WHERE accountId = ? AND record ->> '$.modelSelection.instanceId' = ?`,
-      ...[w.accountId, practiceId],
+    removeThreadSetting(
+      w,
+      'modelSelection',
+      ({ settings }) => settings.modelSelection?.instanceId === practiceId,
     );
     for (const { id, settings } of listBots(w)) {
       if (settings.modelSelection.instanceId === practiceId) changeBot(w, id, { modelSelection });

@@ -5,22 +5,14 @@ import { startOfDay, startOfMonth } from '../../base/texts/startOfDay';
 import { workspaceTimeZoneOf } from '../../base/texts/timeZone';
 import type { Workspace } from '../../context';
 import { listBots } from '../../workspaces/bots/bots';
+import {
+  CAP_FIELDS,
+  type CapField,
+  type SpendLimits,
+  type SpendRules,
+  STOP_RULES,
+} from '../../workspaces/settings/spendRules';
 import { readUsageSince } from './modelUsage';
-
-export const STOP_RULES = ['unattended', 'everything'] as const;
-export const CAP_FIELDS = ['dailyUsd', 'monthlyUsd', 'dailyTokens', 'monthlyTokens'] as const;
-
-/** What stops when a cap is reached: only unattended work, or everything. */
-export type StopRule = (typeof STOP_RULES)[number];
-type CapField = (typeof CAP_FIELDS)[number];
-/** A missing field sets no limit. */
-export type SpendLimits = Partial<Record<CapField, number>>;
-
-export interface SpendRules {
-  stops: StopRule;
-  server: SpendLimits;
-  bots: Record<string, SpendLimits>;
-}
 
 const WARN_PERCENT = 80;
 

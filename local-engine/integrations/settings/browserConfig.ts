@@ -1,5 +1,6 @@
 import { BadInput } from '../../base/http/apiError';
 import { asFields } from '../../base/http/input';
+import { isIdleTimeout } from '../../workspaces/settings/storedConfig';
 import { findChromium } from '../browser/findChromium.mjs';
 
 type Group = Record<string, unknown>;
@@ -37,10 +38,7 @@ export function describeBrowserConfig(group: Group): Group {
 }
 
 const validators: Record<string, [isRight: (value: unknown) => boolean, problem: string]> = {
-  idleTimeoutMinutes: [
-    (value) => value === null || (typeof value === 'number' && value >= 0 && value <= 60),
-    'must be minutes up to 60, or null for never',
-  ],
+  idleTimeoutMinutes: [isIdleTimeout, 'must be minutes up to 60, or null for never'],
   engine: [(value) => value === 'chrome' || value === 'agent-browser', 'must name an engine'],
   'egress.localNetwork': [(value) => typeof value === 'boolean', 'must be true or false'],
   'egress.proxy': [

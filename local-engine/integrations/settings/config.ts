@@ -1,8 +1,9 @@
 import { BadInput } from '../../base/http/apiError';
-import { isRecord } from '../../base/http/input';
+import { Input, isRecord } from '../../base/http/input';
 import type { Workspace } from '../../context';
 import {
   type ConfigGroup,
+  checkConfig,
   configDefaults,
   getConfigGroup,
   readStoredConfig,
@@ -75,25 +76,11 @@ export function readApiKey(w: Workspace, name: string): string | undefined {
   return secret && decryptSecret(w, 'config', secret.id);
 }
 
-/** Groups whose fields are all true or false. */
-const booleanGroups = ['features', 'privacy'];
-
-function validateBooleans(change: StoredConfig): void {
-  for (const group of booleanGroups.filter((name) => change[name] !== undefined)) {
-    const fields = change[group];
-    if (!isRecord(fields)) throw new BadInput(group, 'must be an object');
-    for (const [field, value] of Object.entries(fields)) {
-      if (typeof value !== 'boolean')
-        throw new BadInput(`${group}.${field}`, 'must be true or false');
-    }
-  }
-}
-
 /** Merges the sent groups into the stored ones. Keys are stored in the vault. */
 export function changeConfig(w: Workspace, sent: StoredConfig): void {
   const keys = new Set(listSecrets(w, 'config').map(({ name }) => name));
   const change = assignLiveKey(sent, (name) => keys.has(name));
-  validateBooleans(change);
+  checkConfig(new Input(change));
   w.db.transaction(() => {
     const groups = readStoredConfig(w);
     deleteKeysOfChangedAddresses(w, groups, change);

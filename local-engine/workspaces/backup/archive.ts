@@ -23,6 +23,14 @@ const magicBytes = Buffer.from('TOLVABK1');
 const [saltSize, nonceSize, keyHashSize, tagSize] = [16, 12, 32, 16];
 const headerSize = magicBytes.length + saltSize + nonceSize + keyHashSize;
 const maxLineLength = 1000;
+const MB = 1024 * 1024;
+/**
+ * How much an archive may hold. Texts shrink to about a tenth, and the fixed part is enough for
+ * the largest files even if they hold nothing but zeros.
+ */
+const maxUnpackedSize = (packedSize: number): number => 100 * packedSize + 512 * MB;
+/** Even an empty file takes some space on the disk. */
+const DISK_BLOCK = 4096;
 const entryNames = /^(?:workspace\.db|key|files\/[\w-]{1,64})$/;
 
 const notABackup = () => new ApiError(400, 'not_a_backup', 'This file is not a Tolva backup.');
@@ -50,7 +58,15 @@ async function* packEntries(entries: ArchiveEntry[]): AsyncGenerator<Buffer> {
   }
 }
 
-export async function writeArchive(path: string, password: string, entries: ArchiveEntry[]) {
+export const writeArchive = (path: string, password: string, entries: ArchiveEntry[]) =>
+  writeEncrypted(path, password, packEntries(entries));
+
+/** Compresses and encrypts the content of an archive. */
+export async function writeEncrypted(
+  path: string,
+  password: string,
+  content: Iterable<Buffer> | AsyncIterable<Buffer>,
+): Promise<void> {
   const [salt, nonce] = [randomBytes(saltSize), randomBytes(nonceSize)];
   const key = await deriveKey(password, salt);
   const cipher = createCipheriv('aes-256-gcm', key, nonce);
@@ -60,11 +76,16 @@ export async function writeArchive(path: string, password: string, entries: Arch
     for await (const chunk of chunks) yield cipher.update(chunk);
     yield Buffer.concat([cipher.final(), cipher.getAuthTag()]);
   };
-  await pipeline(Readable.from(packEntries(entries)), createGzip({ level: 3 }), encrypt, file);
+  await pipeline(Readable.from(content), createGzip({ level: 3 }), encrypt, file);
 }
 
-/** Writes the entries into a folder while the stream arrives. */
-async function unpackEntries(chunks: AsyncIterable<Buffer>, folder: string): Promise<void> {
+/** Writes the entries into a folder while the stream arrives, up to `room` bytes. */
+async function unpackEntries(
+  chunks: AsyncIterable<Buffer>,
+  folder: string,
+  room: number,
+): Promise<void> {
+  let roomLeft = room;
   let buffered: Buffer = Buffer.alloc(0);
   let bytesLeft = 0;
   let file: Awaited<ReturnType<typeof open>> | undefined;
@@ -76,7 +97,9 @@ async function unpackEntries(chunks: AsyncIterable<Buffer>, folder: string): Pro
           const end = buffered.indexOf(10);
           if (end < 0 && buffered.length < maxLineLength) break;
           const { name, size } = JSON.parse(buffered.subarray(0, end).toString('utf8'));
-          if (!entryNames.test(name)) throw damagedBackup();
+          const isSize = Number.isSafeInteger(size) && size >= 0 && size <= roomLeft;
+          if (!isSize || !entryNames.test(name)) throw damagedBackup();
+          roomLeft -= size + DISK_BLOCK;
           await file?.close();
           const path = join(folder, name);
           await mkdir(dirname(path), { recursive: true, mode: 0o700 });
@@ -113,7 +136,12 @@ export async function requireArchive(path: string): Promise<void> {
  * Decrypts an archive into an empty folder. The files may only be used after this function has
  * resolved, because the authentication tag is checked last.
  */
-export async function readArchive(path: string, password: string, folder: string): Promise<void> {
+export async function readArchive(
+  path: string,
+  password: string,
+  folder: string,
+  signal?: AbortSignal,
+): Promise<void> {
   const { size } = await stat(path);
   if (size < headerSize + tagSize) throw notABackup();
   const file = await open(path);
@@ -135,7 +163,9 @@ export async function readArchive(path: string, password: string, folder: string
   decipher.setAuthTag(tag);
   const encrypted = createReadStream(path, { start: headerSize, end: size - tagSize - 1 });
   try {
-    await pipeline(encrypted, decipher, createGunzip(), (chunks) => unpackEntries(chunks, folder));
+    const unpack = (chunks: AsyncIterable<Buffer>) =>
+      unpackEntries(chunks, folder, maxUnpackedSize(size));
+    await pipeline(encrypted, decipher, createGunzip(), unpack, { signal });
   } catch {
     throw damagedBackup();
   }

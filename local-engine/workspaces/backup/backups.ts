@@ -161,13 +161,13 @@ export class Backups {
 
   /**
    * Decrypts and checks an uploaded archive without changing the workspace. Returns what the
-   * archive holds and, as `here`, what the workspace holds now.
+   * archive holds and, as `here`, what the workspace holds now. It ends early when `signal` aborts.
    */
-  async preview(w: Workspace, id: string, password: string) {
+  async preview(w: Workspace, id: string, password: string, signal?: AbortSignal) {
     const upload = this.findUpload(w, id);
     const folder = mkdtempSync(join(this.folder, 'opened-'));
     try {
-      await readArchive(this.pathOf(id), password, folder);
+      await readArchive(this.pathOf(id), password, folder, signal);
       const { access, publicHosts, ...contents } = await checkInSeparateProcess(w, folder);
       if (upload.opened) await removeWhenFree(upload.opened.folder);
       upload.opened = { folder, publicHosts };

@@ -11,6 +11,9 @@ import type { MessageRecord } from '../../wire';
 import { describeEndedOwnerRequest } from '../threads/userRequests';
 import { openVault } from '../vault/vault';
 import { damagedBackup } from './archive';
+import { checkColumns } from './checkColumns';
+import { checkRecords } from './checkRecords';
+import { type Correction, Corrections } from './corrections';
 import { countContents, type WorkspaceContents } from './countContents';
 import { readSavedRooms } from './savedRooms';
 import { databasePathIn, listColumns, listWorkspaceTables } from './snapshot';
@@ -97,6 +100,8 @@ function closeLentRequests(copy: Database): void {
 export interface CheckedBackup extends WorkspaceContents {
   /** Null in backups that do not contain it. */
   savedAt: number | null;
+  /** Entries with values that are not possible, which the restore corrects. */
+  corrections: Correction[];
 }
 
 const readSavedAt = (copy: Database): number | null =>
@@ -105,6 +110,17 @@ const readSavedAt = (copy: Database): number | null =>
 
 const readAccountId = (copy: Database): string =>
   copy.first<{ id: string }>('SELECT id FROM accounts')?.id ?? '';
+
+/** Checks all rows of a migrated snapshot, and corrects single values that are not possible. */
+export function checkContents(copy: Database, folder: string): Corrections {
+  const corrections = new Corrections();
+  requireValidRows(copy);
+  readSavedRooms(copy);
+  checkColumns(copy, folder, corrections);
+  checkRecords(copy, folder, corrections);
+  closeLentRequests(copy);
+  return corrections;
+}
 
 /**
  * Checks a snapshot, migrates it to the current version and returns what it holds. The snapshot
@@ -121,10 +137,12 @@ export function checkSnapshot(folder: string): CheckedBackup {
     migrate(copy);
     copy.transaction(() => repairTexts(copy));
     if (!hasOnlyValidTexts(copy)) throw damagedBackup();
-    requireValidRows(copy);
-    readSavedRooms(copy);
-    copy.transaction(() => closeLentRequests(copy));
-    return { ...countContents(copy, readAccountId(copy)), savedAt: readSavedAt(copy) };
+    const corrections = copy.transaction(() => checkContents(copy, folder));
+    return {
+      ...countContents(copy, readAccountId(copy)),
+      savedAt: readSavedAt(copy),
+      corrections: corrections.describe(copy),
+    };
   } finally {
     copy.close();
   }

@@ -27,13 +27,14 @@ import {
   listServers,
   updateServerState,
 } from '../../integrations/connectors/mcpServers';
+import { readUsageSince, recordCost } from '../../integrations/models/modelUsage';
 import { changeConfig, readConfig } from '../../integrations/settings/config';
 import { findOrCreateAccount } from '../../people/accounts';
 import { Lending } from '../../sharing/testSharing';
 import { TestEngine } from '../../testEngine';
 import { listBots } from '../bots/bots';
 import { addJobNode, cancelJobNodes } from '../bots/delegatedJobs';
-import { addFile, findFileByPath, toAttachment } from '../files/files';
+import { addFile, findFileByPath, toAttachment, usedBytes } from '../files/files';
 import { changeNote, readMemory } from '../memory/memory';
 import {
   addTrigger,
@@ -41,9 +42,9 @@ import {
   saveTriggerProblem,
   setTriggerEnabled,
 } from '../routines/appTriggers';
-import { findLastRun, saveRun } from '../routines/routines';
+import { createRoutine, findLastRun, listRoutines, saveRun } from '../routines/routines';
 import { changeWebhook, createWebhook, listWebhooks, removeWebhook } from '../routines/webhooks';
-import { addMessage, listMessages } from '../threads/messages';
+import { addMessage, listMessages, listMessagesTo } from '../threads/messages';
 import { listThreads } from '../threads/threads';
 import {
   addSecret,
@@ -110,6 +111,10 @@ test.each([
     'a record with too many nested levels',
     `UPDATE bots SET record = '${'{"a":'.repeat(1100)}1${'}'.repeat(1100)}'`,
   ],
+  ['a bot without a record', "UPDATE bots SET record = 'null'"],
+  ['a number as a text', `UPDATE messages SET record = json_set(record, '$.text', 5)`],
+  ['settings that are no object', "UPDATE accounts SET config = 'null'"],
+  ['a text as a time', "UPDATE threads SET updatedAt = 'soon'"],
   ['a view instead of a table', 'DROP TABLE usage; CREATE VIEW usage AS SELECT 1 AS seq'],
 ])('rejects a backup with %s, and changes nothing', async (_, changeSql) => {
   const id = await uploadChangedBackup(w, changeSql);
@@ -134,6 +139,48 @@ test('repairs a name that ends with half an emoji', async () => {
   await w.backups.preview(w, id, password);
   await w.backups.restore(w, id);
   expect(listBots(w)[0]?.settings.name).toBe('Tea \ufffd');
+});
+
+test('corrects impossible values and names them in the preview', async () => {
+  const { id: botId = '', threadId = '' } = listBots(w)[0] ?? {};
+  const first = addMessage(w, threadId, { role: 'user', text: 'One' });
+  const last = addMessage(w, threadId, { role: 'user', text: 'Two' });
+  const content = new TextEncoder().encode('figures');
+  const file = await addFile(w, { name: 'a.csv', mime: 'text/csv', content });
+  for (const name of ['Endless', 'Fine']) {
+    const schedule = { type: 'interval', everyMinutes: 60, anchorAt: 1 };
+    createRoutine(w, { botId, name, prompt: 'Tea', isEnabled: true, schedule });
+  }
+  const spent = { id: 'one', w, botId, threadId };
+  recordCost(spent, { instanceId: 'own', model: 'small' }, 1);
+  changeNote(w, botId, { path: 'memory/tea.md', text: 'Green', actor: 'bot' });
+  const id = await uploadChangedBackup(
+    w,
+    `UPDATE files SET bytes = -50000000000;
+    UPDATE usage SET costUsd = -1000, input = -5;
+    UPDATE noteChanges SET at = 9e15;
+    UPDATE routines SET schedule = json_set(schedule, '$.everyMinutes', 1e-9) WHERE name = 'Endless';
+    -- The engine follows the parents of a message up to the first one.
+    UPDATE messages SET parentId = '${last.id}' WHERE id = '${first.id}'`,
+    [file.id],
+  );
+  const { corrections } = await w.backups.preview(w, id, password);
+  expect(corrections).toEqual(
+    expect.arrayContaining([
+      { table: 'files', count: 1, names: ['a.csv'] },
+      { table: 'routines', count: 1, names: ['Endless'] },
+      { table: 'messages', count: 1, names: [] },
+      { table: 'usage', count: 1, names: [] },
+      { table: 'noteChanges', count: expect.any(Number), names: [] },
+    ]),
+  );
+  await w.backups.restore(w, id);
+  expect(usedBytes(w)).toBe(content.length);
+  expect(readUsageSince(w, 0)).toEqual({ usd: 0, tokens: 0 });
+  expect(listRoutines(w).map(({ isEnabled }) => isEnabled)).toEqual([false, true]);
+  expect(listMessagesTo(w, threadId, last.id).map(({ text }) => text)).toEqual(['One', 'Two']);
+  engine = await engine.restart();
+  expect((await engine.ask('thanks')).text).toContain('You are welcome');
 });
 
 test('lists programs in the backup preview and restores them switched off', async () => {

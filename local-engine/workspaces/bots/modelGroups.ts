@@ -1,9 +1,22 @@
 import type { ModelGroup } from '../../../src/engine/records/providerTypes';
 import { ApiError } from '../../base/http/apiError';
+import type { Input } from '../../base/http/input';
 import type { Workspace } from '../../context';
+import { readModelSelection } from '../settings/settingsInput';
 import { listBots } from './bots';
 
 const MAX_GROUPS = 200;
+
+export function readModelGroup(input: Input): ModelGroup {
+  const selection = input.optionalRecord('modelSelection');
+  return {
+    id: input.text('id', { max: 100 }),
+    name: input.text('name', { max: 80 }).trim(),
+    botIds: input.texts('botIds'),
+    ...(selection && { modelSelection: readModelSelection(selection) }),
+    fallback: input.records('fallback', 5).map(readModelSelection),
+  };
+}
 
 /** The groups in the order in which they were saved, without the ids of deleted bots. */
 export function listModelGroups(w: Workspace): ModelGroup[] {

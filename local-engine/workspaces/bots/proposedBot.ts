@@ -1,4 +1,6 @@
+import { CorrectingInput } from '../../base/http/input';
 import type { Workspace } from '../../context';
+import { readBotSettings } from './botSettings';
 import {
   type Bot,
   createBot,
@@ -26,6 +28,7 @@ export function createProposedBot(
   proposerId: string,
   { name, description }: ProposedBot,
 ): Bot {
+  const texts = readBotSettings(new CorrectingInput({ name, description }));
   requireBelowBotLimit(w);
   const proposerModel = requireBot(w, proposerId).settings.modelSelection;
   // A lent model may be used only by the bot to which it was lent.
@@ -34,7 +37,7 @@ export function createProposedBot(
     : proposerModel;
   const usedColors = listBots(w).map(({ settings }) => settings.color);
   const color = COLORS.find((one) => !usedColors.includes(one)) ?? COLORS[0];
-  const bot = createBot(w, { name, description, color, modelSelection, approvalMode: 'ask' });
+  const bot = createBot(w, { name, ...texts, color, modelSelection, approvalMode: 'ask' });
   publishBot(w, bot.id);
   return bot;
 }

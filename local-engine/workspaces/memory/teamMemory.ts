@@ -1,4 +1,5 @@
 import { ApiError, notFound } from '../../base/http/apiError';
+import type { Input } from '../../base/http/input';
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
 
@@ -10,6 +11,12 @@ export interface TeamFact {
   name: string;
   detail: string;
 }
+
+export const readTeamFact = (input: Input): TeamFact => ({
+  kind: input.oneOf('kind', teamKinds),
+  name: input.text('name', { max: 120 }).trim(),
+  detail: input.text('detail', { max: 2000 }).trim(),
+});
 
 type Status = 'accepted' | 'proposed' | 'deleted';
 

@@ -165,7 +165,8 @@ function findNextRun(schedule: Schedule, after: number, timeZone: string): numbe
     }
     case 'cron': {
       const fields = parseCron(String(schedule.expression)) as Fields | null;
-      return fields && findNextMatch(fields, String(schedule.timeZone ?? 'UTC'), after);
+      const zone = String(schedule.timeZone ?? 'UTC');
+      return fields && isTimeZone(zone) ? findNextMatch(fields, zone, after) : null;
     }
     default:
       return null;

@@ -3,8 +3,10 @@ import { SERVER_LIMIT_DEFAULTS } from '../../../src/engine/records/serverLimitDe
 import type { Database } from '../../base/database/database';
 import { readRecord } from '../../base/database/readRecord';
 import { ApiError } from '../../base/http/apiError';
+import type { Input } from '../../base/http/input';
 import type { Workspace } from '../../context';
 import { findRoom } from '../rooms';
+import { readSentFields } from './settingsInput';
 
 export type Limits = ServerLimitValues;
 
@@ -35,6 +37,24 @@ export function readStoredLimits(w: Workspace): Partial<Limits> {
   const sql = 'SELECT record FROM limits WHERE accountId = ?';
   const row = w.db.first<{ record: string }>(sql, w.accountId);
   return row ? readRecord(row.record) : {};
+}
+
+/** Reads the limits that a person can change. */
+export function readLimits(input: Input): Partial<Limits> {
+  const count = (field: string): number => {
+    const value = input.number(field, 1);
+    if (Number.isInteger(value)) return value;
+    return input.correct(field, 'must be a whole number', Math.ceil(value));
+  };
+  return readSentFields<Limits>(input, {
+    maxBots: count,
+    excludeArchivedBots: (field) => input.flag(field),
+    fileStorageGb: count,
+    maxFileSizeMb: count,
+    maxMcpServers: count,
+    maxSections: count,
+    maxRunningTurns: count,
+  });
 }
 
 export function saveLimits(w: Workspace, change: Partial<Limits>): void {

@@ -159,12 +159,32 @@ export function changeThread(w: Workspace, id: string, change: ThreadSettings): 
  * it.
  */
 export function resetApprovalModes(w: Workspace, botId: string): void {
-  w.db.run(
-    `UPDATE threads SET record = json_remove(record, '$.approvalMode')
-      WHERE botId = ? AND accountId = ? AND record ->> '$.approvalMode' IS NOT 'custom'`,
-    botId,
+  removeThreadSetting(
+    w,
+    'approvalMode',
+    (thread) => thread.botId === botId && thread.settings.approvalMode !== 'custom',
+  );
+}
+
+/**
+ * Removes a setting from all matching threads of the account. The record is parsed and written
+ * anew: the JSON functions of SQL would remove only the first of two equal keys, and the engine
+ * reads the last.
+ */
+export function removeThreadSetting(
+  w: Workspace,
+  name: keyof ThreadSettings,
+  isMeant: (thread: { botId: string; settings: ThreadSettings }) => boolean,
+): void {
+  const rows = w.db.all<{ id: string; botId: string; record: string }>(
+    "SELECT id, IFNULL(botId, '') AS botId, record FROM threads WHERE accountId = ?",
     w.accountId,
   );
+  for (const { id, botId, record } of rows) {
+    const settings: ThreadSettings = JSON.parse(record);
+    if (settings[name] === undefined || !isMeant({ botId, settings })) continue;
+    changeThread(w, id, { [name]: undefined });
+  }
 }
 
 /**

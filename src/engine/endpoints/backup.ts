@@ -44,6 +44,15 @@ export interface LocalAccess {
   target: string;
 }
 
+/** Entries of one kind with values that are not possible. The restore corrects them. */
+export interface BackupCorrection {
+  /** The engine's name for the kind, such as `messages`. */
+  table: string;
+  count: number;
+  /** Empty if entries of this kind have no names. */
+  names: string[];
+}
+
 /** Contents of a workspace. Null means that the engine did not send the value. */
 export interface BackupContents {
   /** Time of the newest message. */
@@ -66,6 +75,7 @@ export interface BackupPreview extends BackupContents {
   sshServers: LocalAccess[];
   /** What the bots' browser may no longer use after the restore. The proxy may be empty. */
   browser: { localNetwork: boolean; proxy: string };
+  corrections: BackupCorrection[];
   /** Contents of the current workspace, which the backup would replace. */
   here: BackupContents;
 }
@@ -90,6 +100,16 @@ const readAccess = (list: unknown): LocalAccess[] =>
     return { name: nonEmptyText(name) ?? '', target: nonEmptyText(command ?? address) ?? '' };
   });
 
+const readCorrections = (corrections: unknown): BackupCorrection[] =>
+  asList(corrections).map((value) => {
+    const { table, count, names } = asRecord(value);
+    return {
+      table: nonEmptyText(table) ?? '',
+      count: isNumber(count) ? count : 0,
+      names: asList(names).flatMap((name) => nonEmptyText(name) ?? []),
+    };
+  });
+
 /** Checks the archive and returns its contents. Nothing is restored yet. */
 export const previewBackup = (
   client: RequestCore,
@@ -100,7 +120,8 @@ export const previewBackup = (
     '/api/workspace-backup/preview',
     jsonInit('POST', { id: uploadId, password }),
     (response) => {
-      const { savedAt, programs, localServers, sshServers, browser, here } = asRecord(response);
+      const { savedAt, programs, localServers, sshServers, browser, corrections, here } =
+        asRecord(response);
       const { localNetwork, proxy } = asRecord(browser);
       return {
         ...readContents(response),
@@ -108,6 +129,7 @@ export const previewBackup = (
         mcpServers: [...readAccess(programs), ...readAccess(localServers)],
         sshServers: readAccess(sshServers),
         browser: { localNetwork: localNetwork === true, proxy: nonEmptyText(proxy) ?? '' },
+        corrections: readCorrections(corrections),
         here: readContents(here),
       };
     },

@@ -1,3 +1,4 @@
+import { recordsOf } from './fields';
 import type { MigrationDocument } from './migrationDocument';
 import { isSecretKeyName, isSecretSettingName, secretKindOfKey, snakeKeyName } from './secretNames';
 import { SECRET_TEXT_PATTERNS } from './secretPatterns';
@@ -154,7 +155,8 @@ export function mergeRedactionReports(
 ): RedactionReport {
   const counter = createRedactionCounter();
   for (const report of reports) {
-    for (const { scope, kind, count } of report?.samples ?? []) counter.add(scope, kind, count);
+    const samples = recordsOf(report?.samples) as unknown as RedactionReport['samples'];
+    for (const { scope, kind, count } of samples) counter.add(scope, kind, count);
   }
   return counter.report();
 }

@@ -14,6 +14,7 @@ import { TextField } from '../../shell/kit/TextField';
 import type { Action } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { BackupComparison } from './BackupComparison';
+import { BackupCorrections } from './BackupCorrections';
 
 /** Gives the user time to read the success message. */
 const RELOAD_DELAY_MS = 1500;
@@ -109,6 +110,9 @@ export function RestoreBackup({ action, password, isLongEnough, onRestored }: Re
           <BackupComparison preview={contents} />
           <p>{t('Ничего не произойдёт, пока вы не введёте слово и не нажмёте кнопку.')}</p>
           <SwitchedOffParts preview={contents} />
+          {contents.corrections.length > 0 && (
+            <BackupCorrections corrections={contents.corrections} />
+          )}
           <TextField
             autoComplete="off"
             label={t('Введите ВОССТАНОВИТЬ')}

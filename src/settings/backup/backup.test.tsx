@@ -48,7 +48,14 @@ it('hides the previous archive when the next upload is rejected', async () => {
     sshServers: [{ name: 'Box', target: 'ada@192.168.0.9:22' }],
     browser: { localNetwork: true, proxy: 'socks5://192.168.0.1:1080' },
   };
-  const contents = { ...here, bots: 1, messages: 1200, savedAt, ...closed, here };
+  const corrections = [
+    { table: 'routines', count: 1, names: ['Tea'] },
+    { table: 'messages', count: 1500, names: [] },
+    { table: 'usage', count: 2, names: [] },
+    { table: 'notes', count: 1, names: [] },
+  ];
+  const checked = { savedAt, ...closed, corrections, here };
+  const contents = { ...here, bots: 1, messages: 1200, ...checked };
   method('previewBackup').mockResolvedValue(contents);
   open();
   const chooseFile = () =>
@@ -73,6 +80,7 @@ it('hides the previous archive when the next upload is rejected', async () => {
     'SSH server Box, to be tested again: ada@192.168.0.9:22',
     'Local network access of the bots’ browser ',
     'Proxy of the bots’ browser: socks5://192.168.0.1:1080',
+    ...['Automations: Tea', 'Messages: 1,500', 'Other: 3'],
   ]);
   expect(screen.getByRole('button', { name: 'Restore from archive' })).toBeTruthy();
   method('uploadBackup').mockRejectedValueOnce(new EngineError('', 400));
