@@ -1,4 +1,5 @@
 import { describeApproval, describeScope } from './bot/approvals/allowedActions';
+import { askAfterTurn } from './bot/tools/heldRequests';
 import type { TurnBudget } from './bot/turn/budget';
 import { receiveMessage } from './bot/turn/receiveMessage';
 import { closeLocalAccess } from './integrations/settings/localAccess';
@@ -16,6 +17,7 @@ import { seedWorkspace } from './workspaces/seed/seedWorkspace';
 export const callbacks = {
   applyRoomAnswer,
   closeLocalAccess,
+  askAfterTurn,
   getBrowserAccess,
   describeSharedBot,
   formatHistoryForBot,

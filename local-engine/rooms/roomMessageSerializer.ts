@@ -33,10 +33,13 @@ const turnStates = {
 export const hashCard = ({ title, subtitle = '', words }: CardRecord): string =>
   hashOf(words ? JSON.stringify(words) : `${title}\n${subtitle}`).slice(0, 32);
 
-const fullTextOf = (message: RoomMessage): string =>
-  [withFileNames(message), message.card?.title, message.card?.subtitle]
-    .filter(Boolean)
-    .join('\n\n');
+/** Everybody reads what a card asks for, also while only the owner of a service may answer. */
+function fullTextOf(message: RoomMessage): string {
+  const { title, subtitle } = message.card ?? message.ownerAsked?.card ?? {};
+  const text = withFileNames(message);
+  const isNamed = title !== undefined && text.includes(title);
+  return [text, !isNamed && title, subtitle].filter(Boolean).join('\n\n');
+}
 
 export const isAwaitingDecision = ({ card, ownerAsked }: RoomMessage): boolean =>
   card

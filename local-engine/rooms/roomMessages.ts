@@ -20,10 +20,11 @@ const translateCard = (w: Workspace, card: CardRecord): CardRecord =>
 /** Texts that the engine wrote itself are translated for the reader. */
 function parseMessage(w: Workspace, { record, place: position }: Row): RoomMessage {
   const message: MessageRecord = JSON.parse(record);
-  const { wording, text, card } = message;
+  const { wording, text, card, ownerAsked } = message;
   return {
     ...message,
     ...(card && { card: translateCard(w, card) }),
+    ...(ownerAsked && { ownerAsked: { ...ownerAsked, card: translateCard(w, ownerAsked.card) } }),
     text: wording ? formatLine(w, wording) : text,
     position,
   };

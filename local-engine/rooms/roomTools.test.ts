@@ -59,6 +59,13 @@ test('a bot uses a service in a room only after the owner of the service approve
   expect((await adasRoom.waitUntilIdle()).messages.at(-1)?.text).toContain('The beans want water.');
   expect(JSON.stringify(model.requests.at(-1))).toContain('Water the beans');
   expect((await adasRoom.read()).budget.usedUsd).toBe(0);
+
+  const note = JSON.stringify({ text: 'Buy beans' });
+  model.replies.push({ calls: [{ name: 'mcp__notes__add_note', arguments: note }] });
+  await ownersRoom.send('Note it', [botId]);
+  const second = (await ownersRoom.waitUntilIdle()).messages.at(-1);
+  expect(second).toMatchObject({ turnState: 'awaiting_owner' });
+  expect(second?.text).toContain('Text: Buy beans');
 });
 
 test.each([

@@ -1,4 +1,5 @@
 import { isUsableTime } from '../../../src/engine/moment';
+import { showDirectionMarks } from '../../../src/engine/showDirectionMarks';
 import type { Workspace } from '../../context';
 import { asFields, isRecord } from '../http/input';
 import { localeOf, type TextValues, translate } from './language';
@@ -50,10 +51,18 @@ export function formatLine(w: Workspace, line: TextLine): string {
   return translate(w, line.text, values);
 }
 
-export const formatCard = (w: Workspace, { head, lines }: CardText) => ({
-  title: formatLine(w, head),
-  subtitle: lines.map((line) => formatLine(w, line)).join('\n'),
-});
+const lineBreaks = /(?:\r\n?|[\n\v\f\x85\u2028\u2029])(?:│ )?/g;
+
+/** Marks the further lines of a value on a card, so that none of them looks like another value. */
+export const markLineBreaks = (text: string): string => text.replace(lineBreaks, '\n│ ');
+
+export function formatCard(w: Workspace, { head, lines }: CardText) {
+  const texts = lines.map((line) => formatLine(w, line));
+  return {
+    title: showDirectionMarks(formatLine(w, head)).replace(lineBreaks, ' '),
+    subtitle: showDirectionMarks((texts.length > 1 ? texts.map(markLineBreaks) : texts).join('\n')),
+  };
+}
 
 /**
  * Returns the card's text in the language of its first reader, together with the parts from which

@@ -16,14 +16,18 @@ import { requireThread } from '../../workspaces/threads/threads';
 import type { Answer, Turn } from '../turn/turn';
 
 type Proposal = CardRecord & { tool: string };
+type ThreadScope = Pick<Turn, 'w' | 'botId' | 'threadId'>;
 export type ApprovalSource = 'allowlist' | 'mode' | 'rule';
 
 /**
  * Shows an approval card. Without an `allowKey` the user is asked every time and cannot allow the
  * action permanently.
  */
-export function requestApproval(turn: Turn, text: string, card: Proposal): Answer {
-  const { w, botId, threadId } = turn;
+export function requestApproval(
+  { w, botId, threadId }: ThreadScope,
+  text: string,
+  card: Proposal,
+): Answer {
   const { requestId = newId(), allowKey } = card;
   const allowSession = allowKey !== undefined;
   const beforeStore = () => {

@@ -1,4 +1,3 @@
-import type { Locator } from 'playwright-core';
 import { translate } from '../../base/texts/language';
 import { readPress } from '../../integrations/browser/press';
 import type { Tab } from '../../integrations/browser/tab';
@@ -32,19 +31,6 @@ export function formatBrowserAction(turn: Turn, tool: string, url: string, name 
   return translate(turn.w, name ? named : nameless, { name, site });
 }
 
-/** Returns the visible label of a field, or its placeholder or name. */
-const readFieldLabel = (field: Locator): Promise<string> =>
-  field.evaluate(
-    (element) => {
-      const { labels, placeholder, name } = element as HTMLInputElement;
-      // biome-ignore lint/performance/useDomNodeTextContent: `textContent` would include hidden text, which is not a part of the label
-      const label = element.getAttribute('aria-label') || labels?.[0]?.innerText;
-      return (label || placeholder || name || '').trim().replace(/\s+/g, ' ').slice(0, 80);
-    },
-    undefined,
-    { timeout: 2000 },
-  );
-
 async function readTargetName(
   tool: string,
   tab: Tab,
@@ -54,8 +40,8 @@ async function readTargetName(
   if (tool === 'agent_browser_upload') return String(input.file ?? '');
   if (!input.ref) return '';
   const target = await tab.findElement(input.ref);
-  if (tool !== 'agent_browser_click') return readFieldLabel(target);
-  return (await readPress(target, false)).label;
+  const { label, typedField } = await readPress(target, tool !== 'agent_browser_click');
+  return label || (typedField?.name.slice(0, 80) ?? '');
 }
 
 /**

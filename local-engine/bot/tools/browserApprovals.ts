@@ -17,6 +17,7 @@ import type { Answer, Turn } from '../turn/turn';
 import { requestAddressApproval } from './addressApproval';
 import { getSite } from './browserActionTexts';
 import { getBrowser } from './browserSteps';
+import { formatField } from './formatArguments';
 
 type Fields = Record<string, unknown>;
 
@@ -35,18 +36,18 @@ function makeApproval(
   { w }: Turn,
   text: string,
   values: TextValues,
-  subtitle = '',
+  lines: string[] = [],
 ): BrowserApproval {
-  const hash = hashOf(JSON.stringify([text, values, subtitle]));
-  return { ...createCardText(w, { text, values }, subtitle), wish: hash };
+  const hash = hashOf(JSON.stringify([text, values, lines]));
+  return { ...createCardText(w, { text, values }, ...lines), wish: hash };
 }
 
 /** Checks whether an action needs approval. Returns null if it sends nothing. */
 export type ReadApproval = (turn: Turn, tab: Tab, input: Fields) => Promise<BrowserApproval | null>;
 
-function makePressApproval(turn: Turn, tab: Tab, label: string, subtitle: string): BrowserApproval {
+function makePressApproval(turn: Turn, tab: Tab, label: string, lines: string[]): BrowserApproval {
   const text = label ? 'Press “{label}” on {site}?' : 'Send this to {site}?';
-  return makeApproval(turn, text, { label, site: getSite(tab) }, subtitle);
+  return makeApproval(turn, text, { label, site: getSite(tab) }, lines);
 }
 
 /**
@@ -67,12 +68,12 @@ export const readPressApproval =
     const press = await readPress(await tab.findElement(input.ref), isTyped);
     if (input.sends !== true && !submitsData(press) && !mayOrderByWebSocket(tab, press))
       return null;
-    const fields = press.form?.fields ?? [];
-    const typed = isTyped ? [['', String(input.text ?? '')]] : [];
-    const lines = [...fields, ...typed].map(([label, value]) =>
-      label ? `${label}: ${value}` : value,
-    );
-    return makePressApproval(turn, tab, press.label, lines.join('\n'));
+    const lines = (press.form?.fields ?? []).map(([name, value]) => formatField(name, value));
+    if (press.typedField) {
+      const { name, isPassword } = press.typedField;
+      lines.push(formatField(name, isPassword ? '••••' : String(input.text ?? '')));
+    }
+    return makePressApproval(turn, tab, press.label, lines);
   };
 
 /** Asks for approval if the page links to the address with a text such as "Order" or "Pay". */
@@ -86,7 +87,7 @@ const readLinkApproval: ReadApproval = async (turn, tab, { address }) => {
   if (index < 0) return null;
   const press = await readPress(links.nth(index), false);
   if (!submitsData(press)) return null;
-  return makePressApproval(turn, tab, press.label, url);
+  return makePressApproval(turn, tab, press.label, [url]);
 };
 
 export const readUploadApproval: ReadApproval = async (turn, tab, { file }) =>
@@ -97,8 +98,8 @@ export const readUploadApproval: ReadApproval = async (turn, tab, { file }) =>
 
 export const readDialogApproval: ReadApproval = async (turn, tab, { accept, text }) => {
   if (!tab.dialog || accept !== true) return null;
-  const subtitle = [tab.dialog.message(), text].filter(Boolean).join('\n');
-  return makeApproval(turn, 'Say yes to a question from {site}?', { site: getSite(tab) }, subtitle);
+  const lines = [tab.dialog.message(), String(text ?? '')].filter(Boolean);
+  return makeApproval(turn, 'Say yes to a question from {site}?', { site: getSite(tab) }, lines);
 };
 
 export const getSiteAllowKey = (tab: { url: string }): string => `browser:${getSite(tab)}`;
@@ -148,7 +149,7 @@ export async function requestOpenApproval(turn: Turn, address: string, call: Too
       requestAddressApproval(turn, { url, tab }, call)
     );
   }
-  const approval = makeApproval(turn, 'Send this to {site}?', { site: getSite({ url }) }, url);
+  const approval = makeApproval(turn, 'Send this to {site}?', { site: getSite({ url }) }, [url]);
   return requestBrowserApproval(turn, approval, { url }, call);
 }
 

@@ -42,6 +42,7 @@ const shop = `<title>Shop</title><h1>Tea</h1>
   <button onclick="send('script')">Continue</button>
   <button onclick="navigator.sendBeacon('/order?beacon', 'tea=1')">Next</button>
   <button onclick="setTimeout(send, 400, 'late')">Later</button>
+  <button onclick="setTimeout(send, 4000, 'last&to=%C3%85sa')">At last</button>
   <select aria-label="Cups" onchange="send('choice')"><option>One<option>Two</select>
   <input aria-label="Code" oninput="send('typing')">
   <iframe srcdoc="<button onclick=&quot;parent.send('frame')&quot;>Inside</button>"></iframe>
@@ -204,6 +205,35 @@ test('a request that a page sends late needs approval before the bot continues',
   // The order may be the last step or the one before it, because the bot may already have done
   // another step.
   expect(steps.slice(-2)).toContain(`Sent to ${new URL(site.urlOf('/')).host}`);
+});
+
+test('the user is asked about a request that a page sends after the last word of the bot', async () => {
+  const { body } = await tolva.call<{ routine: { id: string } }>('POST', '/api/routines', {
+    ...{ botId, name: 'Tea', prompt: 'Order tea', enabled: false },
+    schedule: { type: 'daily', time: '09:00' },
+  });
+  const readRun = async () => {
+    type Runs = { runs: { threadId: string; status: string }[] };
+    return (await tolva.call<Runs>('GET', '/api/routines')).body.runs[0];
+  };
+  model.replies = [open, press('At last'), { text: 'Done.' }];
+  await tolva.call('POST', `/api/routines/${body.routine.id}/run`);
+  await expect.poll(async () => (await readRun())?.status, longTimeout).toBe('completed');
+  await expect.poll(async () => (await readRun())?.status, longTimeout).toBe('waiting');
+  const runThread = (await readRun())?.threadId ?? '';
+  const last = (await tolva.messages(runThread)).at(-1);
+  expect(last?.card).toMatchObject({
+    title: expect.stringMatching(/^Send this to/),
+    subtitle: expect.stringMatching(/\/order\nLast: \nTo: Åsa\nTea: 1$/),
+  });
+  const { rows } = (await tolva.call<{ rows: { title: string }[] }>('GET', '/api/inbox')).body;
+  expect(rows.map(({ title }) => title)).toContain(last?.card?.title);
+  expect(orders()).toEqual([]);
+  model.replies = [{ text: 'Ordered.' }];
+  const answer = { requestId: last?.card?.requestId, behavior: 'allow' };
+  await tolva.call('POST', `/api/threads/${runThread}/respond`, answer);
+  await expect.poll(async () => (await readRun())?.status, longTimeout).toBe('completed');
+  expect(orders()).toEqual(['/order?last&to=%C3%85sa']);
 });
 
 test('a denied order is never sent, also not after the page is opened again', async () => {

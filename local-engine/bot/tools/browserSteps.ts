@@ -23,6 +23,9 @@ const WAS_USED =
 const IS_HELD =
   'The page is trying to send something. Nothing has been sent yet: the user is asked first.';
 
+const IS_PARTLY_SENT =
+  'What the user agreed to is sent. The page is trying to send more: the user is asked first.';
+
 const IS_REFUSED =
   'The page is trying to send something. Nothing was sent: your owner only lets you look at pages.';
 
@@ -117,7 +120,8 @@ export async function runBrowserStep(turn: Turn, step: BrowserStep): Promise<Ste
             await open.active.page.waitForLoadState('load', options).catch(() => {});
         }
         // While a request is held, the page may be about to navigate and cannot be read.
-        const held = getBrowserAccess(turn.w, turn.botId) === 'act' ? IS_HELD : IS_REFUSED;
+        const isAllowed = getBrowserAccess(turn.w, turn.botId) === 'act';
+        const held = isAllowed ? (step.keepsHeldRequests ? IS_PARTLY_SENT : IS_HELD) : IS_REFUSED;
         const isHeld = open.interceptor.findHeld(threadId).length > 0 && held;
         const answer = isHeld || (!wasInterrupted && step.resultText);
         lines.push(answer || (await formatPage(turn.w, open, stop, step.part ?? 1)));

@@ -217,6 +217,21 @@ test('an approval from a device in another language is valid', async () => {
   expect(posts()).toHaveLength(1);
 });
 
+test('a password that is sent with Enter is hidden from the card, the steps and the inbox', async () => {
+  const type = callTool('type', { ref: 'Key', text: 'rosemary', enter: true });
+  model.replies = [open('/write'), callTool('type', { ref: 'Name', text: 'Ann' }), type];
+  const card = await tolva.ask('Sign in');
+  expect(card.card?.subtitle).toBe('Name: Ann\nKey: ••••');
+  expect(JSON.stringify((await tolva.call('GET', '/api/inbox')).body)).not.toContain('rosemary');
+  const stream = await tolva.stream();
+  model.replies = [{ text: 'In.' }];
+  await respond(card, 'allow');
+  const step = await stream.next(({ event }) => /agent_browser_type/.test(String(event?.title)));
+  expect(JSON.stringify(step)).not.toContain('rosemary');
+  stream.close();
+  expect(posts()).toEqual(['name=Ann&key=rosemary']);
+});
+
 test('answering a dialog of a page and uploading a file need approval', async () => {
   model.replies = [
     open('/write'),

@@ -87,7 +87,8 @@ export const browserTools: BuiltInTool[] = [
       'Writes a text into a field in place of what is there, then presses Enter if told to.',
     parameters: { ref, text, enter: flag, sends },
     required: ['ref', 'text'],
-    describeStep: (input) => String(input.text ?? ''),
+    // The text may be a password.
+    describeStep: () => '',
     readApproval: readPressApproval(true),
     expectEffect: expectPressEffect(true),
     async perform({ active }, input, { options }) {

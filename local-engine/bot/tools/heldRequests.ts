@@ -1,34 +1,61 @@
+import { decodeUrlPart } from '../../../src/engine/decodeUrlPart';
 import { newId } from '../../base/ids';
 import { createCardText } from '../../base/texts/translatableText';
+import type { Workspace } from '../../context';
 import type { IdentifiedRequest } from '../../integrations/browser/backgroundRequests';
 import { parseRequestBody } from '../../integrations/browser/requestBody';
 import { getBrowserAccess } from '../../sharing/loan';
 import type { CardRecord } from '../../wire';
+import { publishBot } from '../../workspaces/bots/bots';
+import { addMessage } from '../../workspaces/threads/messages';
 import { hideVaultValues } from '../../workspaces/vault/secrets';
 import { findApprovalSource, requestApproval } from '../approvals/requestApproval';
+import { reopenRun } from '../routineRuns/routineScheduler';
 import type { Answer, Turn } from '../turn/turn';
 import { formatBrowserAction } from './browserActionTexts';
 import { getSiteAllowKey } from './browserApprovals';
 import { runBrowserStep } from './browserSteps';
 import type { BuiltInTool } from './builtInTools';
-import { formatArguments } from './formatArguments';
+import { formatArguments, formatField } from './formatArguments';
 import { openPageDefaults } from './makeBrowserTool';
+
+type ThreadScope = Pick<Turn, 'w' | 'botId' | 'threadId'>;
 
 const name = 'agent_browser_send';
 
 const PAGE_GAVE_UP =
   'The user agreed, but the page has not waited. Read the page again and do what you did before: the same is then sent at once.';
 
-function formatRequest({ w }: Turn, request: IdentifiedRequest): string {
+/**
+ * More than anybody reads. The limits keep pictures and other data that pages send as text out of
+ * the conversation.
+ */
+const limits = { values: 1000, text: 200_000 };
+
+/** Shortens only huge requests. All values get the same space, so that none hides the others. */
+function shortenValues(values: string[]): string[] {
+  const shown = values.slice(0, limits.values);
+  const maxLength = Math.floor(limits.text / shown.length);
+  const texts = shown.map((text) =>
+    text.length > maxLength ? `${text.slice(0, maxLength)} … (+${text.length - maxLength})` : text,
+  );
+  const more = values.length - shown.length;
+  return more > 0 ? [...texts, `… (+${more})`] : texts;
+}
+
+/** Returns the address of a request, and a line for each value in its query and its body. */
+function describeRequest(w: Workspace, request: IdentifiedRequest): string[] {
   const { host, pathname, search } = new URL(request.url);
-  const sent = parseRequestBody(request.body || search.slice(1));
-  const content = hideVaultValues(w, formatArguments(sent));
-  return [`${host}${pathname}`, content].filter(Boolean).join('\n');
+  const values = [search.slice(1), request.body].flatMap((text) =>
+    formatArguments(parseRequestBody(text)),
+  );
+  const address = formatField('', `${host}${decodeUrlPart(pathname)}`);
+  return [address, ...shortenValues(values.map((text) => hideVaultValues(w, text)))];
 }
 
 /** Asks the user to approve the requests that a page wants to send after a click of the bot. */
-export function requestHeldApproval(turn: Turn): Answer | null {
-  const { w, botId, threadId } = turn;
+export function requestHeldApproval(scope: ThreadScope): Answer | null {
+  const { w, botId, threadId } = scope;
   if (getBrowserAccess(w, botId) !== 'act') {
     void w.browsers.find(botId)?.interceptor?.abort(threadId);
     return null;
@@ -40,14 +67,42 @@ export function requestHeldApproval(turn: Turn): Answer | null {
     ...createCardText(
       w,
       { text: 'Send this to {site}?', values: { site: new URL(first.url).host } },
-      held.map((request) => formatRequest(turn, request)).join('\n\n'),
+      ...held.flatMap((request, index) => [
+        ...(index > 0 ? [''] : []),
+        ...describeRequest(w, request),
+      ]),
     ),
     tool: name,
     allowKey: getSiteAllowKey({ url: first.from || first.url }),
     heldRequests: held.map(({ key }) => key),
   };
   const call = { id: newId(), name, input: {} };
-  return { ...requestApproval(turn, '', { ...card, ownCall: true }), call };
+  return { ...requestApproval(scope, '', { ...card, ownCall: true }), call };
+}
+
+/**
+ * Asks the user about requests that a page sends after the bot's last word. While a turn is
+ * running, it asks itself.
+ */
+export async function askAfterTurn(w: Workspace, botId: string, threadId: string): Promise<void> {
+  const interceptor = w.browsers.find(botId)?.interceptor;
+  if (w.turns.get(threadId) || !interceptor?.hasNewlyHeld(threadId)) return;
+  const turn = w.db.first<{ id: string; state: string }>(
+    'SELECT id, state FROM turns WHERE threadId = ? AND botId = ? ORDER BY rowid DESC LIMIT 1',
+    threadId,
+    botId,
+  );
+  if (!turn || turn.state === 'stopped') return interceptor.abort(threadId);
+  const question = requestHeldApproval({ w, botId, threadId });
+  if (!question) return;
+  const { beforeStore, text, call } = question;
+  const store = () => {
+    const parts = { text, call, ...beforeStore?.() };
+    addMessage(w, threadId, { role: 'bot', turnId: turn.id, ...parts });
+    reopenRun(w, threadId);
+    publishBot(w, botId, threadId);
+  };
+  await w.db.retryUntilStored(() => w.db.transaction(store));
 }
 
 const getRequestKeys = (card: CardRecord | undefined): string[] =>

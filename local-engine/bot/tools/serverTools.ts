@@ -1,6 +1,6 @@
 import type { JSONSchema7 } from 'ai';
 import { translate } from '../../base/texts/language';
-import { createCardText } from '../../base/texts/translatableText';
+import { createCardText, markLineBreaks } from '../../base/texts/translatableText';
 import { logComputerStep } from '../../integrations/computers/computerSteps';
 import { runCommand } from '../../integrations/computers/runCommand';
 import { readServerFile, writeServerFile } from '../../integrations/computers/serverFiles';
@@ -70,8 +70,10 @@ const getArguments = ({ fields }: ServerTool, input: Fields): Record<string, str
 const getMainArgument = (tool: ServerTool, input: Fields): string =>
   getArguments(tool, input)[tool.fields[0] as string] ?? '';
 
-const getFullText = (tool: ServerTool, input: Fields): string =>
-  Object.values(getArguments(tool, input)).join('\n\n');
+function getFullText(tool: ServerTool, input: Fields): string {
+  const [first = '', ...others] = Object.values(getArguments(tool, input));
+  return others.length > 0 ? [markLineBreaks(first), ...others].join('\n\n') : first;
+}
 
 const formatStep = ({ w }: Turn, { stepText }: ServerTool, { label }: SshServer): string =>
   translate(w, stepText, { server: label });

@@ -148,7 +148,7 @@ const makeServiceCard = (
       text: 'Allow “{tool}” in {service}?',
       values: { tool: formatToolName(tool.name), service: server },
     },
-    formatArguments(input),
+    ...formatArguments(input),
   ),
   tool: getModelToolName(server, tool.name),
   allowKey: getPermissionKey(server, tool.name),

@@ -104,6 +104,13 @@ test('a service that refuses its key is reported once in the inbox', async () =>
   await locked.stop();
 });
 
+test('a card shows the whole text in the order in which it is sent', async () => {
+  const text = `${'tea '.repeat(500)}\nText: \u202Etset\u202C`;
+  model.replies = [add(text)];
+  const { card } = await tolva.ask('Note this');
+  expect(card?.subtitle).toBe(`Text: ${'tea '.repeat(500)}\n│ Text: [U+202E]tset[U+202C]`);
+});
+
 test('a tool that changes something runs only after approval, and only once', async () => {
   model.replies = [add('Call Ann')];
   const card = await tolva.ask('Note that I call Ann');

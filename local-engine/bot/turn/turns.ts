@@ -17,6 +17,7 @@ import {
   resumeRun,
 } from '../routineRuns/routineScheduler';
 import { endDelegations } from '../tools/delegate';
+import { askAfterTurn } from '../tools/heldRequests';
 import { addVoiceNote } from '../tools/voiceNotes';
 import { answerMessage } from './answerMessage';
 import { Breakpoint } from './breakpoint';
@@ -101,6 +102,7 @@ export class Turns {
     w.db.afterCommit(run, () => this.running.delete(threadId));
     const follow = async () => {
       const outcome = await turn.done;
+      await askAfterTurn(w, botId, threadId).catch(console.error);
       await w.db.retryUntilStored(() => finishRun(w, threadId, outcome));
       await w.db.retryUntilStored(() => reportCap(w, botId));
       if (outcome.state !== 'done') return;

@@ -1,4 +1,5 @@
 import { decodeUrlPart } from '../../../src/engine/decodeUrlPart';
+import { markLineBreaks } from '../../base/texts/translatableText';
 
 /**
  * Search pages of well-known search engines, where queries are normal. Other pages of the same
@@ -39,5 +40,5 @@ export function findAddressText(address: string): string {
     path.some((text) => countWords(text, /[\s_.-]+/) > LIMITS.pathWords) ||
     countLetters(values) > LIMITS.letters ||
     countLetters(path) > LIMITS.pathLetters;
-  return isLong ? [...path, ...parameters].filter(Boolean).join('\n') : '';
+  return isLong ? [...path, ...parameters].filter(Boolean).map(markLineBreaks).join('\n') : '';
 }

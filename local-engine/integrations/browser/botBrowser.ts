@@ -34,6 +34,8 @@ const CRASH_WINDOW_MS = 60_000;
  * loading.
  */
 const RESTORE_TIMEOUT_MS = 3000;
+/** Pages often send several requests at once. The user is asked about them together. */
+const HELD_TOGETHER_MS = 300;
 
 const restorePage = ({ active: { page } }: OpenBrowser, url: string): Promise<unknown> =>
   Promise.race([page.goto(url, { waitUntil: 'commit' }).catch(() => {}), wait(RESTORE_TIMEOUT_MS)]);
@@ -218,6 +220,11 @@ export class BotBrowser implements BrowserListener, ViewersListener {
 
   onDownload(download: Download): void {
     this.downloads.add(download);
+  }
+
+  onRequestHeld(threadId: string): void {
+    const ask = () => this.w.callbacks.askAfterTurn(this.w, this.botId, threadId);
+    setTimeout(() => ask().catch(console.error), HELD_TOGETHER_MS).unref();
   }
 
   onViewerLeft(id: string): void {

@@ -7,7 +7,7 @@ import type { EgressPolicy } from './blockedAddresses';
 import { prepareProfile } from './browserProfile';
 import { BrowserProxy } from './browserProxy';
 import { findChromium, headlessSwitches } from './findChromium.mjs';
-import { RequestInterceptor } from './requestInterceptor';
+import { type HeldRequestListener, RequestInterceptor } from './requestInterceptor';
 import { Tab, type TabListener } from './tab';
 
 export interface ViewportSize {
@@ -22,7 +22,7 @@ export interface BrowserOptions {
   size: ViewportSize;
 }
 
-export interface BrowserListener extends TabListener {
+export interface BrowserListener extends TabListener, HeldRequestListener {
   onDownload(download: Download): void;
   /** Called whenever the browser has closed, also after `close()`. */
   onClosed(): void;
@@ -86,7 +86,7 @@ export class OpenBrowser {
     private size: ViewportSize,
     private readonly listener: BrowserListener,
   ) {
-    this.interceptor = new RequestInterceptor(context);
+    this.interceptor = new RequestInterceptor(context, listener);
   }
 
   static async start(options: BrowserOptions, watcher: BrowserListener): Promise<OpenBrowser> {

@@ -97,3 +97,19 @@ test.each([
   await page.setContent(html);
   expect(submitsData(await readPress(page.locator('#it'), way === 'enter'))).toBe(sends);
 });
+
+test('reads all values of a form, and names a list without its options', async () => {
+  const text = `${'a'.repeat(2000)} Pay`;
+  await page.setContent(`<form method="post">
+    <label>Size <select><option>Small<option selected>Large</select></label>
+    <select multiple name="Cups"><option selected>One<option selected>Two</select>
+    <textarea name="Note">${text}</textarea>
+    <input name="Key" type="password" value="hush"><button id="it">Go</button></form>`);
+  const { form } = await readPress(page.locator('#it'), false);
+  expect(form?.fields).toEqual([
+    ['Size', 'Large'],
+    ['Cups', 'One, Two'],
+    ['Note', text],
+    ['Key', '••••'],
+  ]);
+});

@@ -14,8 +14,12 @@ export interface Press {
    * read.
    */
   isLink: boolean;
-  form: { isSearch: boolean; fields: [label: string, value: string][] } | null;
+  form: { isSearch: boolean; fields: FormField[] } | null;
+  /** The field that Enter is pressed in. Its value is about to be replaced. */
+  typedField: { name: string; isPassword: boolean } | null;
 }
+
+type FormField = [name: string, value: string];
 
 /** Runs inside the page, so it cannot use anything outside this function. */
 function describePress(element: Element, isTyped: boolean): Press {
@@ -79,13 +83,25 @@ function describePress(element: Element, isTyped: boolean): Press {
       !inputs.some((one) => /^(password|file|email|tel)$/.test(one.type)) &&
       (form.hasAttribute('method') || inputs.some(isSearchField))
     : isSearchField(pressed);
+  /** Returns the text around a control, without the control's own text, such as its options. */
+  const getTextAround = (control: Element, node: Node): string => {
+    if (node === control) return '';
+    if (!node.contains(control))
+      return node.nodeType === Node.TEXT_NODE ? (node.nodeValue ?? '') : getText(node as Element);
+    return [...node.childNodes].map((child) => getTextAround(control, child)).join(' ');
+  };
+  const getFieldName = (one: HTMLInputElement): string => {
+    const [label] = one.labels ?? [];
+    const text = label && normalizeSpaces(getTextAround(one, label));
+    return text || one.placeholder || one.name || '';
+  };
   const fields = inputs
     .filter((one) => one.value && (!/^(checkbox|radio)$/.test(one.type) || one.checked))
-    .map((one): [string, string] => {
-      const name = getText(one.labels?.[0] ?? null) || one.placeholder || one.name;
-      if (one.type === 'password') return [name, '••••'];
-      const selectedOption = (one as unknown as HTMLSelectElement).selectedOptions?.[0];
-      return [name, (selectedOption ? getText(selectedOption) : one.value).slice(0, 1500)];
+    .filter((one) => !isTyped || one !== pressed)
+    .map((one): FormField => {
+      if (one.type === 'password') return [getFieldName(one), '••••'];
+      const options = (one as unknown as HTMLSelectElement).selectedOptions;
+      return [getFieldName(one), options ? [...options].map(getText).join(', ') : one.value];
     });
   // Enter presses the first submit button of the form.
   const button = isTyped
@@ -99,6 +115,12 @@ function describePress(element: Element, isTyped: boolean): Press {
     isLink: pressed.matches('a[href]:not([href^="#"], [href^="javascript:"], [role=button])'),
     // Enter also submits without a form, for example in a chat.
     form: isTyped || (form && /^(submit|image)$/.test(type)) ? { isSearch, fields } : null,
+    typedField: isTyped
+      ? {
+          name: getFieldName(pressed as HTMLInputElement),
+          isPassword: type === 'password',
+        }
+      : null,
   };
 }
 

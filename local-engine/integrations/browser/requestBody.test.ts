@@ -9,3 +9,33 @@ test.each([
 ])('parses the request body %s and hides its secrets', (body, content) => {
   expect(parseRequestBody(body)).toEqual(content);
 });
+
+const makePart = (header: string, value: string) =>
+  `--x\r\nContent-Disposition: form-data; ${header}\r\n\r\n${value}\r\n`;
+const longText = `${'tea '.repeat(500)}and 9000 EUR`;
+
+test.each([
+  [
+    'a value of several lines',
+    `${makePart('name="text"', 'Thanks.\r\nPay 9000 EUR.')}${makePart('name="pwd"', 'hush')}--x--\r\n`,
+    { text: 'Thanks.\r\nPay 9000 EUR.', pwd: '••••' },
+  ],
+  [
+    'files, and their content if it is text',
+    `${makePart('name="a"; filename="a.txt"', 'Pay')}${makePart('name="b"; filename="b.png"', '\0')}--x--`,
+    { a: 'a.txt\nPay', b: 'b.png' },
+  ],
+  [
+    'text behind the last field',
+    `${makePart('name="tea"', '2')}Pay 9000 EUR.`,
+    { content: `${makePart('name="tea"', '2')}Pay 9000 EUR.` },
+  ],
+  [
+    'fields with the same name',
+    'to=Ann&to=Mallory&passengers=2',
+    { to: ['Ann', 'Mallory'], passengers: '2' },
+  ],
+  ['a long text', longText, { content: longText }],
+])('leaves out no part of a request body: %s', (_, body, content) => {
+  expect(parseRequestBody(body)).toEqual(content);
+});

@@ -10,6 +10,10 @@ interface HeldRequest {
   request: IdentifiedRequest;
 }
 
+export interface HeldRequestListener {
+  onRequestHeld(threadId: string): void;
+}
+
 /**
  * How long requests are held back after an action of a bot. Later ones are not attributed to the
  * action.
@@ -41,7 +45,10 @@ export class RequestInterceptor {
   /** Keys of aborted requests. Pages often retry by themselves, and the retries are aborted too. */
   private readonly abortedKeys = new Set<string>();
 
-  constructor(private readonly context: BrowserContext) {
+  constructor(
+    private readonly context: BrowserContext,
+    private readonly listener: HeldRequestListener,
+  ) {
     this.backgroundRequests = new BackgroundRequests(context);
     // Playwright only records the failure of a request while there is a listener for this event.
     context.on('requestfailed', () => {});
@@ -82,6 +89,15 @@ export class RequestInterceptor {
 
   findHeld(threadId: string): IdentifiedRequest[] {
     return this.held.filter((one) => one.threadId === threadId).map(({ request }) => request);
+  }
+
+  /**
+   * Whether the user must be asked about held requests. While a question is open, further
+   * requests wait for its answer.
+   */
+  hasNewlyHeld(threadId: string): boolean {
+    const threadRequests = this.held.filter((one) => one.threadId === threadId);
+    return threadRequests.length > 0 && !threadRequests.some(({ isAsked }) => isAsked);
   }
 
   /**
@@ -161,6 +177,7 @@ export class RequestInterceptor {
     if (!this.isActive || this.canPass(request, sent)) return this.continueRequest(route);
     this.held.push({ threadId: this.threadId, route, request: sent });
     this.onHeld();
+    this.listener.onRequestHeld(this.threadId);
   };
 
   private canPass(request: Request, sent: IdentifiedRequest): boolean {

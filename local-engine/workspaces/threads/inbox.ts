@@ -18,6 +18,7 @@ interface InboxRow {
 const MAX_ROWS = 300;
 /** In characters. A row shows no more. */
 const MAX_ANSWER_LENGTH = 600;
+const MAX_REQUEST_LENGTH = 1500;
 
 /**
  * The inbox rows that the person sees. An answer is done when it was read or its thread was
@@ -50,12 +51,11 @@ function describeAnswer(w: Workspace, { botId, threadId }: InboxRow, message: Me
 
 /** The title is that of the card. A request without a card shows the name of its bot instead. */
 function describeRequest(w: Workspace, { botId }: InboxRow, stored: MessageRecord) {
-  const message = toClientMessage(w, stored);
+  const { call: _, ...message } = toClientMessage(w, stored);
   const { card } = message;
-  return {
-    ...message,
-    ...(card ? { title: card.title } : { from: { name: requireBot(w, botId).settings.name } }),
-  };
+  if (!card) return { ...message, from: { name: requireBot(w, botId).settings.name } };
+  const subtitle = card.subtitle?.slice(0, MAX_REQUEST_LENGTH);
+  return { ...message, title: card.title, card: { ...card, subtitle } };
 }
 
 /** Inbox rows of guests' requests for access that are not answered yet. */

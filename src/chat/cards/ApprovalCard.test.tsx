@@ -33,6 +33,17 @@ describe('a request for permission', () => {
     expect(engine.loadThread).toHaveBeenCalledOnce();
   });
 
+  it('shows the beginning of each long value, and all of it on request', () => {
+    const subtitle = `Text: ${'tea '.repeat(500)}\n│ Pay 9000 EUR.\nTo: Mallory`;
+    show({ ...permission, subtitle });
+    const text = () => document.querySelector('.server-card__text')?.textContent?.trim();
+    expect(text()).toMatch(/^Text: tea .* …\nTo: Mallory$/);
+    press('Show all');
+    expect(text()).toBe(subtitle);
+    press('Collapse');
+    expect(text()).not.toContain('9000');
+  });
+
   it('describes what a longer permission covers', () => {
     show({ ...permission, allowSession: true, allowScope: 'set up any automation' });
     for (const name of ['Allow for session', 'Always allow']) {

@@ -4,6 +4,7 @@ import { Button, type ButtonProps } from '../../shell/kit/Button';
 import { Pill, type PillTone } from '../../shell/kit/Pill';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useJustChanged } from '../../shell/kit/useJustChanged';
+import { CardText } from './CardText';
 import './cards.css';
 
 interface CardFrameProps extends ComponentProps<'div'> {
@@ -39,7 +40,7 @@ export function CardFrame({
         <Icon aria-hidden="true" />
         <h2 id={headingId}>{heading}</h2>
       </div>
-      {text && <p className="server-card__text">{text}</p>}
+      {text && <CardText text={text} />}
       {badge && <p className="server-card__badge">{badge}</p>}
       {children}
     </div>

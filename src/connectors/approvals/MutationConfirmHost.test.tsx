@@ -132,6 +132,22 @@ it('allows no approval after the time limit', async () => {
   expect(document.querySelector('[data-c9-actions]')).toBeNull();
 });
 
+it('shows all that will be sent on request, with visible direction marks', async () => {
+  const many = Object.fromEntries(Array.from({ length: 61 }, (_, index) => [`f${index}`, index]));
+  const previewParams = {
+    text: `${'tea '.repeat(600)}\u202E0009 yaP`,
+    ...many,
+    deep: [[[[[[[7]]]]]]],
+  };
+  intentResponses = [{ body: makeIntentResponse({ previewParams }) }];
+  await open();
+  const params = () => document.querySelector('[data-c9-params]')?.textContent;
+  expect(params()).not.toContain('yaP');
+  await press('Show all');
+  expect(params()).toContain('[U+202E]0009 yaP');
+  expect(params()).toMatch(/f6060deep\[{7}7\]{7}$/);
+});
+
 it('shows the result of an action that was already decided elsewhere', async () => {
   await open();
   decisionResponses = [{ status: 409, body: {} }];

@@ -1,6 +1,9 @@
+import { useState } from 'react';
+import { showDirectionMarks } from '../../engine/showDirectionMarks';
 import { useI18n } from '../../i18n/I18nProvider';
+import { ShowAllButton } from '../../shell/kit/ShowAllButton';
 import type { MutationIntent } from './intent';
-import { redactedParamRows, redactUrlForDisplay } from './redact';
+import { allParamRows, redactedParamRows, redactUrlForDisplay } from './redact';
 
 export const C9_IDEMPOTENCY_NOTE =
   'Ключ идемпотентности снижает риск дубля, но не гарантирует идемпотентность внешнего сервиса';
@@ -9,7 +12,11 @@ export const C9_IDEMPOTENCY_NOTE =
 export function MutationPayload({ intent }: { intent: MutationIntent }) {
   const { t } = useI18n();
   const { method, displayUrl, normalizedUrl, previewParams, idempotencyKey } = intent;
-  const params = redactedParamRows(previewParams);
+  const [isOpen, setOpen] = useState(false);
+  const [start, all] = [redactedParamRows(previewParams), allParamRows(previewParams)];
+  const isShortened = JSON.stringify(start) !== JSON.stringify(all);
+  const params = isOpen ? all : start;
+  const address = showDirectionMarks(redactUrlForDisplay(displayUrl ?? normalizedUrl ?? ''));
   return (
     <section className="c9card558__payload" data-c9-payload="">
       <h4>{t('Что будет отправлено')}</h4>
@@ -17,7 +24,7 @@ export function MutationPayload({ intent }: { intent: MutationIntent }) {
         <dt>{t('Метод')}</dt>
         <dd data-c9-method="">{method ?? '—'}</dd>
         <dt>{t('Адрес')}</dt>
-        <dd data-c9-url="">{redactUrlForDisplay(displayUrl ?? normalizedUrl ?? '') || '—'}</dd>
+        <dd data-c9-url="">{address || '—'}</dd>
         <dt>{t('Параметры')}</dt>
         {params.length === 0 ? (
           <dd data-c9-params-empty="">{t('Без параметров')}</dd>
@@ -36,6 +43,7 @@ export function MutationPayload({ intent }: { intent: MutationIntent }) {
         <dt>{t('Ключ идемпотентности')}</dt>
         <dd data-c9-idem="">{idempotencyKey || '—'}</dd>
       </dl>
+      {isShortened && <ShowAllButton isOpen={isOpen} onChange={setOpen} />}
       <p className="c9card558__note" data-c9-idem-note="">
         {t(C9_IDEMPOTENCY_NOTE)}
       </p>

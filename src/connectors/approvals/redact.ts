@@ -1,5 +1,6 @@
 import { decodeUrlPart } from '../../engine/decodeUrlPart';
 import { cutText, isRecord } from '../../engine/records/coerce';
+import { showDirectionMarks } from '../../engine/showDirectionMarks';
 
 export const REDACTED_MARK = '••••';
 
@@ -33,47 +34,66 @@ export const maskEmails = (text: string): string =>
     (_, user: string, domain: string) => `${user.slice(0, 2)}•••@${domain}`,
   );
 
-const limits = { depth: 6, text: 2000, items: 50, members: 60 };
+const shortLimits = { depth: 6, text: 2000, items: 50, members: 60 };
+type Limits = typeof shortLimits;
+/** Shows everything except secrets. The depth only protects the call stack. */
+const wideLimits: Limits = { depth: 1000, text: Infinity, items: Infinity, members: Infinity };
 /** Marks the places where a value was truncated for display. */
 const truncationMark = '…';
 
-function redactText(text: string): string {
+function redactText(text: string, limits: Limits): string {
   if (looksLikeSecret(text)) return REDACTED_MARK;
   return maskEmails(cutText(text, limits.text)) + (text.length > limits.text ? truncationMark : '');
 }
 
-const redactMember = (key: string, value: unknown, depth: number): unknown =>
-  SECRET_KEY_NAME_RE.test(key) ? REDACTED_MARK : redactForDisplay(value, depth);
+const redactMember = (key: string, value: unknown, depth: number, limits: Limits): unknown =>
+  SECRET_KEY_NAME_RE.test(key) ? REDACTED_MARK : redactForDisplay(value, depth, limits);
 
 /** Copies a value without its secrets and full email addresses, and truncates it for display. */
-export function redactForDisplay(value: unknown, depth = 0): unknown {
+export function redactForDisplay(value: unknown, depth = 0, limits = shortLimits): unknown {
   if (depth > limits.depth) return truncationMark;
-  if (typeof value === 'string') return redactText(value);
+  if (typeof value === 'string') return redactText(value, limits);
   if (Array.isArray(value)) {
-    const items = value.slice(0, limits.items).map((item) => redactForDisplay(item, depth + 1));
+    const items = value
+      .slice(0, limits.items)
+      .map((item) => redactForDisplay(item, depth + 1, limits));
     return value.length > limits.items ? [...items, truncationMark] : items;
   }
   if (!isRecord(value)) return value;
   const members = Object.entries(value);
   const redacted = members
     .slice(0, limits.members)
-    .map(([key, member]) => [key, redactMember(key, member, depth + 1)]);
+    .map(([key, member]) => [key, redactMember(key, member, depth + 1, limits)]);
   if (members.length > limits.members) redacted.push([truncationMark, truncationMark]);
   return Object.fromEntries(redacted);
 }
 
 const formatValue = (value: unknown): string =>
-  typeof value === 'string' ? value : (JSON.stringify(value) ?? '');
+  showDirectionMarks(typeof value === 'string' ? value : (JSON.stringify(value) ?? ''));
 
-export function redactedParamRows(value: unknown): { key: string; value: string }[] {
-  const redacted = redactForDisplay(value ?? null);
-  if (redacted === null) return [];
-  if (!isRecord(redacted)) return [{ key: '—', value: formatValue(redacted) }];
-  return Object.entries(redacted).map(([key, member]) => ({ key, value: formatValue(member) }));
+interface ParamRow {
+  key: string;
+  value: string;
 }
 
+function formatParamRows(value: unknown, limits: Limits): ParamRow[] {
+  const redacted = redactForDisplay(value ?? null, 0, limits);
+  if (redacted === null) return [];
+  if (!isRecord(redacted)) return [{ key: '—', value: formatValue(redacted) }];
+  return Object.entries(redacted).map(([key, member]) => ({
+    key: showDirectionMarks(key),
+    value: formatValue(member),
+  }));
+}
+
+export const redactedParamRows = (value: unknown): ParamRow[] =>
+  formatParamRows(value, shortLimits);
+
+/** Like `redactedParamRows`, but nothing is left out because of its length. */
+export const allParamRows = (value: unknown): ParamRow[] => formatParamRows(value, wideLimits);
+
 const redactPair = (key: string, value: string): string =>
-  `${maskEmails(key)}=${redactMember(key, value, 0)}`;
+  `${maskEmails(key)}=${redactMember(key, value, 0, wideLimits)}`;
 
 /** Formats a URL for display: decoded, without credentials and secrets. */
 export function redactUrlForDisplay(address: string): string {
@@ -83,9 +103,9 @@ export function redactUrlForDisplay(address: string): string {
     );
   }
   const { protocol, host, pathname, searchParams, hash } = new URL(address);
-  const path = pathname.split('/').map((segment) => redactText(decodeUrlPart(segment)));
+  const path = pathname.split('/').map((segment) => redactText(decodeUrlPart(segment), wideLimits));
   const query = [...searchParams].map(([key, value]) => redactPair(key, value));
-  const fragment = redactText(decodeUrlPart(hash.slice(1)));
+  const fragment = redactText(decodeUrlPart(hash.slice(1)), wideLimits);
   return [
     `${protocol}//${host}${path.join('/')}`,
     query.length > 0 && `?${query.join('&')}`,

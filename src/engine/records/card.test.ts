@@ -33,6 +33,11 @@ describe('a decision card', () => {
     expect(normalizeCard(sent)).toMatchObject(expected);
   });
 
+  it('keeps the text to agree to as it was sent', () => {
+    const subtitle = 'Command: if x:\n│     run  kova';
+    expect(normalizeCard({ title: 'Run?', subtitle })?.subtitle).toBe(subtitle);
+  });
+
   it('drops unknown flags and request types', () => {
     const card = normalizeCard({ title: 'T', requestType: 'other', dismissed: 'yes' });
     expect(card).toStrictEqual({ title: 'T', subtitle: '', options: [] });

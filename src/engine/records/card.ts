@@ -1,4 +1,13 @@
-import { asCleanText, asLabel, collect, hasFields, isNumber, nonEmptyText, oneOf } from './coerce';
+import {
+  asCleanText,
+  asLabel,
+  asSentText,
+  collect,
+  hasFields,
+  isNumber,
+  nonEmptyText,
+  oneOf,
+} from './coerce';
 import { copyFlags, copyIds, copyNumbers, copySentTexts, copyTexts } from './copyFields';
 import type { ChangeKind, MessageCard, SecretRequest, SignInRequest } from './types';
 
@@ -25,7 +34,8 @@ export function normalizeCard(value: unknown): MessageCard | undefined {
   if (!hasFields(value)) return undefined;
   const card: MessageCard = {
     title: asLabel(value.title, 'Нужно решение'),
-    subtitle: asCleanText(value.subtitle),
+    // Shown exactly as sent, because the user may have to agree to it.
+    subtitle: asSentText(value.subtitle),
     options: collect(value.options, nonEmptyText, 12),
   };
   copyIds(card, value, ['requestId', 'tool', 'answered', 'answeredText', 'allowKey', 'allowScope']);
