@@ -1,4 +1,4 @@
-import { formatLine } from '../base/texts/translatableText';
+import { formatMarkdown } from '../base/texts/translatableText';
 import type { Workspace } from '../context';
 import { requireBot } from '../workspaces/bots/bots';
 import { addMessage } from '../workspaces/threads/messages';
@@ -24,5 +24,5 @@ export function introduceChats(w: Workspace, { botId, maker }: ChatOwner): void 
     'Your chats from {maker} are here: {count}. The newest is “{title}”. They are in my list of chats, and the search finds every word in them. You can also ask me about them.';
   const title = toSingleLine(chats[0].title, MAX_TITLE_LENGTH);
   const wording = { text, values: { maker, count: chats.length, title } };
-  addMessage(w, threadId, { role: 'bot', text: formatLine(w, wording), wording });
+  addMessage(w, threadId, { role: 'bot', text: formatMarkdown(w, wording), wording });
 }

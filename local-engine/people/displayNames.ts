@@ -1,3 +1,4 @@
+import { collapseText } from '../../src/engine/migration/text';
 import type { Engine } from '../context';
 
 const META_PREFIX = 'name.';
@@ -9,7 +10,8 @@ export const readChosenName = ({ db }: NameStore, id: string): string | undefine
   db.first<{ value: string }>('SELECT value FROM meta WHERE key = ?', META_PREFIX + id)?.value;
 
 /** An empty name deletes the stored one. */
-export function saveChosenName({ db }: NameStore, id: string, name: string): void {
+export function saveChosenName({ db }: NameStore, id: string, chosen: string): void {
+  const name = collapseText(chosen);
   if (name)
     db.run('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)', META_PREFIX + id, name);
   else db.run('DELETE FROM meta WHERE key = ?', META_PREFIX + id);

@@ -1,4 +1,5 @@
 import type { ServerResponse } from 'node:http';
+import { collapseText } from '../../src/engine/migration/text';
 import { ApiError, notFound } from '../base/http/apiError';
 import { hashOf, newId, newToken } from '../base/ids';
 import type { Engine, Workspace } from '../context';
@@ -120,7 +121,7 @@ export function openSession(engine: Engine, session: NewSession): OpenedSession 
   }
   const [id, token, now] = [newId(), newToken(), engine.clock.now()];
   const expiresAt = now + LIFETIME;
-  const label = session.label ?? nameDevice(session.agent);
+  const label = collapseText(session.label ?? '') || nameDevice(session.agent);
   const isTrusted = session.isTrusted || isFirstDevice(engine, session.accountId);
   engine.db.transaction(() => {
     engine.db.run(

@@ -1,4 +1,4 @@
-import { translate } from '../base/texts/language';
+import { formatMarkdown } from '../base/texts/translatableText';
 import { workspaceOf } from '../context';
 import { publishInbox } from '../workspaces/threads/inboxRows';
 import { getPersonName, type RoomContext } from './roomMembers';
@@ -29,9 +29,9 @@ export function describeAddedNotice(context: RoomContext) {
       id: addedNoticeIdOf(context),
       kind: 'message',
       title: person,
-      text: translate(workspace, '**{person}** added you to the room “{room}”.', {
-        person,
-        room: title,
+      text: formatMarkdown(workspace, {
+        text: '**{person}** added you to the room “{room}”.',
+        values: { person, room: title },
       }),
       at: notice.letInAt,
       unread: true,

@@ -1,3 +1,4 @@
+import { collapseText, cutText } from '../../src/engine/migration/text';
 import { ApiError } from '../base/http/apiError';
 import { isLoopbackHost } from '../base/http/requestGuard';
 import { languageOf, translate } from '../base/texts/language';
@@ -16,6 +17,20 @@ function withReaderLanguage(workspace: Workspace, email: string): Workspace {
   const id = workspace.db.first<{ id: string }>(sql, email.toLowerCase())?.id ?? '';
   return { ...workspace, language: workspace.languages.get(id) ?? languageOf(workspace) };
 }
+
+const MAX_NAME_LENGTH = 60;
+
+/**
+ * Writes a name or title into a letter, where it belongs in quotation marks. Mail programs turn
+ * addresses and phone numbers into links, also without "https://".
+ */
+const toLetterText = (text: string): string =>
+  cutText(
+    collapseText(text)
+      .replace(/[\\@＠]|[.:．：。｡](?=\S)/g, ' ')
+      .replace(/\d(?:[ ()/-]*\d){8,}/g, '…'),
+    MAX_NAME_LENGTH,
+  );
 
 /**
  * Sends a personal invite link. Returns the link if no e-mail was sent, so that the sender can
@@ -38,17 +53,17 @@ export async function inviteByEmail(
   }
   const reader = withReaderLanguage(workspace, email);
   const values = {
-    person: getPersonName(reader, workspace.person),
-    room: room.settings.title,
+    person: toLetterText(getPersonName(reader, workspace.person)),
+    room: toLetterText(room.settings.title),
     url,
   };
   try {
     await workspace.mailer.send({
       to: email,
-      subject: translate(reader, '{person} invites you to the room “{room}”', values),
+      subject: translate(reader, '“{person}” invites you to the room “{room}”', values),
       text: translate(
         reader,
-        '{person} invites you to the room “{room}” in Tolva, where people and bots talk together.\n\n{url}\n\nSign in there with your email address. The link is only for you and works for seven days.',
+        '“{person}” invites you to the room “{room}” in Tolva, where people and bots talk together.\n\n{url}\n\nSign in there with your email address. The link is only for you and works for seven days.',
         values,
       ),
     });

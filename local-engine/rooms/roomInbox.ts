@@ -1,5 +1,4 @@
-import { translate } from '../base/texts/language';
-import { formatCard, formatLine } from '../base/texts/translatableText';
+import { formatCard, formatMarkdown } from '../base/texts/translatableText';
 import { type Workspace, workspaceOf } from '../context';
 import type { MessageRecord } from '../wire';
 import { changeRoom, getRoomWorkspace, type Room, requireRoom } from '../workspaces/rooms';
@@ -41,7 +40,7 @@ const findMention = ({ workspace, room }: RoomContext): InboxMessage[] =>
 function describeRow({ workspace, room }: RoomContext, { id, isUnread, record }: InboxMessage) {
   const message: MessageRecord = JSON.parse(record);
   const { id: messageId, at, card, authorId, turnId, wording } = message;
-  const text = wording ? formatLine(workspace, wording) : message.text;
+  const text = wording ? formatMarkdown(workspace, wording) : message.text;
   const { title } = card?.words ? formatCard(workspace, card.words) : (card ?? {});
   return {
     id,
@@ -72,7 +71,7 @@ function describeBudgetRequest({ workspace, room }: RoomContext) {
       id: budgetRowIdOf(room),
       kind: 'message',
       title: person,
-      text: translate(workspace, text, { person, room: title }),
+      text: formatMarkdown(workspace, { text, values: { person, room: title } }),
       at: budgetAsked.at,
       unread: !budgetAsked.readBy?.includes(workspace.person),
       tab: 'inbox',

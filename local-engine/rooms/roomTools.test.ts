@@ -50,6 +50,9 @@ test('a bot uses a service in a room only after the owner of the service approve
   await adasRoom.send('What is noted?', [botId]);
   const asked = (await adasRoom.waitUntilIdle()).messages.at(-1);
   expect(asked).toMatchObject({ turnState: 'awaiting_owner', decision: { kind: 'tool' } });
+  expect(asked?.text).toBe(
+    "I have asked the owner of this bot: Allow “Read notes” in notes? I'll continue as soon as they answer.",
+  );
   expect(JSON.stringify(model.requests)).not.toContain('Water the beans');
   const decision = { approvalId: asked?.decision?.approvalId, decision: 'approved' };
   const path = `/turns/${asked?.turnId}/c9`;

@@ -1,5 +1,6 @@
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import { type Context, Hono } from 'hono';
+import { collapseText } from '../../src/engine/migration/text';
 import { DEFAULT_ROOM_BUDGET_USD, MAX_ROOM_MESSAGE_LENGTH } from '../../src/engine/roomLimits';
 import { ApiError } from '../base/http/apiError';
 import { type Input, queryNumber, readInput } from '../base/http/input';
@@ -63,7 +64,8 @@ function readSettings(input: Input): RoomSettings {
   const tier = input.optionalOneOf('trustTier', roomTiers) ?? 'team_office';
   const isForClient = tier === 'client_scoped';
   return {
-    title: input.optionalText('title', { max: 200, mayBeBlank: true })?.trim() || 'Project',
+    title:
+      collapseText(input.optionalText('title', { max: 200, mayBeBlank: true }) ?? '') || 'Project',
     // Rooms for the user's customers have a kind of their own, which keeps them separate from the
     // rooms of the team.
     kind: isForClient

@@ -178,9 +178,8 @@ export const devices = new Hono<ApiEnv>()
   )
   .put('/auth/name', async (c) => {
     const { workspace: w } = c.var;
-    const name = (await readInput(c))
-      .text('name', { max: MAX_NAME_LENGTH, mayBeBlank: true })
-      .trim();
+    const input = await readInput(c);
+    const name = input.text('name', { max: MAX_NAME_LENGTH, mayBeBlank: true });
     saveChosenName(w, w.accountId, name);
     return c.json({ ok: true });
   })

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { collapseText } from '../../src/engine/migration/text';
 import { newCode, newId, normalizeCode } from '../base/ids';
 import type { Engine, Workspace } from '../context';
 import { readAllowance } from '../integrations/starter/allowance';
@@ -56,7 +57,7 @@ export function createInvite(w: Workspace, botId: string, input: Terms): Invite 
     lent,
     needsTelegram,
     sponsorName,
-    name: input.name || settings.name,
+    name: collapseText(input.name) || settings.name,
   };
   const [id, now] = [newId(), w.clock.now()];
   w.db.run(

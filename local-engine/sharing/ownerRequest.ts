@@ -2,7 +2,7 @@ import { newId } from '../base/ids';
 import { type TextValues, translate } from '../base/texts/language';
 import {
   formatCard,
-  formatLine,
+  formatMarkdown,
   type TextLine,
   type TranslatableText,
 } from '../base/texts/translatableText';
@@ -59,7 +59,7 @@ export function notifyOwner(
 ): void {
   const threadId = getGuestThread(owner, botId);
   const wording = { text, values: { guest: getGuestName(owner, guestId) } };
-  const message = { role: 'bot', text: formatLine(owner, wording), wording } as const;
+  const message = { role: 'bot', text: formatMarkdown(owner, wording), wording } as const;
   const { id: messageId } = addMessage(owner, threadId, message);
   addRequest(owner, { id, botId, threadId, messageId, kind: 'access', state: 'open' });
   publishInbox(owner);
@@ -77,7 +77,7 @@ export function sendCardToOwner(
   const request = { requestId, requestType: 'permission' as const, options: ['Allow', 'Deny'] };
   addMessage(owner, target.threadId, {
     role: 'bot',
-    text: formatLine(owner, wording),
+    text: formatMarkdown(owner, wording),
     wording,
     card: { ...card, ...request, allowSession: false },
   });
@@ -123,7 +123,7 @@ export function askOwner(
     text: "I have asked the owner of this bot: **{title}** I'll continue as soon as they answer.",
     values: { title: words.head },
   };
-  return { text: formatLine(w, wording), wording, call, beforeStore: atEnd };
+  return { text: formatMarkdown(w, wording), wording, call, beforeStore: atEnd };
 }
 
 /**

@@ -1,4 +1,4 @@
-import { slugify } from '../../src/engine/migration/text';
+import { collapseText, slugify } from '../../src/engine/migration/text';
 import { readForeign } from '../base/database/readForeign';
 import { notFound } from '../base/http/apiError';
 import { newId } from '../base/ids';
@@ -168,7 +168,12 @@ const changeTexts = ({ db }: Engine, { id }: Listing, texts: ListingTexts) =>
   db.run('UPDATE listings SET record = ? WHERE id = ?', JSON.stringify(texts), id);
 
 /** Adds a bot of the person to the showcase. If it is listed already, its texts are replaced. */
-export function publishListing(w: Workspace, botId: string, texts: ListingTexts): Listing {
+export function publishListing(w: Workspace, botId: string, given: ListingTexts): Listing {
+  const texts = {
+    ...given,
+    title: collapseText(given.title),
+    tagline: collapseText(given.tagline),
+  };
   requireBot(w, botId);
   // Guests cannot publish a bot that was lent to them.
   if (findGrantOfBot(w, botId)) throw new SharingError('ERR_NOT_YOUR_BOT');

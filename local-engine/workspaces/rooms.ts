@@ -1,3 +1,4 @@
+import { collapseText } from '../../src/engine/migration/text';
 import { notFound } from '../base/http/apiError';
 import { newId } from '../base/ids';
 import { type Engine, type Workspace, workspaceOf } from '../context';
@@ -57,15 +58,16 @@ export const getRoomWorkspace = (w: Workspace, { id }: Pick<Room, 'id'>): Worksp
 
 export function createRoom(
   w: Workspace,
-  settings: RoomSettings,
+  { title: givenTitle, ...others }: RoomSettings,
   endsAt: number | null,
   id = newId(),
 ): Room {
+  const title = collapseText(givenTitle);
   return w.db.transaction(() => {
     w.db.run('INSERT INTO accounts (id, createdAt) VALUES (?, ?)', id, w.clock.now());
     const { id: threadId } = createThread(getRoomWorkspace(w, { id }), {
       botId: '',
-      title: settings.title,
+      title,
     });
     w.db.run(
       'INSERT INTO rooms (id, ownerId, threadId, endsAt, record) VALUES (?, ?, ?, ?, ?)',
@@ -73,7 +75,7 @@ export function createRoom(
       w.person,
       threadId,
       endsAt,
-      JSON.stringify(settings),
+      JSON.stringify({ title, ...others }),
     );
     w.db.run("INSERT INTO members (home, person, role) VALUES (?, ?, 'owner')", id, w.person);
     return requireRoom(w, id);

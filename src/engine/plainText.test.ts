@@ -17,6 +17,10 @@ it.each([
     'Two rooms',
   ],
   ['What is in this?\n\n⟦📎 offer.txt⟧', 'What is in this? offer.txt'],
+  [
+    '**\\*Eve\\* \\[x](y)** asks: \\<b\\>, https:\ufeff//a.example',
+    '*Eve* x asks: <b>, https://a.example',
+  ],
   ['<script>run()', ''],
   ['1 < 2, and 3 <4', '1 < 2, and 3 <4'],
   [' \n ', ''],

@@ -1,4 +1,5 @@
 import type { Context } from 'hono';
+import { collapseText } from '../../../src/engine/migration/text';
 import { isUsableTime } from '../../../src/engine/moment';
 import { wellFormedJson } from '../../../src/engine/wellFormedJson';
 import { createNestingError, isTooDeep } from '../nesting';
@@ -27,7 +28,7 @@ export function getText(fields: Fields, name: string): string {
 
 interface TextLimits {
   max?: number;
-  /** Whether a text of spaces alone is accepted. */
+  /** Whether a text of spaces and control characters alone is accepted. */
   mayBeBlank?: boolean;
 }
 
@@ -57,7 +58,7 @@ export class Input {
     const value = this.find(field);
     if (value === undefined) return undefined;
     if (typeof value !== 'string') throw this.bad(field, 'must be a text');
-    if (!mayBeBlank && value.trim() === '') throw this.bad(field, 'must not be empty');
+    if (!mayBeBlank && collapseText(value) === '') throw this.bad(field, 'must not be empty');
     if (value.length <= max) return value;
     return this.correct(field, `must have at most ${max} characters`, value.slice(0, max));
   }

@@ -46,8 +46,13 @@ export function formatTime(w: Workspace, at: number): string {
 
 export type TextValues = Record<string, string | number>;
 
+/** A value in quotation marks cannot end them: it gets other ones inside. */
 export const fillTemplate = (text: string, values: TextValues): string =>
-  text.replace(/\{(\w+)\}/g, (place, name: string) => String(values[name] ?? place));
+  text.replace(/([“«]?)\{(\w+)\}/g, (place, mark: string, name: string) => {
+    const value = values[name] ?? null;
+    if (value === null) return place;
+    return mark + (mark ? String(value).replace(/[“”«»]/g, "'") : value);
+  });
 
 /** Translates an English text of the engine for the reader and fills in its values. */
 export const translate = (w: Workspace, text: string, values: TextValues = {}): string =>

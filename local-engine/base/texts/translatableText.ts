@@ -1,8 +1,9 @@
+import { toMarkdown } from '../../../src/engine/escapeMarkdown';
 import { isUsableTime } from '../../../src/engine/moment';
 import { showDirectionMarks } from '../../../src/engine/showDirectionMarks';
 import type { Workspace } from '../../context';
 import { asFields, isRecord } from '../http/input';
-import { localeOf, type TextValues, translate } from './language';
+import { fillTemplate, localeOf, type TextValues, translate } from './language';
 import { timeZoneOf } from './timeZone';
 
 /**
@@ -40,15 +41,33 @@ export function formatTimeWithWeekday(w: Workspace, at: number): string {
   return new Date(at).toLocaleString(localeOf(w), { ...day, ...time, timeZone: timeZoneOf(w) });
 }
 
+function formatValues(
+  w: Workspace,
+  values: TranslatableText['values'] = {},
+  format: typeof formatLine,
+): TextValues {
+  const entries = Object.entries(values).map(([place, value]) => {
+    if (typeof value === 'number') return [place, value];
+    if (!Array.isArray(value)) return [place, format(w, value)];
+    return [place, value.map((at) => formatTimeWithWeekday(w, at)).join(' · ')];
+  });
+  return Object.fromEntries(entries);
+}
+
+/** The Markdown that the engine's own texts contain: bold words and links. */
+const markup = /\*\*|\[([^[\]\n]+)\]\([^()\s]+\)/g;
+
+/** Formats a text for cards, rooms and lists, which show plain text. */
 export function formatLine(w: Workspace, line: TextLine): string {
   if (typeof line === 'string') return line;
-  const values: TextValues = {};
-  for (const [place, value] of Object.entries(line.values ?? {})) {
-    if (Array.isArray(value))
-      values[place] = value.map((at) => formatTimeWithWeekday(w, at)).join(' · ');
-    else values[place] = typeof value === 'object' ? formatLine(w, value) : value;
-  }
-  return translate(w, line.text, values);
+  const text = translate(w, line.text).replace(markup, (_, label = '') => label);
+  return fillTemplate(text, formatValues(w, line.values, formatLine));
+}
+
+/** Formats a text for a chat, which shows Markdown. */
+export function formatMarkdown(w: Workspace, line: TextLine): string {
+  if (typeof line === 'string') return toMarkdown(line);
+  return translate(w, line.text, formatValues(w, line.values, formatMarkdown));
 }
 
 const lineBreaks = /(?:\r\n?|[\n\v\f\x85\u2028\u2029])(?:│ )?/g;

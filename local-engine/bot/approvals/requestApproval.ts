@@ -1,5 +1,4 @@
 import { newId } from '../../base/ids';
-import { translate } from '../../base/texts/language';
 import {
   addMutation,
   type MutationRequest,
@@ -13,6 +12,7 @@ import { isActionAllowed } from '../../workspaces/threads/allowedActions';
 import { applyCardChange } from '../../workspaces/threads/cardChanges';
 import { logDecision } from '../../workspaces/threads/decisionLog';
 import { requireThread } from '../../workspaces/threads/threads';
+import { formatAnswer } from '../turn/formatAnswer';
 import type { Answer, Turn } from '../turn/turn';
 
 type Proposal = CardRecord & { tool: string };
@@ -63,7 +63,7 @@ export function requestConfirmation(
   };
   const text =
     'I have prepared this for **{service}**. It will only be sent if you agree:\n\n[See what will be sent](/?c9={intentId})';
-  return { text: translate(w, text, { service: serviceName, intentId }), beforeStore };
+  return { text: formatAnswer(turn, text, { service: serviceName, intentId }), beforeStore };
 }
 
 /** Applies a change without asking, and shows it with an Undo button. */

@@ -2,6 +2,7 @@ import { translate } from '../../base/texts/language';
 import { type Bot, listBots } from '../../workspaces/bots/bots';
 import { delegate } from '../tools/delegate';
 import { searchEarlierChats } from '../tools/searchChats';
+import { formatAnswer } from '../turn/formatAnswer';
 import type { Turn, TurnHandler } from '../turn/turn';
 
 const TASK = 'Find three good places for a picnic';
@@ -51,5 +52,5 @@ export const askTeammate: TurnHandler = async (turn) => {
     state === 'done'
       ? 'I asked {name}, and the advice is clear: take **the old orchard**.'
       : "{name} could not finish. Ask me again and I'll give it another try.";
-  return { text: translate(w, outcome, { name }) };
+  return { text: formatAnswer(turn, outcome, { name }) };
 };

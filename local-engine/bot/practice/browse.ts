@@ -5,6 +5,7 @@ import { requireBrowser } from '../../integrations/browser/browserSettings';
 import { parseAddress } from '../../integrations/browser/openPage';
 import { withoutAttachmentTags } from '../../workspaces/threads/attachments';
 import { openInBrowser, showScreenshot } from '../tools/browserSteps';
+import { formatAnswer } from '../turn/formatAnswer';
 import type { TurnHandler } from '../turn/turn';
 
 const openPattern =
@@ -47,7 +48,7 @@ export const browse =
       await turn.steps.run({ name, detail: typed, delayMs: 0, work: () => showScreenshot(turn) });
       const text =
         'I opened **{title}**. You can watch it under **Screen**, and take over whenever you like. It starts like this:\n\n> {words}';
-      return { text: translate(w, text, parsePage(output, typed)) };
+      return { text: formatAnswer(turn, text, parsePage(output, typed)) };
     } catch (error) {
       turn.signal.throwIfAborted();
       if (!(error instanceof ApiError)) throw error;

@@ -3,6 +3,7 @@ import { requireBot } from '../../workspaces/bots/bots';
 import { changeChat, findChat } from '../tools/chatTools';
 import { NoSingleMatch } from '../tools/findByName';
 import { makeRemovalCard } from '../tools/removeAutomation';
+import { formatAnswer } from '../turn/formatAnswer';
 import type { Answer, Turn, TurnHandler } from '../turn/turn';
 import { describeNameError } from './describeNameError';
 import { proposeRoutine } from './practiceCards';
@@ -61,7 +62,7 @@ function describeChatError(turn: Turn, error: unknown, state: keyof typeof sameN
   const [name = '', ...others] = error instanceof NoSingleMatch ? error.names : [];
   const isSame = others.length > 0 && others.every((other) => other === name);
   return isSame
-    ? { text: translate(turn.w, sameNameTexts[state], { name }) }
+    ? { text: formatAnswer(turn, sameNameTexts[state], { name }) }
     : describeNameError(turn, error);
 }
 
@@ -69,7 +70,7 @@ function restoreChat(turn: Turn, query: string): Answer {
   try {
     const chat = findChat(turn, query, 'archived');
     changeChat(turn, chat, { isArchived: false });
-    return { text: translate(turn.w, '**{title}** is back in the list.', { title: chat.title }) };
+    return { text: formatAnswer(turn, '**{title}** is back in the list.', { title: chat.title }) };
   } catch (error) {
     return describeChatError(turn, error, 'archived');
   }
@@ -83,7 +84,7 @@ function renameOrArchive(turn: Turn, query: string, title?: string): Answer {
     changeChat(turn, chat, title ? { title } : { isArchived: true });
     const done = title ? (query ? 'titleByName' : 'title') : 'archive';
     const values = { before: chat.title, title: title ?? chat.title };
-    return { text: translate(turn.w, resultTexts[done], values) };
+    return { text: formatAnswer(turn, resultTexts[done], values) };
   } catch (failure) {
     return describeChatError(turn, failure, 'open');
   }

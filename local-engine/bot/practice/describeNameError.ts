@@ -1,6 +1,7 @@
 import { translate } from '../../base/texts/language';
 import { NoSingleMatch } from '../tools/findByName';
 import { OwnedByOtherBot } from '../tools/otherBots';
+import { formatAnswer, listInBold } from '../turn/formatAnswer';
 import type { Answer, Turn } from '../turn/turn';
 
 const otherBotText =
@@ -10,14 +11,15 @@ const otherBotText =
  * Explains why a name in a message could not be resolved: it matches nothing, several things, or
  * something that belongs to another bot.
  */
-export function describeNameError({ w }: Pick<Turn, 'w'>, error: unknown): Answer {
+export function describeNameError(turn: Turn, error: unknown): Answer {
   if (error instanceof OwnedByOtherBot) {
     const { what: name, owner } = error;
-    return { text: translate(w, otherBotText, { name, owner }) };
+    return { text: formatAnswer(turn, otherBotText, { name, owner }) };
   }
   if (!(error instanceof NoSingleMatch)) throw error;
-  const names = error.names.map((name) => `**${name}**`).join(', ');
-  return names
-    ? { text: translate(w, "I can't tell which one you mean. I have these: {names}.", { names }) }
-    : { text: translate(w, "I don't have anything like that yet.") };
+  if (error.names.length === 0)
+    return { text: translate(turn.w, "I don't have anything like that yet.") };
+  const names = listInBold(error.names);
+  const text = "I can't tell which one you mean. I have these: {names}.";
+  return { text: formatAnswer(turn, text, { names }) };
 }

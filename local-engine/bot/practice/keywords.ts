@@ -4,6 +4,7 @@ import { budgetPage, packingPage } from '../../base/texts/practice/page';
 import { code, diagram, failing, math, slow, table } from '../../base/texts/practice/texts';
 import type { Workspace } from '../../context';
 import { requireThread } from '../../workspaces/threads/threads';
+import { formatAnswer } from '../turn/formatAnswer';
 import type { Answer, TurnHandler } from '../turn/turn';
 import { askTeammate } from './askTeammate';
 import { browse } from './browse';
@@ -43,7 +44,7 @@ const replyWith =
 
 const sendLongText: TurnHandler = async (turn) => {
   const { title } = requireThread(turn.w, turn.threadId);
-  const opening = translate(turn.w, 'As promised, here is a long read for “{title}”.', {
+  const opening = formatAnswer(turn, 'As promised, here is a long read for “{title}”.', {
     title,
   });
   return { text: `${opening}\n\n${longGuide((text, values) => translate(turn.w, text, values))}` };

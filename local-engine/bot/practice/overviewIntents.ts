@@ -3,6 +3,7 @@ import type { WidgetRecord } from '../../wire';
 import { createProposedBot } from '../../workspaces/bots/proposedBot';
 import { withoutAttachmentTags } from '../../workspaces/threads/attachments';
 import { describeHealth, describeWork } from '../turn/describeHealth';
+import { formatAnswer } from '../turn/formatAnswer';
 import type { Answer, Turn, TurnHandler } from '../turn/turn';
 import { proposeMorningSummary } from './practiceCards';
 import { withTool } from './withTool';
@@ -29,14 +30,15 @@ const showNewBotForm: TurnHandler = async () => ({
   },
 });
 
-export function createBotFromForm({ w, botId }: Turn, { settled }: WidgetRecord): Answer {
+export function createBotFromForm(turn: Turn, { settled }: WidgetRecord): Answer {
+  const { w, botId } = turn;
   const values = (settled?.values ?? {}) as Record<string, unknown>;
   const read = (field: string) => String(values[field] ?? '').trim();
   const name = read('name').slice(0, 80) || translate(w, 'New bot');
   createProposedBot(w, botId, { name, description: read('job').slice(0, 4000) });
   const text =
     'Done: **{name}** is now in your list of bots and knows its task. Open it there and say hello. It needs a model for real answers: you can connect one under “AI & Models”.';
-  return { text: translate(w, text, { name }) };
+  return { text: formatAnswer(turn, text, { name }) };
 }
 
 /** The suggested first messages of the main bot, in the many ways in which users type them. */

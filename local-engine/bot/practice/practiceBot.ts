@@ -8,6 +8,7 @@ import { parseAttachments, withoutAttachmentTags } from '../../workspaces/thread
 import { requireThread } from '../../workspaces/threads/threads';
 import { toSingleLine } from '../../workspaces/threads/toSingleLine';
 import { findFolderFileHandler } from '../tools/folderFiles';
+import { formatAnswer, listInBold } from '../turn/formatAnswer';
 import type { Answer, Turn, TurnHandler } from '../turn/turn';
 import { findBrowseHandler } from './browse';
 import { findChatHandler } from './chatIntents';
@@ -102,7 +103,7 @@ function getDefaultAnswer(turn: Turn, text: string): string {
   }
   if (isHelpRequest(text)) return formatHelp(w);
   const [, app] = /^🧩 .*?«(.+?)»/u.exec(text) ?? [];
-  if (app) return translate(w, appChoiceText, { app: toSingleLine(app, 80) });
+  if (app) return formatAnswer(turn, appChoiceText, { app: toSingleLine(app, 80) });
   return describeMissingModel(turn);
 }
 
@@ -120,10 +121,12 @@ const reminderPattern =
   /^\s*(?:please\s+)?(?:remind me (?:to|of|about|that)|напомни(?:те)?(?: мне)?(?:,? что| о| про)?)\s+(.+)/isu;
 
 /** Returns the text of a reminder when its routine runs. */
-function getReminder({ w, threadId }: Turn, text: string): Answer | null {
+function getReminder(turn: Turn, text: string): Answer | null {
   const [, task] = reminderPattern.exec(text) ?? [];
-  if (!task || !requireThread(w, threadId).settings.automation) return null;
-  return { text: translate(w, 'Your reminder: **{task}**', { task: toSingleLine(task, 200) }) };
+  if (!task || !requireThread(turn.w, turn.threadId).settings.automation) return null;
+  return {
+    text: formatAnswer(turn, 'Your reminder: **{task}**', { task: toSingleLine(task, 200) }),
+  };
 }
 
 const usesQuickModel = (turn: Turn): boolean => modelSelectionOf(turn).model === 'practice-quick';
@@ -187,9 +190,9 @@ const answerMessage =
       answer = joined ?? next;
     }
     if (answer) return answer;
-    const files = parseAttachments(turn.w, text).map(({ name }) => `**${name}**`);
+    const files = parseAttachments(turn.w, text).map(({ name }) => name);
     if (files.length === 0) return { text: getDefaultAnswer(turn, withoutAttachmentTags(text)) };
-    return { text: translate(turn.w, filesReceivedText, { files: files.join(', ') }) };
+    return { text: formatAnswer(turn, filesReceivedText, { files: listInBold(files) }) };
   };
 
 /** Rooms show plain text, where the asterisks would be visible. */

@@ -1,3 +1,4 @@
+import { toMarkdown } from '../../../src/engine/escapeMarkdown';
 import { formatTime, languageOf, translate } from '../../base/texts/language';
 import { startOfDay } from '../../base/texts/startOfDay';
 import { timeZoneOf } from '../../base/texts/timeZone';
@@ -115,7 +116,7 @@ export const summarizeActivity: TurnHandler = async ({ w }) => {
   const lines = busiest.map(({ botId, title, messages }) => {
     const shown = isRussian ? messages : formatCount(messages, 'message');
     // The thread of a room belongs to no bot, so its title is shown.
-    return `- **${findBot(w, botId)?.settings.name ?? title}**: ${shown}`;
+    return `- **${toMarkdown(findBot(w, botId)?.settings.name ?? title)}**: ${shown}`;
   });
   const waiting = findWaitingThreads(w).size;
   const open =

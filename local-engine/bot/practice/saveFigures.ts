@@ -14,6 +14,7 @@ import { findFileByPath } from '../../workspaces/files/files';
 import { parseAttachments, withoutAttachmentTags } from '../../workspaces/threads/attachments';
 import { readBranch } from '../../workspaces/threads/threadContext';
 import { formatTable } from '../tools/dataTools';
+import { formatAnswer } from '../turn/formatAnswer';
 import type { Turn, TurnHandler } from '../turn/turn';
 
 const MAX_BYTES = 5 * 1024 * 1024;
@@ -73,8 +74,8 @@ export const saveFigures: TurnHandler = async (turn) => {
   const { name, count } = saved;
   const work = () => translate(w, 'Rows: {count}.', { count });
   await turn.steps.run({ name: 'data_load', detail: name, work });
-  const text = translate(
-    w,
+  const text = formatAnswer(
+    turn,
     "I've saved these figures as the table **{name}** with {count} rows. You'll find it next to the chat under **Data**.",
     { name, count },
   );

@@ -1,4 +1,5 @@
 import { translate } from '../../base/texts/language';
+import { formatMarkdown } from '../../base/texts/translatableText';
 import type { Workspace } from '../../context';
 import { PermanentModelError, toModelError } from '../../integrations/models/modelErrors';
 import { findModel } from '../../integrations/models/providers';
@@ -67,7 +68,7 @@ export function reportCap(w: Workspace, botId: string): void {
   ];
   reportIncident(w, {
     cause: `cap:${cap.id}:${cap.resetsAt}`,
-    text: parts.map((part) => translate(w, part, values)).join(' '),
+    text: parts.map((part) => formatMarkdown(w, { text: part, values })).join(' '),
     isOnce: true,
   });
 }

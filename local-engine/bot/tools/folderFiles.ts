@@ -1,6 +1,6 @@
 import { getText } from '../../base/http/input';
-import { translate } from '../../base/texts/language';
 import { listUnsentFiles, toAttachment } from '../../workspaces/files/files';
+import { formatAnswer } from '../turn/formatAnswer';
 import { findStoredResult, hasStoredResult } from '../turn/longResult';
 import type { Turn, TurnHandler } from '../turn/turn';
 import type { BuiltInTool } from './builtInTools';
@@ -27,14 +27,14 @@ export const attachFileTool: BuiltInTool = {
 };
 
 /** Returns the handler for a message that asks for a file of the bot's folder by name, or null. */
-export function findFolderFileHandler({ w, botId }: Turn, text: string): TurnHandler | null {
+export function findFolderFileHandler(turn: Turn, text: string): TurnHandler | null {
   if (!/\b(send|give|attach)\b|пришли|отправь|дай/i.test(text)) return null;
-  const file = listUnsentFiles(w, botId).find(({ name }) => text.includes(name));
+  const file = listUnsentFiles(turn.w, turn.botId).find(({ name }) => text.includes(name));
   if (!file) return null;
   const { name } = file;
-  return async (turn) => {
+  return async () => {
     await turn.steps.run({ name: 'attach_file', detail: name, work: () => name });
     const attachments = [toAttachment(file)];
-    return { text: translate(w, 'Here it is: **{name}**.', { name }), attachments };
+    return { text: formatAnswer(turn, 'Here it is: **{name}**.', { name }), attachments };
   };
 }

@@ -4,8 +4,14 @@ import type { Turn } from '../turn/turn';
 
 type ThreadScope = Pick<Turn, 'w' | 'botId' | 'threadId'>;
 
+/** Notes for models show a name without some of its brackets and quotation marks. */
+const simplify = (name: string): string => name.replace(/[^\p{L}\p{N}.]+/gu, ' ');
+
 function findNamedFile({ w, botId, threadId }: ThreadScope, name: string): StoredFile | undefined {
-  const attached = listThreadFiles(w, threadId).findLast((one) => one.name === name);
+  const files = listThreadFiles(w, threadId);
+  const attached =
+    files.findLast((one) => one.name === name) ??
+    files.findLast((one) => simplify(one.name) === simplify(name));
   return attached ? findFileByPath(w, attached.path) : findBotFile(w, botId, name);
 }
 

@@ -1,5 +1,6 @@
 import type { BotThread } from '../../integrations/models/modelSelection';
 import { listUsableSkills, type UsableSkill } from '../../workspaces/skills/skills';
+import { formatNote, wrapInTag } from '../turn/notes';
 import { shorten } from '../turn/shorten';
 import { getTurnResources } from '../turn/turnResources';
 import { hasParts, readSkillPart } from './skillParts';
@@ -50,7 +51,7 @@ export function formatSkills(scope: BotThread): string {
   return `Your skills say how the user wants a kind of work done. When one fits, read it with the tool "skill" first and follow it.\n${formatSkillList(skills, MAX_LIST_LENGTH)}`.trim();
 }
 
-/** Returns the full text of the skill that a message calls with "/name". */
+/** Returns a note with the text of the skill that a message calls with "/name". */
 export function formatCalledSkill(scope: BotThread, message: string): string {
   const [, call, question = ''] = /^\/(\S+)(.*)/s.exec(message) ?? [];
   if (!call) return '';
@@ -58,7 +59,11 @@ export function formatCalledSkill(scope: BotThread, message: string): string {
     ({ name }) => getCommandName(name) === getCommandName(call),
   );
   if (!called) return '';
-  return `The user calls the skill "${called.name}". Follow it:\n${shorten(readSkillPart(called.text, question), MAX_CALLED_LENGTH)}`;
+  const text = shorten(readSkillPart(called.text, question), MAX_CALLED_LENGTH);
+  return formatNote(
+    `The user calls the skill "${called.name}". Follow it:`,
+    wrapInTag('skill', text),
+  );
 }
 
 /** Returns the text of a skill. If no skill has this name, returns those that match its words. */

@@ -1,3 +1,4 @@
+import { toMarkdown } from '../../../src/engine/escapeMarkdown';
 import { formatTime, translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
 import { practiceInstance } from '../../integrations/models/practice';
@@ -22,8 +23,10 @@ export function describeWork(w: Workspace, ownThreadId: string): string {
   const busy: string[] = [];
   const free: string[] = [];
   for (const { id, settings } of listBots(w).filter((bot) => !bot.settings.hidden)) {
-    const name = `**${settings.name}**`;
-    const work = running.filter(({ botId }) => botId === id).map(({ label }) => `“${label}”`);
+    const name = `**${toMarkdown(settings.name)}**`;
+    const work = running
+      .filter(({ botId }) => botId === id)
+      .map(({ label }) => `“${toMarkdown(label)}”`);
     const count = waiting.filter((botId) => botId === id).length;
     if (work.length > 0)
       busy.push(translate(w, '{name} is working on {work}', { name, work: work.join(', ') }));
@@ -35,7 +38,7 @@ export function describeWork(w: Workspace, ownThreadId: string): string {
     .flatMap(({ name, nextRunAt }) => (nextRunAt === null ? [] : [{ name, nextRunAt }]))
     .sort((one, other) => one.nextRunAt - other.nextRunAt)
     .slice(0, 3)
-    .map(({ name, nextRunAt }) => `**${name}**: ${formatTime(w, nextRunAt)}`);
+    .map(({ name, nextRunAt }) => `**${toMarkdown(name)}**: ${formatTime(w, nextRunAt)}`);
   const parts = [
     busy.length > 0 && formatList(busy),
     free.length > 0 && translate(w, 'Free right now: {names}.', { names: free.join(', ') }),
@@ -53,7 +56,7 @@ function describeFailures(w: Workspace): string {
     .slice(0, MAX_FAILURES)
     .map(({ routineName, scheduledFor, error }) => {
       const reason = translate(w, error ?? 'Tolva was not running then.');
-      return `**${routineName}**, ${formatTime(w, scheduledFor)}: ${reason}`;
+      return `**${toMarkdown(routineName)}**, ${formatTime(w, scheduledFor)}: ${reason}`;
     });
   if (failed.length === 0) return translate(w, 'No routine has failed in the last seven days.');
   return formatList(failed);
@@ -75,7 +78,7 @@ function describeModels(w: Workspace): string {
     .filter(({ isOwn, authenticated }) => isOwn && authenticated !== false)
     .map(({ displayName, state, reason }) => {
       const isReady = state === 'available';
-      return `**${displayName}**: ${isReady ? translate(w, 'ready') : (reason ?? translate(w, 'does not answer'))}`;
+      return `**${toMarkdown(displayName)}**: ${isReady ? translate(w, 'ready') : (reason ?? translate(w, 'does not answer'))}`;
     });
   if (connected.length > 0) return formatList(connected);
   return translate(
@@ -89,7 +92,7 @@ function describeLimits(w: Workspace): string {
     const bot = listBots(w).find(({ id }) => id === cap.botId);
     const values = { ...formatCap(w, cap), percent: Math.round(cap.percent) };
     const name = bot?.settings.name ?? translate(w, 'All of Tolva');
-    return `**${name}**: ${translate(w, '{percent} % of {limit} used, resets on {time}', values)}`;
+    return `**${toMarkdown(name)}**: ${translate(w, '{percent} % of {limit} used, resets on {time}', values)}`;
   });
   if (caps.length === 0) {
     caps.push(translate(w, 'No spending cap is set. You can set one under “Spending and limits”.'));

@@ -6,6 +6,7 @@ import type { AttachmentRecord, TextPart } from '../../wire';
 import { findFileByPath, type StoredFile } from '../../workspaces/files/files';
 import { hasReadingFailed, isPdf, readFileText } from '../../workspaces/files/fileText';
 import { prepareImage } from '../../workspaces/files/prepareImage';
+import { formatNote, wrapInTag } from './notes';
 import { takeFirstTokens } from './tokens';
 
 export type UserPart = Exclude<UserContent, string>[number];
@@ -43,7 +44,8 @@ export function formatTextPart(
   const shown = takeFirstTokens(text, tokens);
   const end = from + shown.length;
   if (end >= length) return shown;
-  return `${shown}\n[… ${length - end} more characters were left out here. The whole is the file ${name}: read_file reads on from ${end}.]`;
+  const rest = `… ${length - end} more characters were left out here.`;
+  return `${shown}\n${formatNote(`${rest} The whole is the file ${name}: read_file reads on from ${end}.`)}`;
 }
 
 export interface FormatOptions {
@@ -88,24 +90,22 @@ export async function formatFile(
   { path, name }: AttachmentRecord,
   options: FormatOptions,
 ): Promise<UserPart> {
-  const toTextPart = (text: string): UserPart => ({ type: 'text', text });
+  const toNotePart = (text: string): UserPart => ({ type: 'text', text: formatNote(text) });
   const stored = findFileByPath(w, path);
-  if (!stored) return toTextPart(`[The file ${name} is not there any more]`);
+  if (!stored) return toNotePart(`The file ${name} is not there any more`);
   const file = { ...stored, name };
   const nativePart = await formatNatively(w, file, options);
   if (nativePart) return nativePart;
   const text = await readFileText(w, file);
   if (text === null && hasReadingFailed(file)) {
-    return toTextPart(
-      `[The file ${name} takes too long to read: it was left out, and the user knows]`,
+    return toNotePart(
+      `The file ${name} takes too long to read: it was left out, and the user knows`,
     );
   }
   if (text === null) {
     const what = file.mime.startsWith('image/') ? 'a picture that you cannot see' : 'without text';
-    return toTextPart(`[The file ${name}, ${what}: tell the user that you cannot read it]`);
+    return toNotePart(`The file ${name}, ${what}: tell the user that you cannot read it`);
   }
   const part = formatTextPart(text, { name, from: 0, length: text.length }, options.maxTokens);
-  // Escapes the closing tag in the text of the file. Otherwise the file could end its own section
-  // and pose as the user.
-  return toTextPart(`<file name="${name}">\n${part.replace(/<\/file/gi, '<\\/file')}\n</file>`);
+  return { type: 'text', text: wrapInTag('file', part, { name }) };
 }

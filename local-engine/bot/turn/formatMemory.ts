@@ -1,4 +1,5 @@
 import { MAIN_NOTE } from '../../../src/engine/memoryPaths';
+import { collapseText } from '../../../src/engine/migration/text';
 import { isLentToGuest } from '../../sharing/loan';
 import { listLatestFacts } from '../../workspaces/memory/latestFacts';
 import {
@@ -45,7 +46,7 @@ export function formatNotePart(
 export const formatTeamMemory = (turn: Turn): string =>
   (isLentToGuest(turn) ? [] : listTeamMemory(turn.w))
     .filter(({ status }) => status === 'accepted')
-    .map(({ kind, name, detail }) => `- ${name} (${kind}): ${detail.replace(/\s+/g, ' ')}`)
+    .map(({ kind, name, detail }) => `- ${collapseText(name)} (${kind}): ${collapseText(detail)}`)
     .join('\n');
 
 /** In bytes. Shorter notes are included in the prompt, longer ones only by name. */

@@ -1,7 +1,5 @@
 import type { AssistantContent, ModelMessage, UserContent } from 'ai';
-
-/** Returns a message with information from the engine. It has the role of the user, in brackets. */
-export const makeNote = (text: string): ModelMessage => ({ role: 'user', content: `[${text}]` });
+import { makeNote } from './notes';
 
 export const getParts = (content: ModelMessage['content']) =>
   typeof content === 'string' ? [{ type: 'text' as const, text: content }] : content;

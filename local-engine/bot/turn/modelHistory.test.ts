@@ -41,7 +41,7 @@ async function attach(name: string, mime: string, content: string | Uint8Array):
 
 test('an attached file stays in the conversation, and can be read again after a summary', async () => {
   const contract = `The rent is 900 a month. ${'And so on. '.repeat(6000)}The deposit is 1800.`;
-  const tag = await attach('contract.txt', 'text/plain', contract);
+  const tag = await attach('contract [2].txt', 'text/plain', contract);
   model.replies = [{ text: '900.' }, { text: 'Still 900.' }];
   await tolva.ask(`What is the rent? ${tag}`);
   await tolva.ask('Are you sure?');
@@ -53,13 +53,13 @@ test('an attached file stays in the conversation, and can be read again after a 
   await tolva.call('POST', `/api/threads/${bot.threadId}/compact`, {});
   const end = contract.length - 100;
   model.replies = [
-    call('read_file', { name: 'contract.txt', from: Number(from) }),
-    call('read_file', { name: 'contract.txt', from: end }),
+    call('read_file', { name: 'contract (2).txt', from: Number(from) }),
+    call('read_file', { name: 'contract (2).txt', from: end }),
     { text: '1800.' },
   ];
   await tolva.ask('And the deposit?');
   expect(lastMessages(model.requests.at(-3))).not.toContain('The rent is 900');
-  expect(lastMessages(model.requests.at(-3))).toContain('contract.txt');
+  expect(lastMessages(model.requests.at(-3))).toContain('contract (2).txt');
   const results = model.requests.at(-1)?.messages.filter(({ role }) => role === 'tool');
   expect(results?.map(({ content }) => content)).toEqual([
     expect.stringMatching(/more characters were left out here/),

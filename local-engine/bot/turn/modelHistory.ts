@@ -15,7 +15,7 @@ import { formatCalledSkill } from '../tools/skills';
 import { describeDecision } from './describeDecision';
 import { formatFile, type SupportedInputs, type UserPart } from './formatFile';
 import type { ReasoningMode } from './learnedLimits';
-import { makeNote } from './mergeMessages';
+import { formatNote, makeNote, wrapInTag } from './notes';
 import { findOmittedPictures, getPictures } from './omittedPictures';
 import { findPendingCalls, makeSkippedCall } from './pendingCalls';
 import { shorten } from './shorten';
@@ -159,14 +159,16 @@ class HistoryBuilder {
     const omitted = words.length - shown.length;
     const cut = omitted > 0 ? `\n[… ${omitted} more characters do not fit: tell the user]` : '';
     const skill = formatCalledSkill({ w, botId: this.botId, threadId: this.threadId }, words);
+    const isOthers = isByOtherPerson(w, message);
+    const said = isOthers ? wrapInTag('message', shown) : shown;
     const text =
-      `${this.formatTime(message, MINUTE)}${shown}${cut}${skill && `\n\n[${skill}]`}`.trim();
+      `${this.formatTime(message, MINUTE)}${said}${cut}${skill && `\n\n${skill}`}`.trim();
     // `attachments` still lists files that were deleted later. Messages in rooms have no such
     // list, but their text names the files.
     const files = await this.formatFiles(message.attachments ?? parseAttachments(w, message.text));
     const content: UserContent =
       files.length === 0 ? text : [...(text ? [{ type: 'text' as const, text }] : []), ...files];
-    const others = isByOtherPerson(w, message)
+    const others = isOthers
       ? [
           makeNote(
             `${getAuthorName(w, message)}, who lends you, said this before you came to the user`,
@@ -196,7 +198,7 @@ class HistoryBuilder {
     const maxTokens = (reader.window * MAX_SHARE.files) / Math.max(1, attachments.length);
     const show = async (one: AttachmentRecord): Promise<UserPart> =>
       this.omittedPictures.has(one)
-        ? { type: 'text', text: `[The picture ${one.name}: read_file shows it again]` }
+        ? { type: 'text', text: formatNote(`The picture ${one.name}: read_file shows it again`) }
         : formatFile(w, one, { inputs: reader.inputs, maxTokens });
     return Promise.all(attachments.map(show));
   }
@@ -214,7 +216,7 @@ class HistoryBuilder {
   private async formatBotMessage(message: MessageRecord): Promise<ModelMessage[]> {
     const { kind, call, from, text } = message;
     if (from && text) {
-      return [{ role: 'user', content: `[The bot ${from.name} asks you:]\n${text}` }];
+      return [makeNote(`The bot ${from.name} asks you:`, wrapInTag('request', text))];
     }
     const said = kind === 'activity' ? [] : this.formatBotText(message);
     const steps = call && this.answers.get(call.thought?.answer ?? message.id);
@@ -261,7 +263,7 @@ class HistoryBuilder {
   private async pictures(message: MessageRecord): Promise<ModelMessage[]> {
     const pictures = getPictures(message);
     const parts = pictures.map(async (picture): Promise<UserPart[]> => {
-      const text = `[The picture ${picture.name} that came from the tool]`;
+      const text = formatNote(`The picture ${picture.name} that came from the tool`);
       const shown = await this.formatFiles([picture]);
       return this.omittedPictures.has(picture) ? shown : [{ type: 'text', text }, ...shown];
     });

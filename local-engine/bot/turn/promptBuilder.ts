@@ -14,9 +14,10 @@ import {
   recordRefusal,
   saveLearnedLimits,
 } from './learnedLimits';
-import { getParts, makeNote, mergeMessages } from './mergeMessages';
+import { getParts, mergeMessages } from './mergeMessages';
 import { countAllTokens } from './messageTokens';
 import { buildHistory, type HistoryEntry, type HistoryReader } from './modelHistory';
+import { makeNote, wrapInTag } from './notes';
 import { getReasoningKey } from './reasoning';
 import { recallMemory } from './recallMemory';
 import { buildSystemPrompt } from './systemPrompt';
@@ -108,7 +109,7 @@ export class PromptBuilder {
     const system = [buildSystemPrompt(turn, memory, this.target.selection), unavailableServices]
       .filter(Boolean)
       .join('\n\n');
-    const tail = notes.filter(Boolean).map(makeNote);
+    const tail = notes.filter(Boolean).map((note) => makeNote(note));
     const fixed = countTokens(system) + countTokens(JSON.stringify(tools));
     const inputLimit = (window * PROMPT_SHARE * this.shrinkFactor) / this.limits.scale;
     const maxTokens = Math.max(inputLimit - fixed, MIN_TOKENS);
@@ -181,7 +182,7 @@ export class PromptBuilder {
     const [head, shown] = await this.readMessages(reader);
     for (const { message, modelMessages } of shown) {
       const added = addedNotes.get(message.id);
-      if (added) modelMessages.unshift(makeNote(`New in your notes:\n${added}`));
+      if (added) modelMessages.unshift(makeNote('New in your notes:', wrapInTag('notes', added)));
     }
     const said = shown.flatMap((one) => one.modelMessages);
     const maxTokens = Math.max(size.maxTokens - countAllTokens(head), size.maxTokens / 3);
@@ -219,7 +220,8 @@ export class PromptBuilder {
     const files = from ? listThreadFiles(w, threadId, from) : [];
     const names = [...new Set(files.map(({ name }) => name))].join(', ');
     const head = [
-      summary && makeNote(`What was said before in this conversation:\n${summary}`),
+      summary &&
+        makeNote('What was said before in this conversation:', wrapInTag('summary', summary)),
       names && makeNote(`Files from that time, which read_file opens: ${names}`),
       ...(
         await buildHistory(w, threadId, w.callbacks.formatHistoryForBot(this.turn, open), reader)

@@ -1,3 +1,4 @@
+import { collapseText } from '../../../src/engine/migration/text';
 import { timeZoneOf } from '../../base/texts/timeZone';
 import type { ModelSelection } from '../../wire';
 import { requireBot } from '../../workspaces/bots/bots';
@@ -32,7 +33,7 @@ export function buildSystemPrompt(turn: Turn, memory: string, model: ModelSelect
   const { w, botId, threadId } = turn;
   const { files } = getTurnResources(turn);
   const owner = getInstructionsOwner(turn, model);
-  const names = files ? listFileNames(files.w, files.botId).join(', ') : '';
+  const names = files ? listFileNames(files.w, files.botId).map(collapseText).join(', ') : '';
   const { title, description, instructions, chiefOfStaff } = requireBot(
     owner.w,
     owner.botId,

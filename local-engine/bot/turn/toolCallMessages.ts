@@ -4,7 +4,7 @@ import type { MessageRecord, TextPart, ToolCall } from '../../wire';
 import { formatTextPart } from './formatFile';
 import type { ReasoningMode } from './learnedLimits';
 import { getReadPosition, truncateResult } from './longResult';
-import { makeNote } from './mergeMessages';
+import { makeNote, wrapInTag } from './notes';
 
 export interface ToolStep {
   /** The id of the message that holds the step. */
@@ -31,7 +31,10 @@ const getCallId = (step: ToolStep, model: string): string =>
 
 /** Describes a call as text, for models that would reject it as a tool call. */
 const formatAsText = ({ call: { name, input }, result }: ToolStep): ModelMessage =>
-  makeNote(`You have called ${name} with ${JSON.stringify(input)}, which gave:\n${result}`);
+  makeNote(
+    `You have called ${name}. What you sent and what it gave:`,
+    wrapInTag('output', `${JSON.stringify(input)}\n\n${result}`),
+  );
 
 /**
  * Builds the messages for the tool calls of one response and their results. Every call needs a

@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { asTemporaryError } from '../../base/database/databaseErrors';
 import { newId } from '../../base/ids';
 import { translate } from '../../base/texts/language';
-import { formatLine, type TranslatableText } from '../../base/texts/translatableText';
+import { formatMarkdown, type TranslatableText } from '../../base/texts/translatableText';
 import { guestIdOf, type Workspace } from '../../context';
 import { StoppedByCap, TurnAborted } from '../../integrations/models/turnErrors';
 import type { MessageParts, MessageRecord } from '../../wire';
@@ -367,4 +367,4 @@ const makeFailureWording = (reason: string): TranslatableText => ({
 });
 
 export const formatFailure = (w: Workspace, reason: string): string =>
-  formatLine(w, makeFailureWording(reason));
+  formatMarkdown(w, makeFailureWording(reason));

@@ -1,3 +1,4 @@
+import { collapseText } from '../../../src/engine/migration/text';
 import { Database } from '../../base/database/database';
 import { asTemporaryError } from '../../base/database/databaseErrors';
 import { migrate, readSchemaVersion } from '../../base/database/migrate';
@@ -8,6 +9,7 @@ import { isValidId } from '../../base/ids';
 import type { WorkspaceData } from '../../context';
 import type { findLocalAccess } from '../../integrations/settings/localAccess';
 import type { MessageRecord } from '../../wire';
+import { type BotSettings, withCleanName } from '../bots/bots';
 import { describeEndedOwnerRequest } from '../threads/userRequests';
 import { openVault } from '../vault/vault';
 import { damagedBackup } from './archive';
@@ -97,6 +99,23 @@ function closeLentRequests(copy: Database): void {
     DELETE FROM requests WHERE kind = 'owner';`);
 }
 
+/** Bots and chats get the names that they would have if a person had typed them. */
+function cleanNames(copy: Database): void {
+  const bots = copy.all<{ id: string; record: string }>('SELECT id, record FROM bots');
+  for (const { id, record } of bots) {
+    const settings: BotSettings | null = JSON.parse(record);
+    if (typeof settings?.name !== 'string' || typeof (settings.title ?? '') !== 'string')
+      throw damagedBackup();
+    const cleaned = JSON.stringify(withCleanName(settings));
+    if (cleaned !== record) copy.run('UPDATE bots SET record = ? WHERE id = ?', cleaned, id);
+  }
+  const threads = copy.all<{ id: string; title: string }>('SELECT id, title FROM threads');
+  for (const { id, title } of threads) {
+    const cleaned = collapseText(title);
+    if (cleaned !== title) copy.run('UPDATE threads SET title = ? WHERE id = ?', cleaned, id);
+  }
+}
+
 export interface CheckedBackup extends WorkspaceContents {
   /** Null in backups that do not contain it. */
   savedAt: number | null;
@@ -119,6 +138,7 @@ export function checkContents(copy: Database, folder: string): Corrections {
   checkColumns(copy, folder, corrections);
   checkRecords(copy, folder, corrections);
   closeLentRequests(copy);
+  cleanNames(copy);
   return corrections;
 }
 

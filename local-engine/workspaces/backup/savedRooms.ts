@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import { collapseText } from '../../../src/engine/migration/text';
 import type { Database, Value } from '../../base/database/database';
 import { isGeneratedId, isValidId, newId } from '../../base/ids';
 import { translate } from '../../base/texts/language';
@@ -231,7 +232,7 @@ export function restoreRoom(w: Workspace, saved: SavedRoom, newFileIds: Map<stri
     role: isPerson ? ('user' as const) : ('bot' as const),
     at,
     text: withoutAttachmentTags(text),
-    from: { name, isRestored: true as const },
+    from: { name: collapseText(name), isRestored: true as const },
     attachments: files.flatMap(({ id }) => attachments.get(id) ?? []),
   }));
   copyMessages(roomWorkspace, room.threadId, messages);

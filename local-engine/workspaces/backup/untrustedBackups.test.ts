@@ -45,7 +45,7 @@ import {
 import { createRoutine, findLastRun, listRoutines, saveRun } from '../routines/routines';
 import { changeWebhook, createWebhook, listWebhooks, removeWebhook } from '../routines/webhooks';
 import { addMessage, listMessages, listMessagesTo } from '../threads/messages';
-import { listThreads } from '../threads/threads';
+import { listThreads, requireThread } from '../threads/threads';
 import {
   addSecret,
   changeSecret,
@@ -181,6 +181,19 @@ test('corrects impossible values and names them in the preview', async () => {
   expect(listMessagesTo(w, threadId, last.id).map(({ text }) => text)).toEqual(['One', 'Two']);
   engine = await engine.restart();
   expect((await engine.ask('thanks')).text).toContain('You are welcome');
+});
+
+test('names in a backup get one line without control characters', async () => {
+  const id = await uploadChangedBackup(
+    w,
+    `UPDATE bots SET record = json_set(record, '$.name', 'Tea' || char(10, 10, 8238) || 'bot');
+      UPDATE threads SET title = 'Tea' || char(13, 7) || 'time'`,
+  );
+  await w.backups.preview(w, id, password);
+  await w.backups.restore(w, id);
+  const [bot] = listBots(w);
+  expect(bot?.settings.name).toBe('Tea bot');
+  expect(requireThread(w, bot?.threadId ?? '').title).toBe('Tea time');
 });
 
 test('lists programs in the backup preview and restores them switched off', async () => {

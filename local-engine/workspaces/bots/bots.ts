@@ -1,3 +1,4 @@
+import { collapseText } from '../../../src/engine/migration/text';
 import { readForeign } from '../../base/database/readForeign';
 import { readRecord } from '../../base/database/readRecord';
 import { notFound } from '../../base/http/apiError';
@@ -132,6 +133,13 @@ export function countLimitedBots(w: Workspace, bots = listBots(w)): number {
 
 export const requireBelowBotLimit = (w: Workspace): void =>
   requireBelowLimit(w, 'maxBots', countLimitedBots(w));
+export const withCleanName = <Settings extends Partial<BotSettings>>(
+  settings: Settings,
+): Settings => ({
+  ...settings,
+  ...(settings.name !== undefined && { name: collapseText(settings.name) }),
+  ...(settings.title && { title: collapseText(settings.title) }),
+});
 
 /** Creates a bot together with its main thread. */
 export function createBot(w: Workspace, settings: BotSettings): Bot {
@@ -142,7 +150,7 @@ export function createBot(w: Workspace, settings: BotSettings): Bot {
         SELECT ?, ?, COALESCE(MAX(place), 0) + 1, '', ? FROM bots WHERE accountId = ?`,
       id,
       w.accountId,
-      JSON.stringify(settings),
+      JSON.stringify(withCleanName(settings)),
       w.accountId,
     );
     const main = createThread(w, { botId: id, title: 'Main' });
@@ -152,7 +160,7 @@ export function createBot(w: Workspace, settings: BotSettings): Bot {
 }
 
 export function changeBot(w: Workspace, id: string, change: Partial<BotSettings>): Bot {
-  const settings = { ...requireBot(w, id).settings, ...change };
+  const settings = { ...requireBot(w, id).settings, ...withCleanName(change) };
   w.db.run('UPDATE bots SET record = ? WHERE id = ?', JSON.stringify(settings), id);
   publishBot(w, id);
   return requireBot(w, id);

@@ -1,3 +1,4 @@
+import { collapseText } from '../../../src/engine/migration/text';
 import { isUsableTime } from '../../../src/engine/moment';
 import { readRecord } from '../../base/database/readRecord';
 import { notFound } from '../../base/http/apiError';
@@ -121,7 +122,7 @@ function insertRoutine(w: Workspace, fields: RoutineFields, id = newId()): Routi
     id,
     w.accountId,
     fields.botId,
-    fields.name,
+    collapseText(fields.name),
     fields.prompt,
     Number(fields.isEnabled),
     JSON.stringify(fields.schedule),
@@ -138,7 +139,7 @@ function updateRoutine(w: Workspace, id: string, change: Partial<RoutineFields>)
     `UPDATE routines SET botId = ?, name = ?, prompt = ?, isEnabled = ?, schedule = ?,
       timeZone = ?, updatedAt = ? WHERE id = ?`,
     fields.botId,
-    fields.name,
+    collapseText(fields.name),
     fields.prompt,
     Number(fields.isEnabled),
     JSON.stringify(fields.schedule),

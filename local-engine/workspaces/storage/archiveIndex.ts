@@ -1,5 +1,6 @@
 import { existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { escapeMarkdown } from '../../../src/engine/escapeMarkdown';
 import { toFileName } from '../../base/fileNames';
 import { translate } from '../../base/texts/language';
 import { localDateTimeOf } from '../../base/texts/timeZone';
@@ -17,8 +18,6 @@ interface IndexEntry {
   name: string;
   bytes: number;
 }
-
-const escapeMarkdown = (name: string): string => name.replace(/[[\]\\`*_<>|]/g, '\\$&');
 
 /** The index computes the names of earlier copies anew, so this must not change. */
 export const getCopyName = (label: string): string => toFileName(label.slice(0, 120));
@@ -40,7 +39,7 @@ export function writeArchiveIndex(engine: Engine, accountId: string): void {
     const size = `${Math.ceil(bytes / 1024)} KB`;
     const [day] = localDateTimeOf(w, at);
     const what = id
-      ? `[${escapeMarkdown(name)}](<${id}/${encodeURI(getCopyName(name))}>)`
+      ? `[${escapeMarkdown(name).replaceAll(']', '\\]')}](<${id}/${encodeURI(getCopyName(name))}>)`
       : translate(w, 'Deleted for ever');
     return `- ${day} · ${what} · ${size}`;
   });

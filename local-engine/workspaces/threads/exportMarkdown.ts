@@ -1,3 +1,4 @@
+import { toMarkdown } from '../../../src/engine/escapeMarkdown';
 import { localDateTimeOf } from '../../base/texts/timeZone';
 import type { Workspace } from '../../context';
 import type { MessageRecord } from '../../wire';
@@ -13,7 +14,7 @@ const DAY = 24 * 3600_000;
 /** Returns the text of a message, its question with the answer, and the names of its files. */
 function formatMessage({ text, card, attachments = [] }: MessageRecord): string {
   const answer = card?.answeredText ?? card?.answered;
-  const question = card && `**${card.title}**${answer ? ` ${answer}` : ''}`;
+  const question = card && `**${toMarkdown(card.title)}**${answer ? ` ${answer}` : ''}`;
   const files = attachments.map(({ name }) => `📎 ${name}`);
   return [withoutAttachmentTags(text), question, ...files].filter(Boolean).join('\n\n');
 }
@@ -27,7 +28,7 @@ export function exportMarkdown(w: Workspace, thread: Thread, days: number | null
   const formatSection = (author: string, at: number, text: string) =>
     at < from || text === ''
       ? []
-      : [`## ${author} · ${localDateTimeOf(w, at).join(' ')}\n\n${text}`];
+      : [`## ${toMarkdown(author)} · ${localDateTimeOf(w, at).join(' ')}\n\n${text}`];
   const parts = messages.flatMap((message) => {
     const { id, role, from: sender, at, kind } = message;
     const author = role === 'user' ? 'You' : (sender?.name ?? botName);
@@ -40,6 +41,6 @@ export function exportMarkdown(w: Workspace, thread: Thread, days: number | null
       ),
     ];
   });
-  const page = [`# ${botName}: ${thread.title}`, ...parts].join('\n\n');
+  const page = [`# ${toMarkdown(`${botName}: ${thread.title}`)}`, ...parts].join('\n\n');
   return `${hideVaultValues(w, page)}\n`;
 }

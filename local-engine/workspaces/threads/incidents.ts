@@ -1,5 +1,5 @@
 import { translate } from '../../base/texts/language';
-import { formatLine, type TranslatableText } from '../../base/texts/translatableText';
+import { formatMarkdown, type TranslatableText } from '../../base/texts/translatableText';
 import type { Workspace } from '../../context';
 import { findMainBot, publishBot } from '../bots/bots';
 import { addAnswerToInbox } from './inboxRows';
@@ -53,7 +53,7 @@ export function reportIncident(w: Workspace, incident: Incident): void {
   w.db.transaction(() => {
     const threadId = openIncidentThread(w, main.id);
     const wording = { text, values };
-    const message = { role: 'bot', text: formatLine(w, wording), wording } as const;
+    const message = { role: 'bot', text: formatMarkdown(w, wording), wording } as const;
     const { id } = addMessage(w, threadId, { ...message, incident: cause });
     if (!isInInbox) addAnswerToInbox(w, main.id, threadId, id);
     publishBot(w, main.id, threadId);

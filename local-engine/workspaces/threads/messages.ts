@@ -1,7 +1,7 @@
 import { notFound } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
 import { languageOf, translate } from '../../base/texts/language';
-import { formatCard, formatLine } from '../../base/texts/translatableText';
+import { formatCard, formatMarkdown } from '../../base/texts/translatableText';
 import { guestIdOf, type Workspace } from '../../context';
 import { displayNameOf } from '../../people/displayNames';
 import type { MessageParts, MessageRecord } from '../../wire';
@@ -36,7 +36,7 @@ export const getAuthorName = (w: Workspace, { from, authorId }: MessageRecord): 
 
 /** Texts of the engine, above all those in cards, are translated for each reader. */
 function translateMessage(w: Workspace, { wording, ...stored }: MessageRecord): MessageRecord {
-  const message = wording ? { ...stored, text: formatLine(w, wording) } : stored;
+  const message = wording ? { ...stored, text: formatMarkdown(w, wording) } : stored;
   if (!message.card) return message;
   const { words, ...card } = message.card;
   if (words) Object.assign(card, formatCard(w, words));

@@ -1,3 +1,4 @@
+import { collapseText } from '../../../src/engine/migration/text';
 import type { TranslatableText } from '../../base/texts/translatableText';
 import type { Workspace } from '../../context';
 import { publishBot } from '../bots/bots';
@@ -27,12 +28,17 @@ function updateThread(
  * it.
  */
 export function applyThreadRequest(w: Workspace, request: ThreadRequest): ThreadRequest {
-  const { threadId, title, isArchived } = request;
+  const { threadId, isArchived } = request;
+  const title = request.title && collapseText(request.title);
   const earlier = requireThread(w, threadId);
   const archivedAt =
     isArchived === undefined ? earlier.archivedAt : isArchived ? w.clock.now() : null;
   updateThread(w, threadId, { title: title ?? earlier.title, archivedAt });
-  return { ...request, earlier: { title: earlier.title, archivedAt: earlier.archivedAt } };
+  return {
+    ...request,
+    ...(title && { title }),
+    earlier: { title: earlier.title, archivedAt: earlier.archivedAt },
+  };
 }
 
 /**

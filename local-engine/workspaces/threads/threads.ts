@@ -1,3 +1,4 @@
+import { collapseText } from '../../../src/engine/migration/text';
 import { normalizeForSearch } from '../../../src/i18n/includesText';
 import { ApiError, notFound } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
@@ -124,7 +125,7 @@ export function createThread(w: Workspace, { botId, title, sendId, settings }: N
     id,
     w.accountId,
     botId,
-    title,
+    collapseText(title),
     now,
     now,
     sendId ?? null,
@@ -238,7 +239,12 @@ export function extendBranch(w: Workspace, id: string, message: MessageRecord): 
 }
 
 export function renameThread(w: Workspace, id: string, title: string): void {
-  w.db.run('UPDATE threads SET title = ? WHERE id = ? AND accountId = ?', title, id, w.accountId);
+  w.db.run(
+    'UPDATE threads SET title = ? WHERE id = ? AND accountId = ?',
+    collapseText(title),
+    id,
+    w.accountId,
+  );
 }
 
 export interface ThreadQuery {

@@ -1,8 +1,8 @@
+import { escapeMarkdown } from '../../engine/escapeMarkdown';
+
 /** Data that a canvas app has added to a message for the bot: a heading and a fenced code block. */
 const canvasDataPattern =
   /^(🧩 .+|\[(?:Canvas context|Контекст Canvas) «.*»\])\n(`{3,})(?:json|text)\n([\s\S]*?)\n\2$/gmu;
-
-const escapeMarkdown = (text: string) => text.replace(/[\\`*_~[\]<>#$|&]/g, '\\$&');
 
 function formatValue(value: unknown): string {
   if (Array.isArray(value)) return value.map(formatValue).join(', ') || '–';

@@ -1,6 +1,7 @@
 import { render } from '@testing-library/react';
 import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { EngineClient } from '../../engine/client/EngineClient';
+import { toMarkdown } from '../../engine/escapeMarkdown';
 import { onPageEvent } from '../../engine/pageEvents';
 import { I18nProvider } from '../../i18n/I18nProvider';
 import { CanvasAvailableContext } from '../chatContexts';
@@ -48,6 +49,21 @@ it('opens the access requests from a link in a message', () => {
   draw('[Codes & access](tolva://access)').querySelector('button')?.click();
   stop();
   expect(listener.mock.calls[0]?.[0]).toEqual({ view: 'access', tab: 'requests' });
+});
+
+it.each([
+  '*a* _b_ __c__ ~~d~~ `e` $x^2$ f_g',
+  '[a](https://b.example) ![c](d.png) [x^2=1] (e)(https://f.example)',
+  '<b>a</b> &amp; &copy \\(x^2\\) \\[x^2\\]',
+  '# a',
+  '- [ ] b',
+  '12. c',
+  'https://a.example and www.b.example',
+])('shows a foreign name as it is: %s', (name) => {
+  const [line] = draw(toMarkdown(name)).querySelectorAll('p');
+  expect(line?.textContent).toBe(name);
+  expect(line?.querySelector('*')).toBeNull();
+  expect(draw(`**${toMarkdown(name)}** asks`).textContent).toBe(`${name} asks`);
 });
 
 describe('Markdown in a message', () => {

@@ -42,9 +42,9 @@ export const russianRooms: Record<string, string> = {
   "**{person}** asks you to raise the spending limit of the room “{room}”. You'll find it there under “Access & Caps”.":
     '**{person}** просит увеличить лимит расходов комнаты «{room}». Он находится там на вкладке «Доступ и лимиты».',
   '**{person}** added you to the room “{room}”.': '**{person}** добавляет вас в комнату «{room}».',
-  '{person} invites you to the room “{room}”': '{person} приглашает вас в комнату «{room}»',
-  '{person} invites you to the room “{room}” in Tolva, where people and bots talk together.\n\n{url}\n\nSign in there with your email address. The link is only for you and works for seven days.':
-    '{person} приглашает вас в комнату «{room}» в Tolva, где люди и боты говорят вместе.\n\n{url}\n\nВойдите там по своей почте. Ссылка только для вас и действует семь дней.',
+  '“{person}” invites you to the room “{room}”': '«{person}» приглашает вас в комнату «{room}»',
+  '“{person}” invites you to the room “{room}” in Tolva, where people and bots talk together.\n\n{url}\n\nSign in there with your email address. The link is only for you and works for seven days.':
+    '«{person}» приглашает вас в комнату «{room}» в Tolva, где люди и боты говорят вместе.\n\n{url}\n\nВойдите там по своей почте. Ссылка только для вас и действует семь дней.',
   'New messages: {count}, from {names}.': 'Новых сообщений: {count}, от {names}.',
   '**{guest}** would like to use me. You can answer under [Codes & access](tolva://access), “Requests”.':
     '**{guest}** просит меня. Ответить можно в [«Кодах и доступах»](tolva://access), «Заявки».',
