@@ -191,7 +191,9 @@ test.describe('a hostile answer', () => {
   /** Records scripts that run in the page and requests to other hosts. */
   async function recordBreaches(page: Page, engine: TestEngine) {
     const breaches: string[] = [];
-    const own = new RegExp(`^(?:${engine.url}/|data:|blob:)`);
+    // The page also asks whether the browser knows the host of live apps, which is the same engine.
+    const sandbox = `http://sandbox.localhost:${engine.port}/v1/canvas.js`;
+    const own = new RegExp(`^(?:${engine.url}/|${sandbox}$|data:|blob:)`);
     page.context().on('request', (request) => {
       if (!own.test(request.url())) breaches.push(`requested ${request.url().slice(0, 100)}`);
     });

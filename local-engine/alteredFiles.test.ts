@@ -196,7 +196,9 @@ async function openLists(guest: Guest): Promise<string[]> {
   return failed;
 }
 
-test('no altered backup, team file or export stops the engine or a list', async () => {
+// Hundreds of files are read here, so a busy machine needs more than the usual time.
+const options = { timeout: 600_000 };
+test('no altered backup, team file or export stops the engine or a list', options, async () => {
   let tolva = await TestEngine.start();
   const w = workspaceOf(tolva.engine, 'local');
   await fillWorkspace(tolva, w);

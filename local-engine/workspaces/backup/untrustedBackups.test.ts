@@ -451,6 +451,7 @@ test('a modified backup of a guest cannot approve requests to the owner or refil
     model.replies = [{ text: 'Done.' }, { text: 'Done.' }];
     await lending.send('Go on');
     await lending.readMessages();
+    model.replies = [];
   };
   const { used_amount: used } = await guest.lease();
 
