@@ -245,6 +245,38 @@ test.describe('a hostile app', () => {
     await expect(page.getByText('Forged')).toHaveCount(0);
   });
 
+  test('opens no peer connection in a frame of its own', async ({ page, engine }) => {
+    const { app } = await runCard(
+      page,
+      engine,
+      `<ul id="reports"></ul><script>
+        addEventListener('message', ({ data }) => {
+          if (data.frame) reports.append(Object.assign(document.createElement('li'), { textContent: data.frame }));
+        });
+      </script>
+      <iframe srcdoc="<script>parent.postMessage({ frame: 'parsed: ' + typeof RTCPeerConnection }, '*')</script>"></iframe>`,
+    );
+    await app.locator('body').evaluate((body) => {
+      const report = (name: string, app = 'parent') =>
+        `${app}.postMessage({ frame: '${name}: ' + typeof RTCPeerConnection }, '*')`;
+      const addFrame = (to: Node, fields: Partial<HTMLIFrameElement>) =>
+        to.appendChild(Object.assign(document.createElement('iframe'), fields));
+      addFrame(body, { srcdoc: `<script>${report('added')}</script>` });
+      addFrame(body, {}).srcdoc = `<script>${report('changed')}</script>`;
+      addFrame(body, { src: `javascript:setTimeout(() => ${report('address')})` });
+      const inner = `<script>${report('inner', 'parent.parent')}</script>`;
+      addFrame(body, { srcdoc: `<iframe srcdoc="${inner}"></iframe>` });
+      const host = body.appendChild(document.createElement('div'));
+      const shadow = host.attachShadow({ mode: 'closed' });
+      addFrame(shadow, { srcdoc: `<script>${report('shadow')}</script>` });
+    });
+    // The script in the address never reports, because its window is closed at once.
+    const names = ['added', 'changed', 'inner', 'parsed', 'shadow'];
+    await expect(app.getByRole('listitem')).toHaveCount(names.length);
+    const reports = await app.getByRole('listitem').allTextContents();
+    expect(reports.sort()).toEqual(names.map((name) => `${name}: undefined`));
+  });
+
   test('cannot send text that was typed into a field after the app took the focus', async ({
     page,
     engine,

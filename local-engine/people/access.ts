@@ -22,8 +22,12 @@ export function requireComputerOwner(w: Pick<Workspace, 'accountId'>): void {
   throw new ApiError(403, 'not_your_computer', text);
 }
 
-export function requireAdmin({ scopes }: Caller): void {
-  if (scopes.includes('admin')) return;
+/** Whether a device may manage the account. Only then may it also see links that let people in. */
+export const hasFullRights = ({ scopes }: Pick<Caller, 'scopes'>): boolean =>
+  scopes.includes('admin');
+
+export function requireAdmin(caller: Caller): void {
+  if (hasFullRights(caller)) return;
   const text = 'This device may chat and approve. Change this on a device with full rights.';
   throw new ApiError(403, 'not_allowed', text);
 }

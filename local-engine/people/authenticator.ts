@@ -2,6 +2,7 @@ import { Secret, TOTP } from 'otpauth';
 import { ApiError } from '../base/http/apiError';
 import { hashOf, newCode, normalizeCode } from '../base/ids';
 import type { Engine, Workspace } from '../context';
+import { cancelRegistrations } from './passkeyTokens';
 
 interface Row {
   sealed: string;
@@ -90,6 +91,7 @@ export function confirmAuthenticator(w: Workspace, code: string): string[] {
     JSON.stringify(codes.map((one) => hashOf(normalizeCode(one)))),
     w.accountId,
   );
+  cancelRegistrations(w);
   return codes;
 }
 

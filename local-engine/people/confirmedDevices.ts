@@ -5,6 +5,7 @@ import {
   type Caller,
   describeSession,
   endSession,
+  inheritTelegramLinks,
   LOOPBACK_ACCOUNT,
   listSessions,
 } from './sessions';
@@ -147,6 +148,14 @@ export function replaceSession(
       before.sessionId,
     );
     engine.db.run('UPDATE sessions SET broughtBy = ? WHERE broughtBy = ?', id, before.sessionId);
+    inheritTelegramLinks(engine, before.sessionId, id);
+    // A Telegram user who signs in there in another way is still the same device.
+    engine.db.run(
+      `UPDATE sessions SET telegramId = (SELECT telegramId FROM sessions WHERE id = ?)
+        WHERE id = ? AND telegramId IS NULL`,
+      before.sessionId,
+      id,
+    );
   }
   endSession(workspaceOf(engine, before.accountId), before.sessionId, 'replaced', currentResponse);
 }

@@ -3,6 +3,7 @@ import { getCookie, setCookie } from 'hono/cookie';
 import { hashOf, newToken } from '../base/ids';
 import type { ApiEnv, Engine } from '../context';
 import { confirmDevice } from './confirmedDevices';
+import { inheritTelegramLinks } from './sessions';
 
 type ApiContext = Context<ApiEnv>;
 
@@ -66,6 +67,13 @@ export function rememberBrowser(
 
 function saveBrowser(engine: Engine, tokenHash: string, sessionId: string): void {
   const { db } = engine;
+  const previous = db.first<{ sessionId: string }>(
+    `SELECT sessionId FROM knownBrowsers
+      WHERE tokenHash = ? AND accountId = (SELECT accountId FROM sessions WHERE id = ?)`,
+    tokenHash,
+    sessionId,
+  );
+  if (previous) inheritTelegramLinks(engine, previous.sessionId, sessionId);
   db.run(
     `INSERT INTO knownBrowsers (tokenHash, accountId, sessionId, isConfirmed)
       SELECT ?, accountId, id, trustedAt IS NOT NULL AND scopes LIKE '%admin%'

@@ -119,13 +119,29 @@ test('an authenticator code confirms only one change', async () => {
   expect(hasAuthenticator(tolva.engine, account().accountId)).toBe(true);
 });
 
-test('rejects an authenticator setup that was started before the first passkey was added', async () => {
-  const app = await setUpApp();
+/** Begins to register a passkey. Returns a function that finishes it. */
+async function beginPasskey() {
   const page = new TestAuthenticator(`http://localhost:${tolva.port}`);
   const place = { rpId: 'localhost', origins: [page.origin] };
   const { challengeId, options } = await startPasskeyRegistration(account(), place);
   const response = page.register({ ...options, rp: { id: place.rpId } });
-  await finishPasskeyRegistration(account(), place, { label: 'Laptop', challengeId, response });
+  return () =>
+    finishPasskeyRegistration(account(), place, { label: 'Laptop', challengeId, response });
+}
+
+test.each([
+  ['an authenticator app', connectApp],
+  ['another passkey', async () => (await beginPasskey())()],
+])('rejects a passkey that was begun before the owner added %s', async (_, protect) => {
+  const finish = await beginPasskey();
+  await protect();
+  await expect(finish()).rejects.toMatchObject({ code: 'passkey_refused' });
+});
+
+test('rejects an authenticator setup that was started before the first passkey was added', async () => {
+  const app = await setUpApp();
+  const finish = await beginPasskey();
+  await finish();
   const late = await device.post('tolva-passkeys/totp/verify', { code: codeOf(app) });
   expect(late).toMatchObject({ status: 400, body: { code: 'invalid_totp_code' } });
 });

@@ -5,7 +5,7 @@ import type { Workspace } from '../context';
 import { deletePendingAuthenticator } from './authenticator';
 import type { PasskeySite } from './passkeySite';
 import { addPasskey, type Passkey, recordPasskeyUse, validPasskeys } from './passkeys';
-import { consumeToken, issueToken } from './passkeyTokens';
+import { cancelRegistrations, consumeToken, issueToken, REGISTRATION } from './passkeyTokens';
 
 /** The library takes most of a second to load, and few people need it. */
 const loadWebAuthn = () => import('@simplewebauthn/server');
@@ -26,7 +26,7 @@ export async function startPasskeyRegistration(w: Workspace, { rpId }: PasskeySi
   );
   // The token is also the challenge, so that a signed response is valid only once and for a short
   // time.
-  const challengeId = issueToken(w, 'register');
+  const challengeId = issueToken(w, REGISTRATION);
   const options = await generateRegistrationOptions({
     rpName: 'Tolva',
     rpID: rpId,
@@ -53,7 +53,7 @@ export async function finishPasskeyRegistration(
   answer: NewPasskey,
 ) {
   const { verifyRegistrationResponse } = await loadWebAuthn();
-  if (!consumeToken(w, answer.challengeId, 'register')) throw createRefusedError();
+  if (!consumeToken(w, answer.challengeId, REGISTRATION)) throw createRefusedError();
   const { registrationInfo } = await verifyRegistrationResponse({
     response: answer.response as RegistrationResponseJSON,
     expectedChallenge: answer.challengeId,
@@ -74,6 +74,7 @@ export async function finishPasskeyRegistration(
     createdAt: w.clock.now(),
   });
   deletePendingAuthenticator(w);
+  cancelRegistrations(w);
 }
 
 const passkeysOfSite = (w: Workspace, { rpId }: PasskeySite) =>

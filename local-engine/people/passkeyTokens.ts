@@ -34,6 +34,19 @@ export function consumeToken(w: Workspace, token: string, purpose: string): bool
   );
 }
 
+/** The purpose of a token that begins the registration of a passkey. */
+export const REGISTRATION = 'register';
+
+/**
+ * Ends all registrations of passkeys that have begun. Call it when the account gets a passkey or an
+ * authenticator: from then on a registration needs a proof, which the earlier ones did not give.
+ */
+export function cancelRegistrations({ accountId }: Pick<Workspace, 'accountId'>): void {
+  for (const [token, issued] of issuedTokens)
+    if (issued.accountId === accountId && issued.purpose === REGISTRATION)
+      issuedTokens.delete(token);
+}
+
 /** Issues a token for a confirmed action. It allows only the call with the same digest. */
 export const issueStepUpToken = (w: Workspace, digest: string): string =>
   issueToken(w, `step-up ${digest}`);

@@ -150,14 +150,19 @@ export function openSession(engine: Engine, session: NewSession): OpenedSession 
 
 /**
  * What is deleted together with a session, for each way in which it can end. A removed device
- * must not be able to sign in again by itself.
+ * must not be able to sign in again by itself, nor through a Telegram user that it has linked.
  */
 const endings = {
   /** The same browser has a newer session. */
-  replaced: { telegram: false, knownBrowser: false },
-  signedOut: { telegram: true, knownBrowser: false },
-  removed: { telegram: true, knownBrowser: true },
+  replaced: { telegram: false, knownBrowser: false, linkedTelegrams: false },
+  signedOut: { telegram: true, knownBrowser: false, linkedTelegrams: false },
+  removed: { telegram: true, knownBrowser: true, linkedTelegrams: true },
 };
+
+/** Call it when a device signs in anew, so that its Telegram links still end with it. */
+export function inheritTelegramLinks({ db }: Pick<Engine, 'db'>, before: string, id: string): void {
+  db.run('UPDATE telegramLinks SET madeBy = ? WHERE madeBy = ?', id, before);
+}
 
 /**
  * Ends a session and all its open requests. `currentResponse` is left open: it belongs to the
@@ -169,7 +174,7 @@ export function endSession(
   ending: keyof typeof endings,
   currentResponse?: ServerResponse,
 ): void {
-  const { telegram, knownBrowser } = endings[ending];
+  const { telegram, knownBrowser, linkedTelegrams } = endings[ending];
   w.db.transaction(() => {
     if (telegram) {
       w.db.run(
@@ -185,6 +190,7 @@ export function endSession(
     // the device requested.
     w.db.run('DELETE FROM pairings WHERE sessionId = ? OR madeBy = ?', id, id);
     if (knownBrowser) w.db.run('DELETE FROM knownBrowsers WHERE sessionId = ?', id);
+    if (linkedTelegrams) w.db.run('DELETE FROM telegramLinks WHERE madeBy = ?', id);
   });
   w.openRequests.abort(id, currentResponse);
   w.events.publish(w.accountId, { kind: 'devices' });

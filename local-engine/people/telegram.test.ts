@@ -5,6 +5,7 @@ import { TestEngine } from '../testEngine';
 import { LOOPBACK_ACCOUNT, openSession } from './sessions';
 import { readLaunch } from './telegramLaunch';
 import { createLaunchData, testBotToken } from './testTelegram';
+import { TestVisitor } from './testVisitor';
 
 let tolva: TestEngine;
 beforeEach(async () => {
@@ -12,6 +13,7 @@ beforeEach(async () => {
 });
 afterEach(() => tolva.remove());
 
+const email = 'ada@example.test';
 const remoteHeaders = { 'x-forwarded-for': '192.0.2.7' };
 const advanceMinutes = (count: number) =>
   tolva.call('POST', '/__control', { do: 'advance', ms: count * 60_000 });
@@ -76,6 +78,46 @@ it('Telegram gets no more rights than the device that linked it, and is confirme
   await tolva.call('POST', `/api/tolva-devices/${body.id}/confirm`, { confirmed: true });
   const again = await readSession(cookieOf(await openMiniApp()));
   expect(again.body.trustedAt).toEqual(expect.any(Number));
+});
+
+it.each([
+  ['is still signed in', async () => {}],
+  ['has signed in again', (laptop: TestVisitor) => laptop.signIn(email)],
+  [
+    'has signed out and in again',
+    async (laptop: TestVisitor) => {
+      await laptop.post('auth/logout');
+      await laptop.signIn(email);
+    },
+  ],
+])('removing a device that %s also removes the Telegram link that it has made', async (_, act) => {
+  const [laptop, phone] = [new TestVisitor(tolva), new TestVisitor(tolva)];
+  await laptop.signIn(email);
+  await phone.signIn(email);
+  const link = async (visitor: TestVisitor, id: number) => {
+    const { linkCode } = (await openMiniApp(createLaunchData({ id }))).body;
+    await visitor.post('auth/telegram-miniapp/link/complete', { linkCode });
+  };
+  const readStatus = async (id: number) =>
+    (await openMiniApp(createLaunchData({ id }))).body.status;
+  await link(laptop, 42);
+  await laptop.post(`tolva-devices/${await phone.id()}/confirm`, { confirmed: true });
+  await link(phone, 43);
+  await act(laptop);
+  expect(await readStatus(42)).toBe('ok');
+  await phone.post(`tolva-devices/${await laptop.id()}/revoke`);
+  expect(await readStatus(42)).toBe('link_required');
+  expect(await readStatus(43)).toBe('ok');
+});
+
+it('a Telegram device that has signed in by a code since does not return after its removal', async () => {
+  await linkAccount((await openMiniApp()).body.linkCode);
+  const cookie = cookieOf(await openMiniApp());
+  const pairing = await tolva.call('POST', '/api/auth/pairing', {});
+  const { code } = pairing.body;
+  const again = await tolva.call('POST', '/api/auth/pair', { code }, { ...remoteHeaders, cookie });
+  await tolva.call('POST', `/api/tolva-devices/${again.body.id}/revoke`, {});
+  expect((await openMiniApp()).body.status).toBe('link_required');
 });
 
 it('signing out all other devices also removes a Telegram link that was never used', async () => {

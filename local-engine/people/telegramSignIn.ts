@@ -39,10 +39,12 @@ export function linkTelegram(w: Workspace, caller: Caller, code: string): void {
     throw new ApiError(410, 'link_expired', 'This code has expired. Open the Mini App again.');
   }
   w.db.run(
-    'INSERT OR REPLACE INTO telegramLinks (telegramId, accountId, scopes) VALUES (?, ?, ?)',
+    `INSERT OR REPLACE INTO telegramLinks (telegramId, accountId, scopes, madeBy)
+      VALUES (?, ?, ?, ?)`,
     ticket.user.id,
     w.accountId,
     JSON.stringify(caller.scopes),
+    caller.sessionId,
   );
   ticket.accountId = w.accountId;
 }

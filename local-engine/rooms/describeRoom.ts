@@ -1,4 +1,6 @@
 import { translate } from '../base/texts/language';
+import { hasFullRights } from '../people/access';
+import type { Caller } from '../people/sessions';
 import { readLatestMessages } from './latestMessages';
 import { countMissed, countUnread, getReadPosition } from './readState';
 import { listRoomBots } from './roomBots';
@@ -107,15 +109,16 @@ export function describeRoom(context: RoomContext) {
 
 /**
  * Adds messages, invites and proposed memories. Invites let other people in, so only admins see
- * them.
+ * them, on a device that may invite people.
  */
-export function describeRoomWithMessages(context: RoomContext, origin: string) {
+export function describeRoomWithMessages(context: RoomContext, caller: Caller, origin: string) {
   const { workspace, room } = context;
+  const mayInvite = isAdmin(workspace, room) && hasFullRights(caller);
   return {
     ...describeRoom(context),
     readTo: getReadPosition(context),
     messages: readLatestMessages(context),
-    invites: isAdmin(workspace, room) ? listRoomInvites(workspace, room, origin) : [],
+    invites: mayInvite ? listRoomInvites(workspace, room, origin) : [],
     learnings: listProposedMemories(workspace),
   };
 }

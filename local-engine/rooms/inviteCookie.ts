@@ -3,7 +3,7 @@ import { getCookie, setCookie } from 'hono/cookie';
 import type { ApiEnv, Engine } from '../context';
 import { requireInviteByCode, requireOpenInvite } from '../sharing/botInvites';
 import { SharingError } from '../sharing/sharingErrors';
-import { requireOpenRoomInvite } from './roomInvites';
+import { requireOpenRoomInvite, requireRecipient } from './roomInvites';
 
 const DAY = 24 * 3600;
 
@@ -32,12 +32,19 @@ export const inviteCookieMiddleware =
     saveInviteCookie(engine, c, token);
   };
 
-/** Returns the id of the invite that the visitor has opened, as long as it lets new people in. */
-export function findInviteOfVisitor(engine: Engine, c: Context): string | undefined {
+/**
+ * Returns the id of the invite that the visitor has opened, as long as it lets in new people with
+ * this address.
+ */
+export function findInviteOfVisitor(engine: Engine, c: Context, email: string): string | undefined {
   const token = getCookie(c, cookieNameOf(engine));
   if (!token) return undefined;
   return (
-    idIfOpen(() => requireOpenRoomInvite(engine, token)) ??
+    idIfOpen(() => {
+      const invite = requireOpenRoomInvite(engine, token);
+      requireRecipient(invite, email);
+      return invite;
+    }) ??
     idIfOpen(() => {
       const invite = requireInviteByCode(engine, token);
       requireOpenInvite(engine, invite);

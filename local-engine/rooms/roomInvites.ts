@@ -1,8 +1,10 @@
 import { randomBytes } from 'node:crypto';
+import { maskEmail } from '../../src/engine/session';
 import { notFound } from '../base/http/apiError';
 import { newId } from '../base/ids';
 import type { Engine, Workspace } from '../context';
 import { blockedSince, isBlocked } from '../people/accountInvites';
+import { emailOf } from '../people/authenticator';
 import { displayNameOf } from '../people/displayNames';
 import { hasVisited, listVisitors, recordVisit } from '../people/visits';
 import { SharingError } from '../sharing/sharingErrors';
@@ -100,10 +102,24 @@ export function requireOpenRoomInvite(
   return invite;
 }
 
+/**
+ * Throws if the invite was sent to another address. The owner of this computer has no address and
+ * may use every invite.
+ */
+export function requireRecipient({ email }: RoomInvite, address: string | null): void {
+  if (email === null || address === null || email === address) return;
+  throw new SharingError('ERR_INVITE_PERSONAL', { address: maskEmail(email) ?? '' });
+}
+
 /** What visitors see before they sign in. */
 export function describeRoomInvite(engine: Engine, token: string) {
-  const { settings, ownerId } = requireRoom(engine, requireOpenRoomInvite(engine, token).roomId);
-  return { title: settings.title, host: displayNameOf(engine, ownerId) ?? null };
+  const { roomId, email } = requireOpenRoomInvite(engine, token);
+  const { settings, ownerId } = requireRoom(engine, roomId);
+  return {
+    title: settings.title,
+    host: displayNameOf(engine, ownerId) ?? null,
+    ...(email && { address: maskEmail(email) }),
+  };
 }
 
 export function blockInvitesFor({ db }: Pick<Engine, 'db'>, { id }: Room, person: string): void {
@@ -178,7 +194,7 @@ export function joinRoom(w: Workspace, token: string): Room {
     const room = requireRoom(w, roomId);
     if (hasRoomAccess(w, room, w.person)) return room;
     if (isInviteBlockedFor(w, id)) throw new SharingError('ERR_ACCESS_REMOVED');
-    requireOpenRoomInvite(w, token, w.person);
+    requireRecipient(requireOpenRoomInvite(w, token, w.person), emailOf(w, w.person));
     recordVisit(w, id, w.person);
     addMember(w, room, w.person);
     w.db.run('UPDATE roomInvites SET uses = uses + 1 WHERE id = ?', id);

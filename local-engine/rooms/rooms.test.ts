@@ -1,8 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { TestModel } from '../integrations/models/testModel';
+import { revokeInvitation } from '../people/accountInvites';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
+import { TestVisitor } from '../people/testVisitor';
 import { Guest } from '../sharing/testSharing';
 import { TestEngine, TestStream } from '../testEngine';
+import { requireRoom } from '../workspaces/rooms';
+import { addMember } from './roomMembers';
 import {
   addBots,
   answerRequest,
@@ -47,6 +51,26 @@ test('a removed member receives no further messages of the room', async () => {
   function secondPageShows(text: string): boolean {
     return pages[1].list().some((message) => message.text === text);
   }
+});
+
+test.each([
+  ['the room has ended', () => tolva.engine.clock.advance(15 * 24 * 3600_000)],
+  [
+    'its person was uninvited',
+    () => revokeInvitation({ ...tolva.engine, accountId: LOOPBACK_ACCOUNT }, ADA),
+  ],
+])('an open page of a room is closed within seconds after %s', async (_, end) => {
+  const { body } = await tolva.call<{ room: { id: string } }>('POST', '/api/rooms', {
+    trustTier: 'client_scoped',
+  });
+  const { id } = body.room;
+  const guest = new Guest(tolva, ADA);
+  addMember(tolva.engine, requireRoom(tolva.engine, id), guest.accountId);
+  const { headers } = guest;
+  const signal = AbortSignal.timeout(10_000);
+  const stream = await fetch(`${tolva.url}/api/rooms/${id}/events`, { headers, signal });
+  end();
+  await expect(stream.text()).resolves.toBeDefined();
 });
 
 test('a removed member needs a newer link to return; after leaving, the old link still works', async () => {
@@ -149,6 +173,37 @@ test('only an admin can send an e-mail invitation, and it admits one person', as
   expect((await redeemInvite('eve@example.test')).body.room_id).toBe(owner.roomId);
   expect((await redeemInvite('eve@example.test')).status).toBe(200);
   expect((await redeemInvite('mallory@example.test')).body.code).toBe('ERR_INVITE_EXHAUSTED');
+});
+
+test('an e-mail invitation admits only its own address, or the owner of this computer', async () => {
+  const host = new Guest(tolva, ADA);
+  const { id } = (await host.call<{ room: { id: string } }>('POST', '/api/rooms', {})).body.room;
+  const inviteEve = async () => {
+    const { body } = await host.call('POST', `/api/rooms/${id}/participants`, {
+      email: 'eve@example.test',
+    });
+    return new URL(String(body.inviteUrl)).pathname;
+  };
+  const link = await inviteEve();
+  const claim = { code: link, claim_id: link };
+  const mallory = new Guest(tolva, 'mallory@example.test');
+  expect(await mallory.call('POST', '/api/bots/activate-code', claim)).toMatchObject({
+    status: 410,
+    body: { code: 'ERR_INVITE_PERSONAL', address: 'ev***@example.test' },
+  });
+
+  // A link that anybody may have found opens no account for them either.
+  tolva.engine.settings.isSignUpOpen = false;
+  const visitor = new TestVisitor(tolva);
+  const preview = await visitor.call('GET', `cloud-auth/invite?code=${link}`);
+  expect(preview.body).toMatchObject({ room: { address: 'ev***@example.test' } });
+  for (const path of ['auth/email/start', 'cloud-auth/email/start'])
+    expect((await visitor.post(path, { email: 'trudy@example.test' })).status).toBe(403);
+  expect((await visitor.signIn('eve@example.test')).status).toBe(200);
+  expect((await visitor.post('bots/activate-code', claim)).body.room_id).toBe(id);
+
+  const another = { code: await inviteEve(), claim_id: 'another' };
+  expect((await tolva.call('POST', '/api/bots/activate-code', another)).body.room_id).toBe(id);
 });
 
 test('sends an e-mail invitation only if other devices can open its link', async () => {

@@ -3,7 +3,7 @@ import { getCookie, setCookie } from 'hono/cookie';
 import { ApiError } from '../base/http/apiError';
 import { readInput } from '../base/http/input';
 import { remoteAddressOf, userAgentOf } from '../base/http/remoteAddress';
-import { requireCsrfHeader } from '../base/http/requestGuard';
+import { requireCsrfHeader, requireOwnScript } from '../base/http/requestGuard';
 import { newId } from '../base/ids';
 import type { ApiEnv, Engine } from '../context';
 import {
@@ -76,6 +76,8 @@ export const cloudSignIn = new Hono<ApiEnv>()
   // contains who sent it and where it leads. A short bot code can be guessed, so it reveals
   // nothing else.
   .get('/cloud-auth/invite', (c) => {
+    // Otherwise another page could use up the visitor's attempts.
+    requireOwnScript(c);
     const w = c.var.workspace;
     const [, room, token = ''] = /^(\/g\/)?(.*)$/.exec(c.req.query('code') ?? '') ?? [];
     const readInvite = () =>
@@ -93,7 +95,7 @@ export const cloudSignIn = new Hono<ApiEnv>()
       const inviteCode = input.optionalText('inviteCode', { max: 70 });
       const requester = findKnownBrowserByEmail(w, c, email) ?? remoteAddressOf(c);
       const mayEnter = w.rateLimiter.attempt(requester, () => {
-        if (canSignIn(w, email, findInviteOfVisitor(w, c) !== undefined)) return true;
+        if (canSignIn(w, email, findInviteOfVisitor(w, c, email) !== undefined)) return true;
         // People whose access was removed learn this only after entering the code, so that others
         // cannot find out.
         if (hasAccount(w, email)) return false;
@@ -119,7 +121,7 @@ export const cloudSignIn = new Hono<ApiEnv>()
       w.rateLimiter.attempt(browser ?? remoteAddressOf(c), () =>
         consumeCode(w, key, code, browser),
       );
-      const invitedBy = findInviteOfVisitor(w, c);
+      const invitedBy = findInviteOfVisitor(w, c, email);
       if (canSignIn(w, email, invitedBy !== undefined))
         return respondToSignIn(
           c,

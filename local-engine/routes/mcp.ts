@@ -14,6 +14,7 @@ import {
 import { CALLBACK_PATH, finishSignIn, startSignIn } from '../integrations/connectors/oauthSignIn';
 import { parseSetup } from '../integrations/connectors/parseSetup';
 import { checkServer, tryServer } from '../integrations/connectors/serverRequests';
+import { hasFullRights } from '../people/access';
 import { authenticate } from '../people/authenticate';
 import { requireBot } from '../workspaces/bots/bots';
 import { requireBelowLimit } from '../workspaces/settings/limits';
@@ -45,7 +46,7 @@ export const mcp = new Hono<ApiEnv>()
     const servers = listServers(w);
     const isLocked = servers.some(({ setup }) => setup === null);
     return c.json({
-      servers: servers.map((server) => describeServer(w, server)),
+      servers: servers.map((server) => describeServer(w, server, hasFullRights(c.var.caller))),
       ...(isLocked && { signInsLocked: 'keys' }),
     });
   })

@@ -207,6 +207,27 @@ test('a chat-only device can send messages and answer requests, but change no se
   }
 });
 
+test('a chat-only device reads no links that let people in, and no keys in addresses', async () => {
+  const { owner } = await openRoom(tolva, []);
+  const { url } = (await owner.call('POST', '/invites', { ttl: '7d' })).body;
+  const servers = [
+    { name: 'diary', type: 'http', url: 'https://diary.example/sunflower-77/mcp' },
+    { name: 'shelf', command: 'shelf-program', args: ['sunflower-77'] },
+  ];
+  for (const server of servers) await tolva.call('POST', '/api/mcp/servers', server);
+  const readWith = async (scopes: string[]) => {
+    const headers = signIn(LOOPBACK_ACCOUNT, scopes);
+    const read = async (path: string) =>
+      JSON.stringify((await tolva.call('GET', path, undefined, headers)).body);
+    return [
+      (await read(`/api/rooms/${owner.roomId}`)).includes(String(url)),
+      (await read('/api/mcp/servers')).match(/sunflower-77/g)?.length,
+    ];
+  };
+  expect(await readWith(['client'])).toEqual([false, undefined]);
+  expect(await readWith(['admin', 'client'])).toEqual([true, 2]);
+});
+
 test('a second account cannot access this computer or its local network', async () => {
   const headers = signIn(second, ['admin', 'client']);
   const neighbourUrl = tolva.url.replace(/\d+$/, '9');

@@ -95,7 +95,8 @@ export const rooms = new Hono<ApiEnv>()
     const settings = readSettings(await readInput(c));
     const room = createRoom(w, settings, getDefaultEnd(settings, w.clock.now()));
     const context = { room, workspace: getRoomWorkspace(w, room) };
-    return c.json({ ok: true, room: describeRoomWithMessages(context, getGuestOrigin(c)) }, 201);
+    const described = describeRoomWithMessages(context, c.var.caller, getGuestOrigin(c));
+    return c.json({ ok: true, room: described }, 201);
   })
   .post('/collab/chats/share', async (c) => {
     const w = c.var.workspace;
@@ -126,7 +127,8 @@ export const rooms = new Hono<ApiEnv>()
   })
   .get('/rooms/:id', (c) => {
     const context = requireRoomContext(c);
-    return c.json({ ok: true, room: describeRoomWithMessages(context, getGuestOrigin(c)) });
+    const described = describeRoomWithMessages(context, c.var.caller, getGuestOrigin(c));
+    return c.json({ ok: true, room: described });
   })
   .get('/rooms/:id/messages', (c) => {
     const { workspace, room } = requireRoomContext(c);

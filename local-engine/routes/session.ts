@@ -94,7 +94,7 @@ const getSignInSource = (c: Context<ApiEnv>, email: string) => ({
   email,
   sender: remoteAddressOf(c),
   browser: findKnownBrowserByEmail(c.var.workspace, c, email),
-  invitedBy: findInviteOfVisitor(c.var.workspace, c),
+  invitedBy: findInviteOfVisitor(c.var.workspace, c, email),
 });
 
 export const session = new Hono<ApiEnv>()

@@ -1,6 +1,7 @@
 import { type Context, Hono } from 'hono';
 import { notFound } from '../base/http/apiError';
 import { readInput } from '../base/http/input';
+import { requireOwnScript } from '../base/http/requestGuard';
 import { type ApiEnv, workspaceOf } from '../context';
 import { activateCode, listBorrowedBots } from '../rooms/accessCodes';
 import {
@@ -129,6 +130,8 @@ export const invites = new Hono<ApiEnv>()
 export const grants = new Hono<ApiEnv>()
   .get('/bot-invites/preview', (c) => {
     const w = c.var.workspace;
+    // Otherwise another page could use up the person's attempts.
+    requireOwnScript(c);
     const invite = limitCodeGuesses(w, () => requireInviteByCode(w, c.req.query('code') ?? ''));
     requireUsableInvite(w, invite);
     return c.json({ ok: true, preview: describePreview(w, invite) });

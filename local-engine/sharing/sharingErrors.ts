@@ -11,6 +11,7 @@ export const sharingErrorTexts = {
     410,
     'Your access to this room was removed. Ask its owner for a new invitation.',
   ],
+  ERR_INVITE_PERSONAL: [410, 'This invitation is for another email address.'],
   ERR_INVITE_PAUSED: [409, 'The owner has paused this invitation.'],
   ERR_OWN_INVITE: [409, 'This is your own bot: it is already in your list.'],
   ERR_NOT_YOUR_BOT: [409, 'Only the owner of this bot can lend it.'],
@@ -52,7 +53,7 @@ export class SharingError extends ApiError {
 
   constructor(
     code: SharingErrorCode,
-    readonly details: Record<string, number> = {},
+    readonly details: Record<string, number | string> = {},
     /** Replaces the standard sentence in the chat, to say who has ended or paused the access. */
     readonly chatText?: string,
   ) {

@@ -969,4 +969,8 @@ export const migrations = [
       AND record ->> '$.lent.providerLabel' = 'Tolva' AND record ->> '$.days' IS NULL
       AND record ->> '$.within' IS NULL;
   `,
+  `
+  -- The device that has linked the Telegram user. The link ends when the device is removed.
+  ALTER TABLE telegramLinks ADD COLUMN madeBy TEXT;
+  `,
 ];

@@ -17,7 +17,7 @@ interface Subscriber {
   person: string;
   /** Converts the events for clients that need another format. Pages get them unchanged. */
   format?: FormatEvent;
-  /** Returns whether the session is still valid. It can expire while its stream is open. */
+  /** Returns whether the person still has access. It can end while the stream is open. */
   isAuthorized: () => boolean;
 }
 
@@ -36,6 +36,7 @@ interface StreamOptions extends Subscriber {
 
 const BURST_MS = 100;
 const PING_INTERVAL_MS = 15_000;
+const ACCESS_CHECK_INTERVAL_MS = 1000;
 /** A client that is this far behind is disconnected. It reconnects with its cursor. */
 const MAX_UNSENT_BYTES = 16 * 1024 * 1024;
 
@@ -62,6 +63,7 @@ export class Events {
   private readonly lastEventIds = new Map<string, string>();
   private closedUntil = 0;
   private readonly pings = repeat(PING_INTERVAL_MS, () => this.ping());
+  private readonly accessChecks = repeat(ACCESS_CHECK_INTERVAL_MS, () => this.closeUnauthorized());
 
   constructor(private readonly db: Database) {}
 
@@ -140,7 +142,10 @@ export class Events {
     return new Set(subscribed.map(({ person }) => person));
   }
 
-  /** Ends the streams of expired sessions, after sending what is still in their buffers. */
+  /**
+   * Ends the streams of people who no longer have access, after sending what is still in their
+   * buffers.
+   */
   closeUnauthorized(): void {
     for (const stream of this.streams) {
       if (stream.isAuthorized()) continue;
@@ -168,6 +173,7 @@ export class Events {
   stop(): void {
     this.bursts.clear();
     clearInterval(this.pings);
+    clearInterval(this.accessChecks);
     this.close(() => true);
   }
 
@@ -188,7 +194,6 @@ export class Events {
    * others are busy.
    */
   private ping(): void {
-    this.close((stream) => !stream.isAuthorized());
     for (const stream of this.streams) this.pingTo(stream);
   }
 

@@ -190,3 +190,18 @@ test('answers unknown calls and invalid input with a JSON error that names the f
     expect(answer.body.error).toBeTruthy();
   }
 });
+
+test.each([
+  ['a frame of another website', { 'sec-fetch-site': 'cross-site', 'sec-fetch-mode': 'navigate' }],
+  ['a frame or picture at an address without HTTPS', {}],
+])('codes that %s opens do not count as wrong attempts of the person', async (_, headers) => {
+  const browser = { host: localHost(), 'user-agent': 'Mozilla/5.0 Firefox/150.0' };
+  const client = { ...browser, 'x-tolva-time-zone': 'Europe/Berlin' };
+  for (const path of ['/api/cloud-auth/invite', '/api/bot-invites/preview']) {
+    for (let guess = 10; guess < 35; guess += 1)
+      expect(await ask('GET', `${path}?code=TLV-AAAA-${guess}`, { ...browser, ...headers })).toBe(
+        403,
+      );
+    expect(await ask('GET', `${path}?code=TLV-AAAA-10`, client)).toBe(404);
+  }
+});

@@ -84,3 +84,15 @@ export function requireCsrfHeader(c: Context): void {
   if (c.req.header('x-tolva-csrf') === '1') return;
   throw new ApiError(403, 'csrf_missing', 'This request must come from the app.');
 }
+
+/**
+ * Rejects what a link, a frame or a picture opens, because other pages may contain those too.
+ * Without HTTPS, browsers do not tell how a request came about. But only scripts can add headers,
+ * and the client always adds some. Programs need none.
+ */
+export function requireOwnScript(c: Context): void {
+  const isBrowser = c.req.header('user-agent')?.startsWith('Mozilla/');
+  const hasOwnHeader = Object.keys(c.req.header()).some((name) => /^(origin$|x-tolva-)/.test(name));
+  if (!isBrowser || hasOwnHeader) return;
+  throw new ApiError(403, 'not_a_page', 'This page cannot be opened.');
+}

@@ -263,12 +263,16 @@ function getHealth({ problem, isAway, tools }: McpServer): string | undefined {
   return problem ? 'failed' : tools && 'ok';
 }
 
-/** Describes a server for the client. Secrets are left out, only their names are included. */
-export function describeServer(w: Workspace, server: McpServer) {
+/**
+ * Describes a server for the client. Secrets are left out, only their names are included. An
+ * address or argument may contain a key that nobody can recognize, so devices that may not change
+ * the server get `isSetupShown: false`.
+ */
+export function describeServer(w: Workspace, server: McpServer, isSetupShown = true) {
   const { name, setup, enabled, auth, problem, tools } = server;
   return {
     name,
-    ...(setup && describeSetup(setup)),
+    ...(setup && (isSetupShown ? describeSetup(setup) : { type: setup.type })),
     enabled,
     scope: 'person',
     auth,

@@ -5,6 +5,7 @@ import { openAppMemory } from './appMemory';
 import { blockNavigation } from './blockNavigation';
 import { emulateForms } from './emulateForms';
 import { createPicker } from './picker';
+import { removePeerConnections } from './removePeerConnections';
 import { reportErrors } from './reportErrors';
 import { reportHeight } from './reportHeight';
 import { takeScreenshot } from './screenshot';
@@ -108,11 +109,7 @@ export function startApp(generation: AppGeneration, firstTheme: string, facts: D
   };
   Object.assign(window, { tolvaCanvas: Object.freeze(tolvaCanvas) });
 
-  // WebRTC is not covered by the content security policy, and some browsers stop a page that
-  // tries to use it.
-  for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection']) {
-    Reflect.deleteProperty(window, name);
-  }
+  removePeerConnections();
   showTheme(firstTheme);
   reportErrors(send);
   reportHeight(send);

@@ -1,7 +1,11 @@
 import { cleanup, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
-import { clearPendingInvite, rememberInviteToken } from '../../shell/device/pendingInvites';
+import {
+  capturePendingRoomLink,
+  clearPendingInvite,
+  rememberInviteToken,
+} from '../../shell/device/pendingInvites';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { LandingPage } from './LandingPage';
 
@@ -31,5 +35,15 @@ it.each([
   render(inWorkspace(<LandingPage onConnected={async () => true} />));
   expect(await screen.findByText(words)).toBeTruthy();
   expect(screen.getByText(/is saved in this tab/)).toBeTruthy();
+  clearPendingInvite();
+});
+
+it('says which address the personal link to a room is for', async () => {
+  const room = { title: 'Launch', host: 'Ida', address: 'ev***@example.test' };
+  stubFetch({ body: { isOffered: true, sentBy: 'mail', room } });
+  window.history.replaceState(null, '', '/g/a-token-of-a-room');
+  capturePendingRoomLink(window);
+  render(inWorkspace(<LandingPage onConnected={async () => true} />));
+  expect(await screen.findByText(/only for the address ev\*\*\*@example\.test/)).toBeTruthy();
   clearPendingInvite();
 });

@@ -34,6 +34,9 @@ export function SignInInviteBanner({ refusal, target }: SignInInviteBannerProps)
     <div className="landing574__invite" role="status">
       <strong>{t(isRoom ? 'r20e.ctx_room_title' : 'r20e.ctx_bot_title')}</strong>
       {target && <p>{describe(target)}</p>}
+      {target?.address && (
+        <p>{t('Ссылка работает только для адреса {value0}.', { value0: target.address })}</p>
+      )}
       <p>{t('r20e.ctx_saved', { value0: pendingInviteLabel(invite) })}</p>
       <p>{t(isRoom ? 'r20e.ctx_next_room' : 'Войдите по почте — бот откроется сразу.')}</p>
     </div>

@@ -24,13 +24,13 @@ const encode = encodeURIComponent;
  */
 const newIdempotencyKey = () => ({ idempotency_key: randomId() });
 
-/**
- * The room or bot that an invite link opens. `host` is the name of the person who invites, if
- * known.
- */
+/** The room or bot that an invite link opens. */
 export interface InviteTarget {
   title: string;
+  /** The name of the person who invites, if known. */
   host: string | null;
+  /** The masked e-mail address of the only person who may use the link, if there is one. */
+  address: string | null;
 }
 
 /**
@@ -39,9 +39,11 @@ export interface InviteTarget {
  */
 export async function checkInvite(code: string): Promise<InviteTarget | null> {
   const { room, bot } = await sharingFetch(`/api/cloud-auth/invite?code=${encode(code)}`);
-  const { title, host } = asRecord(room ?? bot);
+  const { title, host, address } = asRecord(room ?? bot);
   const shown = nonEmptyText(title);
-  return shown === null ? null : { title: shown, host: nonEmptyText(host) };
+  return shown === null
+    ? null
+    : { title: shown, host: nonEmptyText(host), address: nonEmptyText(address) };
 }
 
 type AccessAction = 'pause' | 'resume' | 'revoke';

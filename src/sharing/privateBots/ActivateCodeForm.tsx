@@ -28,7 +28,10 @@ interface ActivateCodeFormProps {
    * the user accepts it.
    */
   onInvitation: (code: string) => void;
-  /** Called if the code is invalid, or if the user was removed from the room that it opens. */
+  /**
+   * Called if the code is invalid or another person's, or if the user was removed from the room
+   * that it opens.
+   */
   onRefused: (code: string) => void;
 }
 
@@ -38,6 +41,8 @@ interface Failure {
   until?: number;
   /** The link of a room that the user was removed from. */
   closed?: string;
+  /** The masked e-mail address of the person whom the link is for. */
+  address?: string;
 }
 
 /** Counts down the seconds until a point in time. */
@@ -87,16 +92,16 @@ export function ActivateCodeForm({
       claim.current = null;
       if (generation === catalogGeneration()) await onActivated(activation);
     } catch (error) {
-      const { kind, retryAfterSec } =
+      const { kind, retryAfterSec, address } =
         error instanceof CodeActivationError ? error : new CodeActivationError('server');
       // After an attempt with an unknown result, the next one sends the same id, so that the
       // engine does not activate the code twice.
       if (kind !== 'network' && kind !== 'server') claim.current = null;
       // Clears the field, so that the user can paste a new link to the room.
       if (kind === 'removed') setInput('');
-      if (kind === 'removed' || kind === 'invalid') onRefused(code);
+      if (['removed', 'invalid', 'address'].includes(kind)) onRefused(code);
       const until = kind === 'rate' && { until: Date.now() + retryAfterSec * 1000 };
-      setFailure({ kind, ...until, ...(kind === 'removed' && { closed: code }) });
+      setFailure({ kind, address, ...until, ...(kind === 'removed' && { closed: code }) });
     } finally {
       setIsBusy(false);
     }
@@ -115,7 +120,13 @@ export function ActivateCodeForm({
     onActivated,
   );
 
-  const failureText = ({ kind }: Failure) => {
+  const failureText = ({ kind, address = '' }: Failure) => {
+    if (kind === 'address') {
+      return t(
+        'Эта ссылка для адреса {value0}. Войдите с ним или попросите у владельца комнаты свою ссылку.',
+        { value0: address },
+      );
+    }
     if (kind !== 'rate') return t(`r20c.err_${kind}`);
     if (seconds === 0) return t('r20c.err_rate_done');
     return t('r20c.err_rate', { value0: t('r20c.seconds', { value0: seconds }) });
@@ -150,7 +161,7 @@ export function ActivateCodeForm({
         autoCorrect="off"
         spellCheck={false}
         enterKeyHint="go"
-        aria-invalid={['empty', 'invalid', 'removed'].includes(failure?.kind ?? '')}
+        aria-invalid={['empty', 'invalid', 'removed', 'address'].includes(failure?.kind ?? '')}
         data-r20c-code-input=""
         data-r18-autofocus=""
         onChange={(event) => {

@@ -15,13 +15,16 @@ export interface CodeActivation {
   redirectPath: string | null;
 }
 
-export type ActivationFailure = 'network' | 'rate' | 'invalid' | 'removed' | 'signin' | 'server';
+export type ActivationFailure =
+  'network' | 'rate' | 'invalid' | 'removed' | 'address' | 'signin' | 'server';
 
 export class CodeActivationError extends Error {
   constructor(
     readonly kind: ActivationFailure,
     /** Set after too many attempts only. */
     readonly retryAfterSec = 0,
+    /** The masked e-mail address that the link is for. Set for the kind `address` only. */
+    readonly address = '',
   ) {
     super(kind);
   }
@@ -35,6 +38,7 @@ const states: Record<string, CodeActivation['status']> = {
 
 function getFailureKind(status: number, code: unknown): ActivationFailure {
   if (code === 'ERR_ACCESS_REMOVED') return 'removed';
+  if (code === 'ERR_INVITE_PERSONAL') return 'address';
   if (status === 0 || status === 408) return 'network';
   if (status === 401) return 'signin';
   return [400, 404, 410].includes(status) ? 'invalid' : 'server';
@@ -60,7 +64,8 @@ export async function activateAccessCode(claim: ActivationClaim): Promise<CodeAc
   const response = asRecord(body);
   const state = states[asSentText(response.status)];
   if (!ok || response.ok === false || !state) {
-    throw new CodeActivationError(ok ? 'server' : getFailureKind(status, response.code));
+    const kind = ok ? 'server' : getFailureKind(status, response.code);
+    throw new CodeActivationError(kind, 0, asSentText(response.address));
   }
   return {
     status: state,

@@ -88,6 +88,10 @@ it('unlocks a private bot with a code, and retries with the same idempotency key
   activation = [410, { code: 'ERR_ACCESS_REMOVED' }];
   await press('Activate');
   expect(screen.getByRole('alert').textContent).toContain('Ask its owner for a new invite');
+  activation = [410, { code: 'ERR_INVITE_PERSONAL', address: 'ev***@example.test' }];
+  fireEvent.change(field, { target: { value: 'https://tolva.example/g/token' } });
+  await press('Activate');
+  expect(screen.getByRole('alert').textContent).toContain('is for the address ev***@example.test');
   fireEvent.change(field, { target: { value: 'token-2' } });
   activation = [200, { status: 'active', bot_id: 'b' }];
   await press('Activate');
