@@ -149,6 +149,9 @@ test('keeps an invite to a bot until the sign-in, also in another tab', async ({
   engine,
 }) => {
   createInvite(engine, 'ada@example.org');
+  // The invite is valid until the sign-in.
+  const check = { path: '/api/cloud-auth/invite', status: 200, body: { ok: true }, times: 999 };
+  await engine.control({ do: 'answer', ...check });
   await page.goto(`${publicPage(engine)}/i/SomeToken1`);
   const banner = page.getByText("You're invited to a bot in Tolva");
   await expect(banner).toBeVisible();

@@ -215,6 +215,28 @@ test('a guest with a used-up budget can ask for more or use their own model', as
   await page.context().close();
 });
 
+test('a message written offline to a bot whose access has ended shows the reason', async ({
+  browser,
+  engine,
+  model,
+}) => {
+  const page = await openAsGuest(browser, engine);
+  const lent = await lendBot(engine, model);
+  await page.goto(lent.link);
+  await page.getByRole('button', { name: 'Add bot' }).click();
+  await openLentBot(page.getByRole('dialog', { name: 'Invitation' }));
+  await page.context().setOffline(true);
+  const banner = page.locator('.outbox-banner');
+  await expect(banner).toBeVisible();
+  await sendMessage(page, 'Are you there?');
+  await expect(banner).toContainText('1');
+  await sendAsOwner(engine, 'POST', `/api/bot-invites/${lent.invite_id}/revoke`, {});
+  await page.context().setOffline(false);
+  await expect(page.locator('.queued-error')).toHaveText(/^Your access to this bot has ended/);
+  await expect(banner).toBeHidden();
+  await page.context().close();
+});
+
 test('an invalid invite link shows the reason, and a revoked bot keeps its history', async ({
   browser,
   engine,

@@ -4,7 +4,13 @@ import type { Caller } from '../people/sessions';
 import { readLatestMessages } from './latestMessages';
 import { countMissed, countUnread, getReadPosition } from './readState';
 import { listRoomBots } from './roomBots';
-import { getRoomSpend, getSpendByBot, hasUnbilledUsage, isRoomBudgetUsedUp } from './roomBudget';
+import {
+  getOwnerSpendByBot,
+  getRoomSpend,
+  getSpendByBot,
+  hasUnbilledUsage,
+  isRoomBudgetUsedUp,
+} from './roomBudget';
 import { listRoomInvites } from './roomInvites';
 import { getPersonName, isAdmin, listMembers, type RoomContext } from './roomMembers';
 import { listProposedMemories } from './roomMemory';
@@ -21,21 +27,26 @@ const activeTurnStates: Partial<Record<TurnRow['state'], string>> = {
 
 type SpendByBot = ReturnType<typeof getSpendByBot>;
 
-function describeBots({ workspace, room }: RoomContext, spend: SpendByBot) {
+function describeBots({ workspace, room }: RoomContext, roomSpend: SpendByBot) {
   const turn = workspace.turns.get(room.threadId);
-  return listRoomBots(workspace).map(({ id, bot, handle, ownerId, payer, tools }) => ({
-    id,
-    handle,
-    name: bot.settings.name,
-    ownerName: getPersonName(workspace, ownerId),
-    payer,
-    payerConsented: payer === 'bot_owner',
-    status: turn?.botId === bot.id ? 'working' : 'idle',
-    spentUsd: spend.has(bot.id) ? spend.get(bot.id)?.usd : 0,
-    hasUnpriced: spend.get(bot.id)?.isUnpriced ?? false,
-    bringMyBot: payer === 'bot_owner' && ownerId === workspace.person,
-    tools,
-  }));
+  const spend = { room: roomSpend, bot_owner: getOwnerSpendByBot(workspace, room) };
+  return listRoomBots(workspace).map(({ id, bot, handle, ownerId, payer, tools }) => {
+    // The client shows the sum beside the name of the payer.
+    const spent = spend[payer].get(bot.id) ?? { usd: 0, isUnpriced: false };
+    return {
+      id,
+      handle,
+      name: bot.settings.name,
+      ownerName: getPersonName(workspace, ownerId),
+      payer,
+      payerConsented: payer === 'bot_owner',
+      status: turn?.botId === bot.id ? 'working' : 'idle',
+      spentUsd: spent.usd,
+      hasUnpriced: spent.isUnpriced,
+      bringMyBot: payer === 'bot_owner' && ownerId === workspace.person,
+      tools,
+    };
+  });
 }
 
 function describePeople({ workspace, room }: RoomContext) {

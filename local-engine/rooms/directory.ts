@@ -36,11 +36,11 @@ export function listDirectory(w: Workspace): DirectoryEntry[] {
     }
     const roomWorkspace = getRoomWorkspace(w, room);
     for (const id of isAdmin(roomWorkspace, room) ? listRemovedPeople(w, room) : []) {
-      entries.set(id, { kind: 'person', id, name: getPersonName(w, id) });
+      entries.set(id, { kind: 'person', id, name: getPersonName(roomWorkspace, id) });
     }
     for (const { id, bot, handle, ownerId } of listRoomBots(roomWorkspace)) {
       if (entries.has(id)) continue;
-      const owner = { ownerId, ownerName: getPersonName(w, ownerId), ownerIsMe: false };
+      const owner = { ownerId, ownerName: getPersonName(roomWorkspace, ownerId), ownerIsMe: false };
       entries.set(id, { kind: 'bot', id, name: bot.settings.name, handle, ...owner });
     }
   }

@@ -8,6 +8,8 @@ import { recordUsage, SHOWCASE_GRANT_ID } from '../integrations/models/modelUsag
 import { findBlockingCap } from '../integrations/models/spendCaps';
 import { StoppedByCap } from '../integrations/models/turnErrors';
 import { isBlocked } from '../people/accountInvites';
+import { findGrantOfBot } from '../sharing/grants';
+import { deletePendingRequest, type HostedUsage, savePendingRequest } from '../sharing/lentBudget';
 import type { ModelSelection } from '../wire';
 import { findRoom } from '../workspaces/rooms';
 import { isRoomBudgetUsedUp, isShowcaseBudgetUsedUp } from './roomBudget';
@@ -20,6 +22,8 @@ const createCapError = (w: Workspace, text: string): StoppedByCap =>
  * own spending caps. `lenderBudget` applies as well where another person lends the bot.
  */
 export class HostBudget implements TurnBudget {
+  private requestId = '';
+
   constructor(
     private readonly turn: Turn,
     private readonly host: ResourceOwner,
@@ -47,6 +51,10 @@ export class HostBudget implements TurnBudget {
       throw createCapError(w, text);
     }
     await this.lenderBudget?.requireBudget(choice, input);
+    // The bots of rooms and demos are lent there, so each has a grant.
+    const grant = findGrantOfBot(w, this.turn.botId);
+    const hosted = this.getUsage();
+    if (grant) this.requestId = savePendingRequest(w, grant.id, { choice, input, hosted });
   }
 
   charge(
@@ -54,13 +62,23 @@ export class HostBudget implements TurnBudget {
     usage: Partial<LanguageModelUsage>,
     estimate: { input: number; output: number },
   ): void {
-    const { id, w, botId } = this.turn;
-    const grantId = findRoom(w, w.accountId)?.id ?? SHOWCASE_GRANT_ID;
-    recordUsage({ id, w: this.host.w, botId, threadId: '', grantId }, choice, usage, estimate);
+    const { accountId, ...source } = this.getUsage();
+    const { w } = this.host;
+    w.db.transaction(() => {
+      recordUsage({ ...source, w, threadId: '' }, choice, usage, estimate);
+      deletePendingRequest(w, this.requestId);
+    });
     this.lenderBudget?.charge(choice, usage, estimate);
   }
 
   release(): void {
+    deletePendingRequest(this.host.w, this.requestId);
     this.lenderBudget?.release();
+  }
+
+  private getUsage(): HostedUsage {
+    const { id, w, botId } = this.turn;
+    const grantId = findRoom(w, w.accountId)?.id ?? SHOWCASE_GRANT_ID;
+    return { accountId: this.host.w.accountId, id, botId, grantId };
   }
 }

@@ -12,7 +12,8 @@ import { stopEndedLoans } from '../sharing/watchLoans';
 import { type Bot, changeBot, findBot, requireBot } from '../workspaces/bots/bots';
 import { isLentModel, lentInstanceId } from '../workspaces/bots/lentModelId';
 import { publishRoomEvent } from '../workspaces/rooms';
-import { getPersonName, type RoomContext } from './roomMembers';
+import { numberRepeated } from './memberNames';
+import type { RoomContext } from './roomMembers';
 
 export type Payer = 'room' | 'bot_owner';
 
@@ -39,13 +40,7 @@ const toHandleWord = (name: string): string =>
  */
 export function listRoomBots(workspace: Workspace): RoomBot[] {
   const usedHandles = new Set<string>();
-  const handleFor = (name: string): string => {
-    const word = `@${toHandleWord(name)}`;
-    let handle = word;
-    for (let next = 2; usedHandles.has(handle); next += 1) handle = `${word}${next}`;
-    usedHandles.add(handle);
-    return handle;
-  };
+  const handleFor = (name: string) => numberRepeated(`@${toHandleWord(name)}`, usedHandles);
   return listCurrentGrants(workspace)
     .reverse()
     .flatMap((grant) => {
@@ -138,9 +133,6 @@ export function removeBotFromRoom({ workspace, room }: RoomContext, id: string):
     workspace.db.afterCommit(() => stopEndedLoans(workspace));
   });
 }
-
-export const formatPayer = (workspace: Workspace, { payer, ownerId }: RoomBot): string =>
-  payer === 'room' ? 'room' : getPersonName(workspace, ownerId);
 
 /** Also works for bots that were removed from the room. */
 export const getBotName = (workspace: Workspace, botId: string): string =>

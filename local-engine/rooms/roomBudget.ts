@@ -34,15 +34,30 @@ interface BotSpend {
   isUnpriced: number;
 }
 
+const indexByBot = (rows: BotSpend[]) =>
+  new Map(rows.map(({ botId, usd, isUnpriced }) => [botId, { usd, isUnpriced: isUnpriced === 1 }]));
+
+/** What the room has paid for each of its bots. */
 export const getSpendByBot = ({ db }: Pick<Engine, 'db'>, room: Room) =>
-  new Map(
-    db
-      .all<BotSpend>(
-        `SELECT botId, ${costSqlFor(room)} AS usd, MAX(${IS_UNPRICED}) AS isUnpriced
-          FROM usage WHERE grantId = ? GROUP BY botId`,
-        room.id,
-      )
-      .map(({ botId, usd, isUnpriced }) => [botId, { usd, isUnpriced: isUnpriced === 1 }]),
+  indexByBot(
+    db.all<BotSpend>(
+      `SELECT botId, ${costSqlFor(room)} AS usd, MAX(${IS_UNPRICED}) AS isUnpriced
+        FROM usage WHERE grantId = ? GROUP BY botId`,
+      room.id,
+    ),
+  );
+
+/**
+ * What the owners of the bots have paid for them in this room. It counts towards no limit, so a
+ * sum with an unknown price in it is left out instead of estimated.
+ */
+export const getOwnerSpendByBot = ({ db }: Pick<Engine, 'db'>, { id }: Room) =>
+  indexByBot(
+    db.all<BotSpend>(
+      `SELECT grants.botId, IIF(MAX(${IS_UNPRICED}), NULL, ${knownCostSql}) AS usd, 0 AS isUnpriced
+        FROM usage JOIN grants ON grants.id = grantId WHERE guestId = ? GROUP BY grants.botId`,
+      id,
+    ),
   );
 
 /**

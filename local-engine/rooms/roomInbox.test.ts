@@ -84,6 +84,27 @@ test('a request for a larger room budget appears in the inbox of the owner until
   page.close();
 });
 
+test('each person who asks for a larger room budget has a request of their own', async () => {
+  const { owner, guests } = await openRoom(tolva, ['ben@example.test', 'eve@example.test']);
+  const titles = async () => (await readInbox(owner)).rows.map(({ title }) => title);
+  for (const guest of guests) await guest.call('POST', '/topup-request');
+  expect(await titles()).toEqual(['Ben', 'Eve']);
+  const [fromBen] = (await readInbox(owner)).rows;
+  await markRow(owner, fromBen, 'read');
+  expect(await readInbox(owner)).toMatchObject({ count: 1, rows: [{ unread: false }, {}] });
+  await markRow(owner, fromBen, 'done');
+  expect(await titles()).toEqual(['Eve']);
+
+  // Earlier versions stored a single request.
+  const sql = "UPDATE rooms SET record = json_set(record, '$.budgetAsked', json(?)) WHERE id = ?";
+  const stored = JSON.stringify({ by: guests[0]?.id, at: 5 });
+  tolva.engine.db.run(sql, stored, owner.roomId);
+  await guests[1]?.call('POST', '/topup-request');
+  expect(await titles()).toEqual(['Ben', 'Eve']);
+  await owner.call('POST', '/budget', { roomBudgetCapUsd: 80 });
+  expect(await titles()).toEqual([]);
+});
+
 test('a mention appears in the inbox until it is read, but not while the room is open', async () => {
   const sendMention = (text: string) => owner.send(text, [ada.id]);
   await sendMention('@Ada first');

@@ -1,11 +1,12 @@
 import { formatCard, formatMarkdown } from '../base/texts/translatableText';
 import { type Workspace, workspaceOf } from '../context';
 import type { MessageRecord } from '../wire';
-import { changeRoom, getRoomWorkspace, type Room, requireRoom } from '../workspaces/rooms';
+import { type BudgetRequest, getRoomWorkspace, type Room, requireRoom } from '../workspaces/rooms';
 import { withFileNames } from '../workspaces/threads/attachments';
 import { markInbox } from '../workspaces/threads/inbox';
 import { publishInbox } from '../workspaces/threads/inboxRows';
 import { addedNoticeIdOf, clearAddedNotice, describeAddedNotice } from './addedNotices';
+import { listBudgetRequests, saveBudgetRequest } from './budgetRequests';
 import { getPersonName, isAdmin, listRooms, type RoomContext } from './roomMembers';
 import { replyIdOf } from './roomMessageSerializer';
 
@@ -58,27 +59,25 @@ function describeRow({ workspace, room }: RoomContext, { id, isUnread, record }:
   };
 }
 
-const budgetRowIdOf = ({ id }: Room): string => `budget-${id}`;
+const budgetRowIdOf = ({ id }: Room, { by }: BudgetRequest): string => `budget-${id}-${by}`;
 
-function describeBudgetRequest({ workspace, room }: RoomContext) {
-  const { title, budgetAsked } = room.settings;
-  if (!budgetAsked) return [];
-  const person = getPersonName(workspace, budgetAsked.by);
-  const text =
-    "**{person}** asks you to raise the spending limit of the room “{room}”. You'll find it there under “Access & Caps”.";
-  return [
-    {
-      id: budgetRowIdOf(room),
+const describeBudgetRequests = ({ workspace, room }: RoomContext) =>
+  listBudgetRequests(room).map((request) => {
+    const { title } = room.settings;
+    const person = getPersonName(workspace, request.by);
+    const text =
+      "**{person}** asks you to raise the spending limit of the room “{room}”. You'll find it there under “Access & Caps”.";
+    return {
+      id: budgetRowIdOf(room, request),
       kind: 'message',
       title: person,
       text: formatMarkdown(workspace, { text, values: { person, room: title } }),
-      at: budgetAsked.at,
-      unread: !budgetAsked.readBy?.includes(workspace.person),
+      at: request.at,
+      unread: !request.readBy?.includes(workspace.person),
       tab: 'inbox',
       room: { id: room.id, title, tab: 'access' },
-    },
-  ];
-}
+    };
+  });
 
 /**
  * Lists the inbox rows that a person gets from their rooms: being added to a room, approval
@@ -94,7 +93,7 @@ export const listRoomInbox = (w: Workspace) =>
       return [
         ...describeAddedNotice(context),
         ...[...requests, ...findMention(context)].map((one) => describeRow(context, one)),
-        ...(isRoomAdmin ? describeBudgetRequest(context) : []),
+        ...(isRoomAdmin ? describeBudgetRequests(context) : []),
       ];
     });
 
@@ -113,15 +112,10 @@ export function saveMentions(
 }
 
 /** The request stays until the limit is set again or an admin marks it as done. */
-function markBudgetRequest(w: Workspace, room: Room, mark: Mark): void {
-  const { budgetAsked } = room.settings;
-  if (!budgetAsked || mark === 'done') {
-    changeRoom(w, room, { budgetAsked: undefined });
-    return;
-  }
-  const others = (budgetAsked.readBy ?? []).filter((one) => one !== w.person);
+function markBudgetRequest(w: Workspace, room: Room, request: BudgetRequest, mark: Mark): void {
+  const others = (request.readBy ?? []).filter((one) => one !== w.person);
   const readBy = mark === 'read' ? [...others, w.person] : others;
-  changeRoom(w, room, { budgetAsked: { ...budgetAsked, readBy } });
+  saveBudgetRequest(w, room, request.by, mark === 'done' ? undefined : { ...request, readBy });
 }
 
 /** Returns false if the row does not come from a room. */
@@ -132,7 +126,8 @@ export function markRoomInboxRow(w: Workspace, id: string, mark: Mark): boolean 
     const sql = 'UPDATE members SET mentionId = NULL WHERE person = ? AND mentionId = ?';
     const room = requireRoom(w, row.room.id);
     const context = { room, workspace: getRoomWorkspace(w, room) };
-    if (id === budgetRowIdOf(room)) markBudgetRequest(w, room, mark);
+    const request = listBudgetRequests(room).find((one) => id === budgetRowIdOf(room, one));
+    if (request) markBudgetRequest(w, room, request, mark);
     else if (id === addedNoticeIdOf(context)) mark === 'unread' || clearAddedNotice(context);
     else if (mark === 'unread' || w.db.run(sql, w.person, id) === 0) {
       markInbox(getRoomWorkspace(w, row.room), id, mark);

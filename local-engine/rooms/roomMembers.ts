@@ -1,10 +1,10 @@
 import { ApiError, notFound } from '../base/http/apiError';
 import { formatLine, type TextLine } from '../base/texts/translatableText';
 import { type Engine, type Workspace, workspaceOf } from '../context';
-import { displayNameOf } from '../people/displayNames';
 import { recordVisit } from '../people/visits';
 import { getRoomWorkspace, publishRoomEvent, type Room, requireRoom } from '../workspaces/rooms';
 import { publishInbox } from '../workspaces/threads/inboxRows';
+import { createNameReader } from './memberNames';
 
 export type Role = 'owner' | 'admin' | 'member' | 'guest';
 
@@ -15,19 +15,20 @@ export interface Member {
 }
 
 /** Returns a name that can be shown to readers of different languages. */
-export const getTranslatableName = (engine: Engine, id: string): TextLine =>
-  displayNameOf(engine, id) ?? { text: 'Owner' };
+export const getTranslatableName = (w: Workspace, id: string): TextLine => createNameReader(w)(id);
 
 export const getPersonName = (reader: Workspace, id: string): string =>
   formatLine(reader, getTranslatableName(reader, id));
 
-export const listMembers = (w: Workspace, { id }: Pick<Room, 'id'>): Member[] =>
-  w.db
+export function listMembers(w: Workspace, room: Pick<Room, 'id'>): Member[] {
+  const getName = createNameReader(getRoomWorkspace(w, room));
+  return w.db
     .all<Omit<Member, 'name'>>(
       'SELECT person AS id, role FROM members WHERE home = ? ORDER BY rowid',
-      id,
+      room.id,
     )
-    .map((member) => ({ ...member, name: getPersonName(w, member.id) }));
+    .map((member) => ({ ...member, name: formatLine(w, getName(member.id)) }));
+}
 
 const findRole = ({ db }: Pick<Engine, 'db'>, roomId: string, person: string): Role | undefined =>
   db.first<{ role: Role }>('SELECT role FROM members WHERE home = ? AND person = ?', roomId, person)

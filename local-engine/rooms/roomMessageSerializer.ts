@@ -1,11 +1,12 @@
 import { hashOf } from '../base/ids';
 import { translate } from '../base/texts/language';
+import { formatLine } from '../base/texts/translatableText';
 import type { Workspace } from '../context';
 import type { CardRecord } from '../wire';
 import type { Room } from '../workspaces/rooms';
 import { withFileNames, withoutAttachmentTags } from '../workspaces/threads/attachments';
-import { formatPayer, getBotName, listRoomBots, type RoomBot } from './roomBots';
-import { getPersonName } from './roomMembers';
+import { createNameReader } from './memberNames';
+import { getBotName, listRoomBots, type RoomBot } from './roomBots';
 import {
   findRoomMessage,
   listRoomMessages,
@@ -52,13 +53,14 @@ export const isAwaitingDecision = ({ card, ownerAsked }: RoomMessage): boolean =
  * reader.
  */
 export class RoomMessageSerializer {
-  private readonly personNames = new Map<string, string>();
+  private readonly readName: ReturnType<typeof createNameReader>;
   private readonly bots: RoomBot[];
 
   constructor(
     private readonly workspace: Workspace,
     private readonly room: Room,
   ) {
+    this.readName = createNameReader(workspace);
     this.bots = listRoomBots(workspace);
   }
 
@@ -122,9 +124,7 @@ export class RoomMessageSerializer {
   }
 
   getName(person: string): string {
-    const name = this.personNames.get(person) ?? getPersonName(this.workspace, person);
-    this.personNames.set(person, name);
-    return name;
+    return formatLine(this.workspace, this.readName(person));
   }
 
   private message(message: RoomMessage) {
@@ -161,6 +161,8 @@ export class RoomMessageSerializer {
     const texts = turnMessages.filter(({ kind }) => kind === 'text');
     const last = texts.at(-1);
     const openRequest = turn.state === 'done' ? turnMessages.find(isAwaitingDecision) : undefined;
+    // Only a bot that is still in the room can repeat an answer that has failed.
+    const state = turn.state === 'broken' && !bot ? 'stopped' : turn.state;
     const memoryId = turn.memoryId ?? turnMessages.find((one) => one.memoryId)?.memoryId;
     return {
       id: replyIdOf(id),
@@ -171,11 +173,11 @@ export class RoomMessageSerializer {
       authorId: bot?.id ?? botId,
       text: [...texts.map(fullTextOf), unsavedText].filter(Boolean).join('\n\n'),
       turnId: id,
-      turnState: openRequest ? 'awaiting_owner' : turnStates[turn.state],
+      turnState: openRequest ? 'awaiting_owner' : turnStates[state],
       ...(askedBy && { turnBy: this.getName(askedBy) }),
       ...(stoppedBy && { stoppedBy: this.getName(stoppedBy) }),
       ...(turn.state === 'waiting' && { nextName: this.nextName() }),
-      ...(bot && { payerLabel: formatPayer(workspace, bot) }),
+      ...(bot && { payerLabel: bot.payer === 'room' ? 'room' : this.getName(bot.ownerId) }),
       ...(openRequest && { decision: this.decision(openRequest, bot) }),
       ...(memoryId && { savedToMemory: true, memoryId }),
     };

@@ -1,10 +1,12 @@
 import { collapseText } from '../../src/engine/migration/text';
+import { formatLine } from '../base/texts/translatableText';
 import { quoteName } from '../bot/turn/notes';
 import type { Turn } from '../bot/turn/turn';
 import type { MessageRecord } from '../wire';
 import { findRoom } from '../workspaces/rooms';
+import { createNameReader } from './memberNames';
 import { getBotName, listRoomBots } from './roomBots';
-import { getPersonName, listMembers } from './roomMembers';
+import { listMembers } from './roomMembers';
 
 type BotInThread = Pick<Turn, 'w' | 'botId' | 'threadId'>;
 
@@ -54,12 +56,13 @@ const formatWithAuthor = (author: string, text: string): string =>
 export function formatHistoryForBot(turn: Turn, branch: MessageRecord[]): MessageRecord[] {
   const { w, botId } = turn;
   if (!findRoom(w, w.accountId)) return branch;
+  const getName = createNameReader(w);
   const history = branch.flatMap((message): MessageRecord[] => {
     const { id, at, parentId, role, kind, text, authorId, from, attachments } = message;
     const common = { id, at, parentId, kind: 'text', role: 'user' as const };
     if (role === 'user') {
       const restoredName = from && `${from.name} (from a backup)`;
-      const author = authorId ? getPersonName(w, authorId) : (restoredName ?? 'Planned');
+      const author = authorId ? formatLine(w, getName(authorId)) : (restoredName ?? 'Planned');
       return [
         { ...common, text: formatWithAuthor(author, text), ...(attachments && { attachments }) },
       ];

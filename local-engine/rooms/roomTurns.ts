@@ -55,7 +55,8 @@ export function retryTurn(context: RoomContext, id: string): void {
   const row = requireTurn(context, id);
   const question = row.afterId && findRoomMessage(workspace, room, row.afterId);
   const hasFailed = row.state === 'broken' || row.state === 'stopped';
-  if (!hasFailed || !question) {
+  const isBotHere = listRoomBots(workspace).some(({ bot }) => bot.id === row.botId);
+  if (!hasFailed || !question || !isBotHere) {
     throw new ApiError(409, 'nothing_to_retry', 'This answer has not failed.');
   }
   workspace.db.transaction(() => {

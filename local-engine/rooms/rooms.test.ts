@@ -662,3 +662,54 @@ test('only an admin can find a removed member by name and add them again', async
   await ada.call('POST', `/participants/${ada.id}/revoke`);
   expect(await find(owner)).toEqual([]);
 });
+
+test('people with the same name differ in the first word, also after one of them has left', async () => {
+  const emails = ['anna@example.test', 'anna.berg@example.test', 'Anna@example.org'];
+  const { owner, guests } = await openRoom(tolva, [...emails, 'owner@example.test']);
+  const [anna, berg, second] = guests as [RoomClient, RoomClient, RoomClient];
+  const rename = (member: RoomClient, name: string) =>
+    member.person.call('PUT', '/api/auth/name', { name });
+  const readNames = async (member = owner) => (await member.read()).people.map(({ name }) => name);
+  expect(await readNames()).toEqual(['Owner', 'Anna', 'Anna2 Berg', 'Anna3', 'Owner2']);
+  // An invisible character makes no other name.
+  await rename(second, 'An\u200bna Berg');
+  expect((await readNames())[3]).toBe('An\u200bna3 Berg');
+  await rename(second, 'Владелец');
+  expect((await readNames())[3]).toBe('Владелец2');
+  await rename(second, 'Anna');
+
+  await anna.send('From the first one');
+  await berg.send('From the other one');
+  await owner.call('POST', `/participants/${anna.id}/revoke`);
+  expect(await readNames(berg)).toEqual(['Owner', 'Anna2 Berg', 'Anna3', 'Owner2']);
+  const authors = (await owner.read()).messages.map(({ authorName }) => authorName);
+  expect(authors).toEqual(['Anna', 'Anna2 Berg']);
+  const path = '/api/rooms/directory?q=anna';
+  const { items } = (await tolva.call<{ items: { name: string }[] }>('GET', path)).body;
+  expect(items.map(({ name }) => name)).toEqual(['Anna2 Berg', 'Anna3', 'Anna']);
+});
+
+test('a failed answer of a bot that has left the room cannot be repeated', async () => {
+  const { owner } = await openRoom(tolva, []);
+  const [owl] = (await addBots(tolva, owner, ['Owl'])) as [string];
+  await owner.send('fail', [owl]);
+  const failed = await readLastMessage(owner);
+  expect(failed?.turnState).toBe('failed');
+  await owner.call('POST', `/participants/${owl}/revoke`);
+  expect((await readLastMessage(owner))?.turnState).toBe('stopped');
+  expect((await owner.call('POST', `/turns/${failed?.turnId}/retry`)).status).toBe(409);
+});
+
+test('a bot that its owner deletes disappears from open pages of the room', async () => {
+  const { owner } = await openRoom(tolva, []);
+  const [owl] = (await addBots(tolva, owner, ['Owl'])) as [string];
+  const page = new RoomPage(tolva.url, owner);
+  await page.waitUntil(() => page.events.length > 0);
+  await tolva.call('PATCH', `/api/bots/${owl}`, { hidden: true });
+  const certain = { acknowledgedIrreversible: true, confirmName: 'Owl' };
+  const confirmation = { 'x-tolva-delete-confirm': '2-step' };
+  await tolva.call('POST', `/api/tolva-bots/${owl}/delete-permanently`, certain, confirmation);
+  await page.waitUntil(() => page.events.some(({ name }) => name === 'room.participant'));
+  expect((await owner.read()).bots).toEqual([]);
+  await page.close();
+});

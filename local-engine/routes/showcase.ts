@@ -10,7 +10,7 @@ import type { ApiEnv } from '../context';
 import { authenticate } from '../people/authenticate';
 import { claimDemo, readDemoMessages } from '../showcase/claimDemo';
 import { openDemo, requireDemo } from '../showcase/demos';
-import { answerDemo } from '../showcase/demoTurn';
+import { answerDemo, findRunningRequestId } from '../showcase/demoTurn';
 import { describeListing } from '../showcase/describeListing';
 import {
   type ListingTexts,
@@ -87,6 +87,7 @@ export const publicShowcase = new Hono<ApiEnv>()
     const visitor = { id: getVisitorId(c), address: remoteAddressOf(c) };
     const { id, token, turns, most } = openDemo(w, listingId, visitor);
     const { use_cases } = describeListing(w, requireVisibleListing(w, listingId), getLanguage(c));
+    const demo = requireDemo(w, id);
     return c.json({
       ok: true,
       demo_session_id: id,
@@ -95,7 +96,8 @@ export const publicShowcase = new Hono<ApiEnv>()
       turns_used: turns,
       starter_chips: use_cases,
       // The earlier messages, for visitors who come back to their demo.
-      messages: readDemoMessages(w, requireDemo(w, id)).map(({ role, text }) => ({ role, text })),
+      messages: readDemoMessages(w, demo).map(({ role, text }) => ({ role, text })),
+      running_request_id: findRunningRequestId(w, demo),
     });
   })
   .post('/demo/turn', async (c) => {

@@ -138,13 +138,6 @@ export function changeInvite(
   );
 }
 
-/** Ends all loans of a bot that its owner deletes, and removes it from the showcase. */
-export function revokeInvitesOfBot({ db, accountId }: Workspace, botId: string): void {
-  const sql = "UPDATE botInvites SET status = 'revoked' WHERE botId = ? AND ownerId = ?";
-  db.run(sql, botId, accountId);
-  db.run('DELETE FROM listings WHERE botId = ? AND ownerId = ?', botId, accountId);
-}
-
 /** Counts all guests who have ever joined, including those who have left since. */
 const countSeats = ({ db }: Pick<Engine, 'db'>, { id }: Invite): number =>
   db.first<{ count: number }>('SELECT COUNT(*) AS count FROM grants WHERE inviteId = ?', id)

@@ -80,8 +80,18 @@ function describeContents(terms: Terms, chosen?: string) {
 const getShareKind = ({ tier, cap }: Terms) =>
   cap.amount !== 0 && tier === 'public_sealed' ? 'rent' : 'gift';
 
-const computerLine = ({ computer }: Terms): string =>
-  computer ? 'This computer · browser, files' : 'This computer · access off';
+function formatComputerLine(w: Workspace, { computer }: Terms): string {
+  const lentParts = computer
+    ? [
+        computer.browser && translate(w, 'browser'),
+        computer.files && translate(w, 'files'),
+        ...computer.apps,
+        computer.hasLocalAi && translate(w, 'AI subscriptions'),
+      ].filter(Boolean)
+    : [];
+  // The client recognizes the beginning of the line, and "access off".
+  return `This computer · ${lentParts.join(', ') || 'access off'}`;
+}
 
 function formatEndDate(w: Workspace, { id, terms }: Invite): string[] {
   const grant = listGrantsOfGuest(w).find(({ inviteId }) => inviteId === id);
@@ -101,7 +111,7 @@ export function describePreview(w: Workspace, invite: Invite) {
     ...(terms.sponsorName && { invited_by: terms.sponsorName }),
     summary_lines: [
       ['With the bot', 'Chat', ...formatEndDate(w, invite)].join(' · '),
-      computerLine(terms),
+      formatComputerLine(w, terms),
     ],
     cta_label: 'Add bot',
     requires_telegram_confirm: terms.needsTelegram === true,

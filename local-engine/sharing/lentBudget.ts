@@ -2,7 +2,7 @@ import type { LanguageModelUsage } from 'ai';
 import { newId } from '../base/ids';
 import type { TurnBudget } from '../bot/turn/budget';
 import type { Turn } from '../bot/turn/turn';
-import type { Engine, Workspace } from '../context';
+import { type Engine, type Workspace, workspaceOf } from '../context';
 import { calculateCost, recordCost, recordUsage } from '../integrations/models/modelUsage';
 import { ANSWER_COST_USD, consumeFreeMessage } from '../integrations/starter/allowance';
 import { starterInstance } from '../integrations/starter/starterInstance';
@@ -32,7 +32,33 @@ const getUsageOwner = ({ owner, invite, grant }: Loan) => ({
 interface PendingRequest {
   choice: ModelSelection;
   input: number;
+  /** Set if the host pays, and not the owner of the bot. */
+  hosted?: HostedUsage;
 }
+
+/** Where to record the usage of a bot that answers with the model of a host. */
+export interface HostedUsage {
+  accountId: string;
+  /** The id of the turn. */
+  id: string;
+  botId: string;
+  grantId: string;
+}
+
+/** Stores a request until it has ended. Returns its id. */
+export function savePendingRequest(
+  { db }: Pick<Engine, 'db'>,
+  grantId: string,
+  request: PendingRequest,
+): string {
+  const id = newId();
+  const sql = 'INSERT INTO lentRequests (id, grantId, record) VALUES (?, ?, ?)';
+  db.run(sql, id, grantId, JSON.stringify(request));
+  return id;
+}
+
+export const deletePendingRequest = ({ db }: Pick<Engine, 'db'>, id: string): void =>
+  void db.run('DELETE FROM lentRequests WHERE id = ?', id);
 
 /**
  * Limits guests to the budget of their invite. Near the end of the budget, the requests of all
@@ -75,7 +101,7 @@ export class LentBudget implements TurnBudget {
     try {
       loan.owner.db.transaction(() => {
         recordUsage(getUsageOwner(loan), choice, usage, estimate);
-        this.deletePendingRequest();
+        deletePendingRequest(loan.owner, this.requestId);
       });
     } finally {
       this.running.end(this.requestId);
@@ -84,7 +110,7 @@ export class LentBudget implements TurnBudget {
 
   release(): void {
     this.running.end(this.requestId);
-    this.deletePendingRequest();
+    deletePendingRequest(this.loan.owner, this.requestId);
   }
 
   /** The owner may have changed or ended the loan since the turn began. */
@@ -109,14 +135,8 @@ export class LentBudget implements TurnBudget {
 
   private startRequest(request: PendingRequest, maxCost: number): void {
     const { owner, grant } = this.loan;
-    this.requestId = newId();
-    const sql = 'INSERT INTO lentRequests (id, grantId, record) VALUES (?, ?, ?)';
-    owner.db.run(sql, this.requestId, grant.id, JSON.stringify(request));
+    this.requestId = savePendingRequest(owner, grant.id, request);
     this.running.begin(this.requestId, maxCost);
-  }
-
-  private deletePendingRequest(): void {
-    this.loan.owner.db.run('DELETE FROM lentRequests WHERE id = ?', this.requestId);
   }
 }
 
@@ -145,15 +165,15 @@ export function chargeInterruptedRequests(engine: Engine): void {
   );
   for (const row of interrupted) {
     const { id, grantId, record } = row;
-    const forget = () => {
-      db.run('DELETE FROM lentRequests WHERE id = ?', id);
-    };
+    const forget = () => deletePendingRequest(engine, id);
     const charge = (owner: Workspace) => {
       const grant = requireGrant(engine, grantId);
       const invite = requireInvite(engine, grant.inviteId);
-      const { choice, input }: PendingRequest = JSON.parse(record);
-      const estimate = { input, output: TYPICAL_ANSWER_TOKENS };
-      recordUsage(getUsageOwner({ grant, invite, owner }), choice, {}, estimate);
+      const { choice, input, hosted }: PendingRequest = JSON.parse(record);
+      const source = hosted
+        ? { ...hosted, w: workspaceOf(engine, hosted.accountId), threadId: '' }
+        : getUsageOwner({ grant, invite, owner });
+      recordUsage(source, choice, {}, { input, output: TYPICAL_ANSWER_TOKENS });
       forget();
     };
     guardRow(engine, row, (owner) => db.transaction(() => charge(owner)), forget);

@@ -349,14 +349,18 @@ test('a guest cannot end the owner’s pause by leaving and coming back', async 
 });
 
 test('guests cannot use a bot that its owner has archived or deleted', async () => {
-  const { tolva } = lending;
+  const { tolva, guest } = lending;
   const { body: bot } = await tolva.call('POST', '/api/bots', { name: 'Spare' });
   await lending.lend({ sponsor_bot_id: bot.id });
+  const page = await tolva.stream(undefined, guest.headers);
   await tolva.call('PATCH', `/api/bots/${bot.id}`, { hidden: true });
   expect((await lending.send('Hello')).body.code).toBe('ERR_GRANT_PAUSED');
   const certain = { acknowledgedIrreversible: true, confirmName: 'Spare' };
   const path = `/api/tolva-bots/${bot.id}/delete-permanently`;
   await tolva.call('POST', path, certain, { 'x-tolva-delete-confirm': '2-step' });
+  // The open page of the guest learns it without a request.
+  await page.next((frame) => JSON.stringify(frame).includes('"status":"expired_readonly"'));
+  page.close();
   expect((await lending.send('Hello')).body.code).toBe('ERR_LEASE_EXPIRED_READONLY');
 });
 

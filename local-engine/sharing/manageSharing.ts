@@ -2,6 +2,7 @@ import { type Workspace, workspaceOf } from '../context';
 import { listInstances } from '../integrations/models/providers';
 import { changeBot, findBot, publishBot } from '../workspaces/bots/bots';
 import { lentInstanceId } from '../workspaces/bots/lentModelId';
+import { findRoom, publishRoomEvent } from '../workspaces/rooms';
 import { changeInvite, type Invite, requireOwnInvite } from './botInvites';
 import {
   changeGrant,
@@ -24,13 +25,16 @@ export type AccessAction = (typeof accessActions)[number];
 
 const statusAfter = { pause: 'paused', resume: 'active', revoke: 'revoked' } as const;
 
+type BotOfGuest = Pick<Grant, 'guestId' | 'botId'>;
+
 /** Sends the changed bots to the guests' pages, and stops turns that are no longer allowed. */
-export function notifyGuests(w: Workspace, grants: Grant[]): void {
+export function notifyGuests(w: Workspace, grants: BotOfGuest[]): void {
   w.db.afterCommit(() => {
     stopEndedLoans(w);
     for (const { guestId, botId } of grants) {
       const guest = workspaceOf(w, guestId);
       if (findBot(guest, botId)) publishBot(guest, botId);
+      if (findRoom(w, guestId)) publishRoomEvent(w, guestId, 'participant');
     }
   });
 }
@@ -42,6 +46,21 @@ export function changeInviteStatus(w: Workspace, id: string, action: AccessActio
   }
   changeInvite(w, invite, { status: statusAfter[action] });
   notifyGuests(w, listGrantsOfInvite(w, id));
+}
+
+/** Ends all loans of a bot that its owner deletes, and removes it from the showcase. */
+export function revokeInvitesOfBot(w: Workspace, botId: string): void {
+  const { db, accountId } = w;
+  const sql = "UPDATE botInvites SET status = 'revoked' WHERE botId = ? AND ownerId = ?";
+  db.run(sql, botId, accountId);
+  db.run('DELETE FROM listings WHERE botId = ? AND ownerId = ?', botId, accountId);
+  const grants = db.all<BotOfGuest>(
+    `SELECT guestId, grants.botId FROM grants JOIN botInvites ON botInvites.id = inviteId
+      WHERE botInvites.botId = ? AND ownerId = ?`,
+    botId,
+    accountId,
+  );
+  notifyGuests(w, grants);
 }
 
 /**

@@ -133,6 +133,10 @@ test('hides the error message of the model provider from the guest', async () =>
   const said = await lending.ask('Hello', refusal);
   expect(said?.text).toContain('ask its owner');
   expect(await readAll()).not.toContain('Ann Owner');
+  const { threadId } = (await lending.guest.bots()).find(({ shared }) => shared) ?? {};
+  lending.model.replies.push(refusal);
+  const { body } = await lending.guest.call('POST', `/api/threads/${threadId}/compact`);
+  expect(body.error).toContain('ask its owner');
 });
 
 test('the owner sees how much a guest has used, but not the conversation', async () => {

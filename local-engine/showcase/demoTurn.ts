@@ -8,7 +8,7 @@ import { SharingError } from '../sharing/sharingErrors';
 import type { Frame, MessageRecord, RuntimeRecord } from '../wire';
 import { findMessageBySendId, listMessages } from '../workspaces/threads/messages';
 import { createDailyLimitError, MAX_DEMO_TURNS } from './demoLimits';
-import { requireDemo, requireDemoBot } from './demos';
+import { type Demo, requireDemo, requireDemoBot } from './demos';
 
 export interface DemoMessage {
   demoId: string;
@@ -23,6 +23,16 @@ function useFreeTurn(engine: Engine, demoId: string): void {
   if (engine.db.run(sql, demoId, MAX_DEMO_TURNS) > 0) return;
   const text = 'The free messages of this demo are used up. Sign in to continue.';
   throw new ApiError(429, 'ERR_DEMO_TURNS_EXCEEDED', text);
+}
+
+/**
+ * Returns the request id of the question that the bot is answering now. A visitor who has
+ * reloaded the page sends the question again with it, and gets the same answer.
+ */
+export function findRunningRequestId(engine: Engine, demo: Demo): string | undefined {
+  const { w, threadId } = requireDemoBot(engine, demo);
+  if (!w.turns.get(threadId)) return undefined;
+  return listMessages(w, threadId, 1).messages.at(-1)?.sendId;
 }
 
 /** Returns the answer to a message that the client has sent again because its connection broke. */

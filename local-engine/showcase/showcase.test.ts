@@ -150,6 +150,23 @@ test('a repeated demo message returns the same answer and counts only once', asy
   expect((await visitor.say(demo, 'image')).text).toMatch(/^I can only show text here/);
 });
 
+test('a visitor who reloads the page gets the answer that is still being written', async () => {
+  const [bot] = await list();
+  const visitor = new Visitor('192.0.2.78');
+  const { body: demo } = await visitor.open(bot?.listing_id ?? '');
+  const first = visitor.say(demo, 'slow', 'dreq_slow');
+  await vi.waitUntil(() => tolva.engine.turns.list().length > 0);
+  const again = (await visitor.open(bot?.listing_id ?? '')).body;
+  expect(again).toMatchObject({
+    messages: [{ role: 'user', text: 'slow' }],
+    running_request_id: 'dreq_slow',
+  });
+  const answer = await visitor.say(again, 'slow', String(again.running_request_id));
+  expect(answer.text).toBe((await first).text);
+  expect(answer.events.at(-1)).toEqual({ name: 'done', data: { turns_left: 2, max_turns: 3 } });
+  expect((await visitor.open(bot?.listing_id ?? '')).body).not.toHaveProperty('running_request_id');
+});
+
 test('limits the free messages of a demo per visitor, and the visitors per network', async () => {
   const bots = await list();
   const visitor = new Visitor('2001:db8:1:2::1');

@@ -8,6 +8,14 @@ export const roomKinds = ['project_group', 'client_portal'] as const;
 export const roomTiers = ['family_full', 'team_office', 'client_scoped'] as const;
 export const roomRoutings = ['smart_role', 'mention_only'] as const;
 
+/** A member asks for a larger budget. */
+export interface BudgetRequest {
+  by: string;
+  at: number;
+  /** The admins who have read it. */
+  readBy?: string[];
+}
+
 export interface RoomSettings {
   title: string;
   kind: (typeof roomKinds)[number];
@@ -20,8 +28,11 @@ export interface RoomSettings {
   /** How many dollars the room's bots may spend; null for no limit. */
   capUsd: number | null;
   isPaused: boolean;
-  /** The last request for a larger budget since the budget was set. */
-  budgetAsked?: { by: string; at: number; readBy?: string[] } | undefined;
+  /**
+   * The open requests for a larger budget, one for each person. Rooms of earlier versions have a
+   * single one.
+   */
+  budgetAsked?: BudgetRequest | BudgetRequest[] | undefined;
 }
 
 export interface Room {

@@ -29,6 +29,11 @@ it.each<[string, unknown, string]>([
     new EngineError('ERR_SPONSOR_QUOTA_PROTECTED {}', 409, 'other'),
     "The author's subscription protection",
   ],
+  [
+    'an ended loan of a bot',
+    new EngineError('', 409, 'ERR_LEASE_EXPIRED_READONLY'),
+    'Your access to this bot has ended.',
+  ],
   ['a status with its own text', new EngineError('secret', 413), 'The message is too large.'],
   ['a server error', new EngineError('secret', 503), 'Tolva temporarily cannot'],
   [

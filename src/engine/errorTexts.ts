@@ -77,6 +77,10 @@ const textsByCode = new Map([
   ],
   ['step_up_needed', 'Сначала подтвердите это действие с Passkey.'],
   ['lent_bot', 'Этого бота вам дали на время, поэтому копию сделать нельзя.'],
+  ['ERR_LEASE_EXPIRED_READONLY', 'Доступ к этому боту закончился. Переписка сохранена.'],
+  ['ERR_GRANT_PAUSED', 'Доступ к этому боту на паузе.'],
+  ['ERR_CAP_EXCEEDED', 'Выделенный бюджет бота исчерпан.'],
+  ['ERR_SPONSOR_QUOTA_EXCEEDED', 'Выделенный бюджет бота исчерпан.'],
   ['card_waiting', 'Сначала ответьте на карточку в диалоге, затем отправьте сообщение.'],
   // The engine sends this sentence in place of an error code.
   ['sendId already belongs to another message', 'Это сообщение уже отправлено.'],

@@ -22,3 +22,7 @@ export const isDuplicateSend = (error: unknown) =>
   error instanceof EngineError &&
   error.status === 409 &&
   error.code === 'sendId already belongs to another message';
+
+/** True if the bot was lent to the user, who may no longer write to it. */
+export const hasAccessEnded = (error: unknown) =>
+  error instanceof EngineError && error.code === 'ERR_LEASE_EXPIRED_READONLY';

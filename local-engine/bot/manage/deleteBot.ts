@@ -2,7 +2,7 @@ import { asTemporaryError } from '../../base/database/databaseErrors';
 import { runInSteps } from '../../base/database/runInSteps';
 import type { Workspace } from '../../context';
 import { readSpendRules, saveSpendRules } from '../../integrations/models/spendCaps';
-import { revokeInvitesOfBot } from '../../sharing/botInvites';
+import { revokeInvitesOfBot } from '../../sharing/manageSharing';
 import type { MessageRecord } from '../../wire';
 import { requireBot } from '../../workspaces/bots/bots';
 import { deleteRoutine, listRoutines } from '../../workspaces/routines/routines';

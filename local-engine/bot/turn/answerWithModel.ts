@@ -1,7 +1,6 @@
 import { APICallError, generateText, type LanguageModel, streamText } from 'ai';
 import { asFields } from '../../base/http/input';
 import { shareThread } from '../../base/shareThread';
-import { translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
 import { saveKeyState } from '../../integrations/models/keyChecks';
 import { resolveModelSelection } from '../../integrations/models/modelEfforts';
@@ -21,7 +20,11 @@ import { requestHeldApproval } from '../tools/heldRequests';
 import { Toolbox } from '../tools/toolbox';
 import { addNoticeOnce } from './addNoticeOnce';
 import { generateWithBudget, type TurnBudget, type TurnCause, WorkspaceBudget } from './budget';
-import { formatFallbackNotice, formatModelFailure } from './formatModelFailure';
+import {
+  formatFallbackNotice,
+  formatForeignModelFailure,
+  formatModelFailure,
+} from './formatModelFailure';
 import { readLearnedLimits } from './learnedLimits';
 import { LoopGuard } from './loopGuard';
 import { countAllTokens } from './messageTokens';
@@ -44,9 +47,6 @@ import { UnsupportedFeatures } from './unsupportedFeatures';
 const MAX_CALLS = 250;
 /** The number of invalid tool calls that a model may correct. */
 const MAX_CALL_ERRORS = 3;
-
-const LENT_MODEL_FAILED =
-  'The model that comes with this bot does not answer. Try again later, or ask its owner.';
 
 /** Answers with the selected model, or with its fallback models in order if it fails. */
 export async function answerWithModel(turn: Turn, cause: TurnCause = {}): Promise<Answer> {
@@ -94,8 +94,7 @@ export async function answerWithModel(turn: Turn, cause: TurnCause = {}): Promis
       turn.signal.throwIfAborted();
       if (error instanceof TurnAborted) throw error;
       reportModelFailure({ w, botId }, choice, error);
-      // The error of the provider concerns the owner of the account, not the guest.
-      if (loan) reason = translate(turn.w, LENT_MODEL_FAILED);
+      if (loan || isHosted) reason = formatForeignModelFailure(turn.w, isHosted);
       // If a fallback model is no longer connected, the first error is more useful to the user.
       else if (!reason || findModel(w, choice)) reason = formatModelFailure(w, choice, error);
     }

@@ -11,6 +11,7 @@ import type { MessageRecord } from '../../wire';
 import { readThreadContext } from '../../workspaces/threads/threadContext';
 import { changeThread, requireThread } from '../../workspaces/threads/threads';
 import { generateWithBudget } from './budget';
+import { formatForeignModelFailure } from './formatModelFailure';
 import { countAllTokens } from './messageTokens';
 import { buildHistory, type HistoryEntry } from './modelHistory';
 import { wrapInTag } from './notes';
@@ -166,6 +167,7 @@ export async function compactThread(w: Workspace, threadId: string): Promise<voi
     await summarize(w, threadId, all, { maxTokens, inputLimit: maxTokens, ask });
   } catch (error) {
     const { message, values } = toModelError(error);
-    throw new ApiError(409, 'model_failed', translate(w, message, values));
+    const reason = loan ? formatForeignModelFailure(w) : translate(w, message, values);
+    throw new ApiError(409, 'model_failed', reason);
   }
 }

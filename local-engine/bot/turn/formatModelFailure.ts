@@ -7,6 +7,7 @@ import { readErrorMessage } from '../../integrations/models/callService';
 import { toModelError } from '../../integrations/models/modelErrors';
 import { findModel, modelServerAccess } from '../../integrations/models/providers';
 import type { ModelSelection } from '../../wire';
+import { findRoom } from '../../workspaces/rooms';
 import { toSingleLine } from '../../workspaces/threads/toSingleLine';
 
 const MAX_REASON_LENGTH = 200;
@@ -58,6 +59,22 @@ export function formatModelFailure(w: Workspace, choice: ModelSelection, error: 
     toSingleLine(theirs, MAX_REASON_LENGTH),
   );
   return reasonText ? `${ours} ${translate(w, 'It says: “{words}”', { words: reasonText })}` : ours;
+}
+
+/**
+ * Says whom to ask about a model that somebody else pays for. What its provider says concerns
+ * only that person, who reads it in their own workspace.
+ */
+export function formatForeignModelFailure(w: Workspace, isHosted = false): string {
+  if (!findRoom(w, w.accountId)) {
+    const text =
+      'The model that comes with this bot does not answer. Try again later, or ask its owner.';
+    return translate(w, text);
+  }
+  // The members of a room read different languages, so the text is translated for each of them.
+  return isHosted
+    ? 'My model does not answer. Try again later, or ask the owner of this room, who pays for me.'
+    : 'My model does not answer. Try again later, or ask my owner, who pays for me.';
 }
 
 /**

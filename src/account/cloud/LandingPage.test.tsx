@@ -47,3 +47,16 @@ it('says which address the personal link to a room is for', async () => {
   expect(await screen.findByText(/only for the address ev\*\*\*@example\.test/)).toBeTruthy();
   clearPendingInvite();
 });
+
+it('says before the sign-in that a link is not valid, also if it was cut off', async () => {
+  vi.stubGlobal('fetch', async (path: string) =>
+    path.includes('/invite')
+      ? Response.json({ code: 'ERR_INVITE_NOT_FOUND' }, { status: 404 })
+      : Response.json({ isOffered: true }),
+  );
+  rememberInviteToken('a-token-of-a-b');
+  render(inWorkspace(<LandingPage onConnected={async () => true} />));
+  expect(await screen.findByText(/^Code not found/)).toBeTruthy();
+  expect(screen.queryByText(/is saved in this tab/)).toBeNull();
+  clearPendingInvite();
+});

@@ -1,10 +1,11 @@
 import { checkInvite, type InviteTarget } from '../../engine/endpoints/sharing';
 import { sharingErrorInfo } from '../../sharing/sharingErrors';
 import { pendingInviteCode } from '../../shell/device/inviteLabels';
-import { INVITE_CODE_RE, type PendingInvite } from '../../shell/device/pendingInvites';
+import type { PendingInvite } from '../../shell/device/pendingInvites';
 import { useQuery } from '../../shell/kit/useQuery';
 
-const endedErrors = /^ERR_INVITE_(EXHAUSTED|EXPIRED|REVOKED|PAUSED)$/;
+/** Other errors say nothing about the invite, such as a broken connection. */
+const refusals = /^ERR_(INVALID_CODE|INVITE_(NOT_FOUND|EXHAUSTED|EXPIRED|REVOKED|PAUSED))$/;
 
 interface InviteCheck {
   refusal: string | null;
@@ -15,10 +16,8 @@ async function loadInvite(code: string): Promise<InviteCheck> {
   try {
     return { refusal: null, target: code ? await checkInvite(code) : null };
   } catch (failure) {
-    const refusal = sharingErrorInfo(failure).code;
-    // A short code may be mistyped, so an unknown one is an error as well.
-    const isMistyped = refusal === 'ERR_INVITE_NOT_FOUND' && INVITE_CODE_RE.test(code);
-    return { refusal: endedErrors.test(refusal) || isMistyped ? refusal : null, target: null };
+    const { code: refusal } = sharingErrorInfo(failure);
+    return { refusal: refusals.test(refusal) ? refusal : null, target: null };
   }
 }
 

@@ -63,12 +63,15 @@ function OutboxBanner() {
     : t('Нет сети — сообщения уйдут сами, когда связь вернётся');
   const syncText =
     pending > 0 ? t('Отправляем сообщения из очереди…') : t('Часть сообщений ещё не отправлена');
+  const isWorking = isReconnecting || (!isOffline && pending > 0);
+  const StaticIcon = isOffline ? CloudOff : CircleAlert;
+  const icon = isWorking ? <Spinner /> : <StaticIcon aria-hidden="true" />;
   return (
     <Banner
       ref={reserveScrollSpace}
       className={`outbox-banner ${isOffline ? 'is-offline' : 'is-syncing'}`}
       data-outbox-local574={isReconnecting ? 'reconnecting' : undefined}
-      icon={isOffline && !isReconnecting ? <CloudOff aria-hidden="true" /> : <Spinner />}
+      icon={icon}
       actions={
         <>
           {count > 0 && (

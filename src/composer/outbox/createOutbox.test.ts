@@ -237,6 +237,22 @@ it.each([
   },
 );
 
+it.each([
+  ['ERR_LEASE_EXPIRED_READONLY', 0],
+  ['ERR_GRANT_PAUSED', 1],
+])('counts a message that was refused with %s as waiting: %i', async (code, count) => {
+  const page = openPage();
+  await waitUntilReady(page);
+  page.sendFollowUp579.mockRejectedValue(new EngineError('', 409, code));
+  await page.outbox.enqueue(message('one'));
+  await page.outbox.flush();
+  expect(page.outbox.get()).toMatchObject({
+    items: [{ text: 'one', status: 'failed' }],
+    queuedCount: count,
+    pendingCount: 0,
+  });
+});
+
 it('cancels a failed message, but not one that is being sent', async () => {
   const page = openPage(away);
   const { id } = await page.outbox.enqueue(message('one'));

@@ -126,7 +126,7 @@ export function createOutbox(
         items,
         ready: hasRecovered,
         storeError: false,
-        queuedCount: items.length,
+        queuedCount: items.filter((item) => item.status !== 'failed' || !item.isRefused).length,
         pendingCount: pending.length,
         flushing: pending.some((item) => item.status === 'sending'),
       });

@@ -1,4 +1,4 @@
-import { isDuplicateSend } from '../../engine/errors';
+import { hasAccessEnded, isDuplicateSend } from '../../engine/errors';
 import type { Attachment } from '../../engine/records/types';
 import { getRetryDelay } from '../../shell/engineState/sending/followUpQueue';
 import { isTemporaryFailure } from './isTemporaryFailure';
@@ -97,7 +97,8 @@ export function createOutboxFlusher(options: FlusherOptions) {
           onChange();
           return { ...report, deferred: countFrom(at), nextAttemptAt, temporaryFailure: true };
         }
-        await store.patch(item.id, { status: 'failed', attempts, lastError });
+        const isRefused = hasAccessEnded(error);
+        await store.patch(item.id, { status: 'failed', attempts, lastError, isRefused });
         report.failed += 1;
       }
       onChange();

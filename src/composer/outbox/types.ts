@@ -24,6 +24,8 @@ export interface OutboxItem {
   attempts: number;
   nextAttemptAt: number;
   lastError: string | null;
+  /** Whether another attempt can't succeed, because the access to a lent bot has ended. */
+  isRefused?: boolean;
   attachments: OutboxAttachment[];
   /** The id of the message that this one replies to. */
   replyToId?: string;
@@ -49,6 +51,7 @@ export interface OutboxValues {
   offline: boolean;
   localReconnecting: boolean;
   browserOnline: boolean;
+  /** All messages that can still be sent, also after a failure. */
   queuedCount: number;
   pendingCount: number;
   flushing: boolean;

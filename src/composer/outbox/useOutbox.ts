@@ -17,7 +17,7 @@ function hideAfterSignOut(): void {
 }
 
 export const countUnsentMessages = async (): Promise<number> =>
-  latestOutbox ? (await latestOutbox.load()).get().queuedCount : 0;
+  latestOutbox ? (await latestOutbox.load()).get().items.length : 0;
 
 /** Prevents two pages from sending at the same time. The lock API is missing on plain HTTP. */
 const lock = <Result>(work: () => Promise<Result>): Promise<Result> =>

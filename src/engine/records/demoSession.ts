@@ -5,6 +5,7 @@ import {
   asSentText,
   collect,
   isNonBlankText,
+  nonEmptyText,
   numberOrNull,
   type RawRecord,
 } from './coerce';
@@ -23,6 +24,8 @@ export interface DemoSession {
   starters: CatalogText[];
   /** The messages from before the page was reloaded. */
   messages: { role: 'user' | 'bot'; text: string }[];
+  /** The request id of the last message, if the bot is still answering it. */
+  runningRequestId: string | null;
 }
 
 export const normalizeDemoSession = (raw: RawRecord): DemoSession => ({
@@ -35,4 +38,5 @@ export const normalizeDemoSession = (raw: RawRecord): DemoSession => ({
     const { role, text } = asRecord(message);
     return isNonBlankText(text) ? { role: role === 'user' ? 'user' : 'bot', text } : null;
   }),
+  runningRequestId: nonEmptyText(raw.running_request_id),
 });

@@ -167,6 +167,23 @@ it('keeps a failed demo question for a retry, and ends the demo after the last m
   expect(Object.keys(sessionStorage)).toEqual(['tolva_demo_claim_l-scout']);
 });
 
+it('after a reload, waits for the answer that the bot is still writing', async () => {
+  const messages = [{ role: 'user', text: 'Compare' }];
+  const demo = { demo_session_id: 'd', claim_token: 't', max_turns: 3, turns_used: 1, messages };
+  answers.push([/demo\/sessions/, () => [200, { ...demo, running_request_id: 'dreq_1' }]]);
+  const answer = 'event: delta\ndata: {"text":"Beta"}\n\nevent: done\ndata: {"turns_left":2}\n\n';
+  answers.push([/demo\/turn/, () => [200, answer]]);
+  render(
+    <I18nProvider>
+      <ListingCard listing={normalizeListing(scout)} />
+    </I18nProvider>,
+  );
+  await press(/^Try it free/);
+  expect((await screen.findAllByText('Beta')).length).toBeGreaterThan(0);
+  expect(screen.getAllByText('Compare')).toHaveLength(1);
+  expect(sent.at(-1)?.body).toMatchObject({ request_id: 'dreq_1', message: 'Compare' });
+});
+
 it('keeps an access request after a failure, and sends it on the next try', async () => {
   render(inWorkspace(<ListingCard listing={normalizeListing(scout)} />));
   await press('Request access');

@@ -10,6 +10,7 @@ import {
   addQuestion,
   applyDemoEvent,
   createDemoState,
+  type DemoState,
   finishDemoTurn,
   isUnanswered,
 } from './demoState';
@@ -39,15 +40,19 @@ export function useDemo({ id, slug, refCreator, demoMessages, useCases }: Listin
     SharingApi.demoSession(id, refCreator ?? getRefCreator()).then(
       (opened) => {
         if (!isCurrent) return;
-        const { claimToken, mostTurns, usedTurns, messages } = opened;
+        const { claimToken, mostTurns, usedTurns, messages, runningRequestId } = opened;
         saveDemoClaim(id, { demo_session_id: opened.id, claim_token: claimToken, slug });
         const maxMessages = mostTurns ?? demoMessages;
-        setSession(opened);
-        setState({
+        const openedState = {
           ...createDemoState(maxMessages),
           left: Math.max(0, maxMessages - usedTurns),
           messages,
-        });
+        };
+        setSession(opened);
+        setState(openedState);
+        const last = messages.at(-1);
+        if (runningRequestId && last?.role === 'user')
+          void ask(openedState, opened.id, last.text, runningRequestId);
       },
       (failure) => {
         if (isCurrent)
@@ -60,23 +65,24 @@ export function useDemo({ id, slug, refCreator, demoMessages, useCases }: Listin
     };
   }, [id, slug, refCreator]);
 
-  async function send(words: string): Promise<void> {
-    const text = words.trim();
-    if (!session || !text || state.isSending || state.left === 0 || isCooling) return;
+  /** Sends a question and shows the answer. With the request id of an earlier one, only shows it. */
+  async function ask(
+    before: DemoState,
+    demoId: string,
+    text: string,
+    requestId: string,
+  ): Promise<void> {
     const controller = new AbortController();
     turn.current = controller;
-    let current = addQuestion(state, text);
-    const show = (next: typeof state) => {
+    let current = addQuestion(before, text);
+    const show = (next: DemoState) => {
       if (controller.signal.aborted) return;
       current = next;
       setState(next);
     };
-    setDraft('');
     show(current);
-    const requestId =
-      unconfirmed.current?.text === text ? unconfirmed.current.requestId : newDemoRequestId();
     const isConfirmed = await streamDemoTurn(
-      { demoId: session.id, requestId, message: text },
+      { demoId, requestId, message: text },
       (event) => show(applyDemoEvent(current, event)),
       controller.signal,
     );
@@ -85,6 +91,15 @@ export function useDemo({ id, slug, refCreator, demoMessages, useCases }: Listin
     if (current.error?.action === 'cooldown') startCooldown();
     // Puts an unanswered question back into the text field.
     if (isUnanswered(current)) setDraft((typed) => typed || text);
+  }
+
+  async function send(words: string): Promise<void> {
+    const text = words.trim();
+    if (!session || !text || state.isSending || state.left === 0 || isCooling) return;
+    setDraft('');
+    const requestId =
+      unconfirmed.current?.text === text ? unconfirmed.current.requestId : newDemoRequestId();
+    await ask(state, session.id, text, requestId);
   }
 
   const starters = localizeExamples(session?.starters ?? []);

@@ -25,6 +25,10 @@ export const russianRooms: Record<string, string> = {
     'Тот, кто за меня платит, сейчас не может пользоваться Tolva, поэтому я останавливаюсь.',
   "The person who pays for me has reached their own limit, so I'm stopping here for now.":
     'Тот, кто за меня платит, дошёл до своего лимита, поэтому я пока останавливаюсь.',
+  'My model does not answer. Try again later, or ask the owner of this room, who pays for me.':
+    'Моя модель не отвечает. Попробуйте позже или напишите владельцу этой комнаты: за меня платит он.',
+  'My model does not answer. Try again later, or ask my owner, who pays for me.':
+    'Моя модель не отвечает. Попробуйте позже или напишите моему владельцу: за меня платит он.',
   "**{person}** wants me in the room “{room}”. If you agree, I'll bring your instructions with me, and {host} pays for my answers there.":
     '**{person}** зовёт меня в комнату «{room}». Если вы согласны, я возьму с собой ваши инструкции, а за мои ответы там платит {host}.',
   "**{person}** wants me in the room “{room}”. If you agree, I'll bring your instructions with me, and you pay for my answers there.":

@@ -28,6 +28,9 @@ export const russianSharing: Record<string, string> = {
   'The owner said yes': 'Владелец разрешил',
   'The owner said no': 'Владелец отказал',
   'until {day}': 'до {day}',
+  browser: 'браузер',
+  files: 'файлы',
+  'AI subscriptions': 'подписки на ИИ',
   'Questions from guests': 'Вопросы гостей',
   'A guest': 'Гость',
   '**{guest}** is working with me and needs your approval:':
