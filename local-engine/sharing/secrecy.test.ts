@@ -324,7 +324,10 @@ test('a file change for a guest always needs the owner’s approval, which shows
     { requestId, behavior: 'allow' },
   );
   expect(own.status).toBe(404);
-  lending.model.replies = [{ text: 'It is written.' }];
+  // The answer still arrives if the guest's chat was summarised in between.
+  const guestThread = (await lending.guest.bots()).at(-1)?.threadId;
+  lending.model.replies = [{ text: 'They write a letter.' }, { text: 'It is written.' }];
+  await lending.guest.call('POST', `/api/threads/${guestThread}/compact`, {});
   const respond = `/api/threads/${rows[0]?.origin.threadId}/respond`;
   await lending.tolva.call('POST', respond, { requestId, behavior: 'allow' });
   expect((await lending.readMessages()).at(-1)?.text).toBe('It is written.');

@@ -1,4 +1,5 @@
 import { newId } from '../../base/ids';
+import { createCardText } from '../../base/texts/translatableText';
 import {
   addMutation,
   type MutationRequest,
@@ -12,6 +13,7 @@ import { isActionAllowed } from '../../workspaces/threads/allowedActions';
 import { applyCardChange } from '../../workspaces/threads/cardChanges';
 import { logDecision } from '../../workspaces/threads/decisionLog';
 import { requireThread } from '../../workspaces/threads/threads';
+import { findEarlierCall } from '../turn/earlierChanges';
 import { formatAnswer } from '../turn/formatAnswer';
 import type { Answer, Turn } from '../turn/turn';
 
@@ -103,9 +105,21 @@ export function proposeToolChange(
   card: Proposal & { allowKey: string },
   call: ToolCall,
 ): Answer {
-  const allowedBy = findApprovalSource(turn, card.allowKey);
-  if (!allowedBy) return { ...requestToolApproval(turn, card), call };
+  const allowedBy = findCallApproval(turn, card.allowKey, call);
+  if (!allowedBy) return { ...requestToolApproval(turn, explainRepeat(turn, card, call)), call };
   return { ...applyWithUndo(turn, '', card, allowedBy), call, isDone: true };
+}
+
+/** Says on the card if an earlier version of the answer has already done the same. */
+function explainRepeat(turn: Turn, card: Proposal, call: ToolCall): Proposal {
+  const { words } = card;
+  const earlier = findEarlierCall(turn, call);
+  if (!words || !earlier) return card;
+  const text =
+    earlier.state === 'done'
+      ? 'This was already done for an earlier version of this answer.'
+      : 'This may already have been done for an earlier version of this answer.';
+  return { ...card, ...createCardText(turn.w, words.head, { text }, '', ...words.lines) };
 }
 
 /**
@@ -119,13 +133,15 @@ export function requestCallApproval(
 ): Answer | null {
   const { w, botId, threadId } = turn;
   const { tool } = card;
-  const source = findApprovalSource(turn, card.allowKey);
+  const source = findCallApproval(turn, card.allowKey, call);
   const isExternal = Boolean(card.serviceCall || card.serverCall);
-  if (!source)
+  if (!source) {
+    const shown = explainRepeat(turn, card, call);
     return {
-      ...(isExternal ? requestApproval(turn, '', card) : requestToolApproval(turn, card)),
+      ...(isExternal ? requestApproval(turn, '', shown) : requestToolApproval(turn, shown)),
       call,
     };
+  }
   logDecision(w, { decision: 'auto-approved', requestId: newId(), tool, source, botId, threadId });
   return null;
 }
@@ -141,7 +157,24 @@ export function findApprovalSource(
   const { w, botId, threadId } = turn;
   if (allowKey.startsWith('browser:') && getBrowserAccess(w, botId) !== 'act') return null;
   if (isActionAllowed(w, botId, allowKey, threadId)) return 'allowlist';
+  return actsWithoutAsking(turn) ? 'mode' : null;
+}
+
+function actsWithoutAsking({ w, botId, threadId }: Turn): boolean {
   const { settings } = requireBot(w, botId);
-  const mode = requireThread(w, threadId).settings.approvalMode ?? settings.approvalMode;
-  return isAutonomous(mode) ? 'mode' : null;
+  return isAutonomous(requireThread(w, threadId).settings.approvalMode ?? settings.approvalMode);
+}
+
+/**
+ * Like `findApprovalSource`, for a tool call. If an earlier version of the answer has already done
+ * the same, the user is asked even where the action is always allowed.
+ */
+export function findCallApproval(
+  turn: Turn,
+  allowKey: string,
+  call: ToolCall,
+): ReturnType<typeof findApprovalSource> {
+  const source = findApprovalSource(turn, allowKey);
+  if (!source || actsWithoutAsking(turn)) return source;
+  return findEarlierCall(turn, call) ? null : source;
 }

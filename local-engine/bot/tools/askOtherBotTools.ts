@@ -9,7 +9,7 @@ import type { ProposedBot } from '../../workspaces/bots/proposedBot';
 import { toSingleLine } from '../../workspaces/threads/toSingleLine';
 import { hasRunUnattended } from '../approvals/earlierRuns';
 import {
-  findApprovalSource,
+  findCallApproval,
   proposeToolChange,
   requestCallApproval,
 } from '../approvals/requestApproval';
@@ -46,6 +46,7 @@ export const teamTools: BuiltInTool[] = [
   },
   {
     name: 'coordinate_bots',
+    isLasting: () => true,
     // A bot that works on a delegated task cannot delegate further, so that no two bots wait for
     // each other.
     isReady: (w, turn) => listOtherBots(turn).length > 0 && !isWorkingForOther(w, turn.threadId),
@@ -90,6 +91,7 @@ export const teamTools: BuiltInTool[] = [
   },
   {
     name: 'propose_team_setup',
+    isLasting: () => true,
     description:
       'Makes a new bot, once the user agrees. Ask first what it is for. The description tells it fully what to do and how.',
     parameters: { name: text, description: text },
@@ -103,7 +105,7 @@ export const teamTools: BuiltInTool[] = [
       const { name, description } = teamSetupRequest;
       if (!name) throw new Error('A bot needs a name.');
       const allowKey = 'bot:create';
-      const isDone = findApprovalSource(turn, allowKey) !== null;
+      const isDone = findCallApproval(turn, allowKey, call) !== null;
       const text = isDone ? 'Created the bot “{name}”' : 'Create the bot “{name}”?';
       const card = {
         ...createCardText(turn.w, { text, values: { name } }, description),

@@ -54,6 +54,11 @@ export interface BotTool extends ToolDescription {
   offeredAfter?: string;
   /** The tool changes nothing, so several calls may run in parallel. */
   isReading?: boolean;
+  /**
+   * Returns whether the call changes something that stays when the user has the same message
+   * answered again. The model then learns of it, so that it is not done twice.
+   */
+  isLasting?: (input: Fields) => boolean;
   /** Returns the name of the step in the client, for tools that do several things. */
   stepName?: (input: Fields) => string;
   /** Returns the text that the user reads beside the step. */
@@ -116,6 +121,7 @@ const tools: BuiltInTool[] = [
   },
   {
     name: 'trigger',
+    isLasting: () => true,
     description:
       'Plans work that repeats. The user must agree. The schedule is a cron expression with five fields in the time zone of the user. With the name of a routine that you already have it changes that one: then give only what should be different. With a prompt and a schedule it is a new one beside it, unless "instead" is true.',
     parameters: { name: text, prompt: text, schedule: text, instead: { type: 'boolean' } },
@@ -159,6 +165,7 @@ const tools: BuiltInTool[] = [
   },
   {
     name: 'github_change',
+    isLasting: () => true,
     isReady: hasGithub,
     description:
       'Creates or changes something at GitHub by a call of its REST API. The user sees the whole call and must confirm it. Say in a few words what it does.',

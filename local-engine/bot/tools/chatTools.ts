@@ -116,6 +116,7 @@ export function changeChat(
 export const chatTools: BuiltInTool[] = [
   {
     name: 'tidy_chat',
+    isLasting: () => true,
     description:
       'Gives one of your chats with the user another title, puts it into the archive ("archive": true) or brings it back from there ("archive": false), when they ask for it. Without "chat" it is this one; else give its title or words that were said there.',
     parameters: {

@@ -84,6 +84,7 @@ export const dataTools: BuiltInTool[] = [
   },
   {
     name: 'data_load',
+    isLasting: () => true,
     description:
       'Makes a table from a file of this conversation: CSV, TSV or a list of JSON records. With "replace" it takes the place of an older table of that name.',
     parameters: { file: text, table: text, replace: { type: 'boolean' } },
@@ -99,6 +100,7 @@ export const dataTools: BuiltInTool[] = [
   },
   {
     name: 'data_sql',
+    isLasting: (input) => !isReadOnly(getText(input, 'sql')),
     description: `Runs one SQLite statement on your tables: creates, fills, changes or queries them. An answer has at most ${MAX_ROWS} rows, so count and sum in SQL.`,
     parameters: { sql: text },
     required: ['sql'],

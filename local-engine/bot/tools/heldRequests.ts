@@ -114,6 +114,7 @@ export const sendHeldTool: BuiltInTool = {
   // conversation.
   offeredAfter: name,
   name,
+  isLasting: () => true,
   description:
     'Sends what a page is waiting to send. The user is asked automatically: do not call this.',
   parameters: {},

@@ -57,6 +57,7 @@ const readTool: LentTool = {
 
 const writeTool: LentTool = {
   name: 'write',
+  isLasting: () => true,
   description:
     "Writes a text file in an opened folder on your owner's computer; an existing file is replaced as a whole.",
   fields: ['path', 'content'],

@@ -56,6 +56,7 @@ export const makeBrowserTool = ({
   ...tool
 }: BrowserToolOptions): BuiltInTool => ({
   ...openPageDefaults,
+  isLasting: ({ sends }) => sends === true,
   ...tool,
   ...(readApproval && {
     requestApproval: (turn, _, call) => requestActionApproval(turn, readApproval, call),

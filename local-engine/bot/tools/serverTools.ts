@@ -104,6 +104,7 @@ export function serverTools(turn: Turn): BotTool[] {
       name,
       description: tool.describe(server.label),
       isReading: !question,
+      isLasting: () => Boolean(question),
       schema: {
         type: 'object',
         properties: Object.fromEntries(fields.map((field) => [field, text])),

@@ -114,6 +114,7 @@ function runsWithoutApproval(
 export const makeServiceBotTool = (turn: Turn, { server, tool, loan }: ServiceTool): BotTool => ({
   ...describeServiceTool({ server, tool }),
   isReading: isReadOnlyTool(tool),
+  isLasting: () => !isReadOnlyTool(tool),
   describeStep: () => formatServiceCall(turn, server, tool.name),
   requestApproval(_, input, call) {
     // In a room, everyone can read the result, so the owner of the service is always asked.

@@ -212,6 +212,16 @@ test('a model asks for several values in a form, and receives the answers', asyn
   expect((await tolva.call('POST', `/api/bots/${bot.id}/messages`, sent)).status).toBe(200);
   expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('Soup it is.');
   expect(lastMessages()).toContain('2030-03-14');
+
+  // Editing a later message closes an open form, which is no answer to it.
+  model.replies = [{ calls: [{ name: 'show_widget', arguments: formInput }] }];
+  await tolva.ask('Plan a lunch');
+  await tolva.ask('Wait');
+  const { id } = (await tolva.messages()).findLast(({ role }) => role === 'user') ?? {};
+  const edit = { text: 'Never mind', threadId: bot.threadId, sendId: 'edit' };
+  await tolva.call('POST', `/api/bots/${bot.id}/messages/${id}/edit`, edit);
+  await tolva.waitUntilIdle();
+  expect(lastMessages()).toContain('The user has not answered this.');
 });
 
 test.each<[Reply, RegExp]>([
@@ -290,7 +300,7 @@ test('sends the effort only to models that support it', async () => {
   expect(efforts().at(-1)).toBeUndefined();
 });
 
-test('reports wrong tool calls to the model, and stops it after several of them', async () => {
+test('reports wrong tool calls to the model, and stops it after several responses of nothing else', async () => {
   const callWithText = (text: string, name = 'session_search') => ({
     calls: [{ name, arguments: text }],
   });
@@ -301,6 +311,12 @@ test('reports wrong tool calls to the model, and stops it after several of them'
   ];
   expect((await tolva.ask('Hi')).text).toBe('Sorry. Hello!');
   expect(lastMessages()).toContain('There is no tool');
+
+  const wrong = callWithText('{}', 'no_such_tool');
+  const wrongCalls = { calls: Array.from({ length: 5 }, () => wrong.calls).flat() };
+  const steps = ['tea', 'milk'].map((words) => callWithText(JSON.stringify({ words })));
+  model.replies = [wrongCalls, wrong, wrong, ...steps, wrong, wrong, { text: 'Found it.' }];
+  expect((await tolva.ask('Look it up')).text).toBe('Found it.');
 
   model.replies = Array.from({ length: 9 }, () => callWithText('{"words":'));
   expect((await tolva.ask('Again')).text).toMatch(/can't handle its tools/);

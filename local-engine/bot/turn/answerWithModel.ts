@@ -11,7 +11,7 @@ import { effortOption, type Protocol } from '../../integrations/models/protocols
 import { findModel } from '../../integrations/models/providers';
 import { TurnAborted } from '../../integrations/models/turnErrors';
 import { LentBudget } from '../../sharing/lentBudget';
-import type { ModelSelection } from '../../wire';
+import type { ModelSelection, ToolCall } from '../../wire';
 import { requireBot } from '../../workspaces/bots/bots';
 import { isLentModel } from '../../workspaces/bots/lentModelId';
 import { readBranch } from '../../workspaces/threads/threadContext';
@@ -45,8 +45,8 @@ import { UnsupportedFeatures } from './unsupportedFeatures';
  * A safety limit for a single answer: a bot with more tool calls is most likely stuck in a loop.
  */
 const MAX_CALLS = 250;
-/** The number of invalid tool calls that a model may correct. */
-const MAX_CALL_ERRORS = 3;
+/** The number of responses in a row whose tool calls are all invalid, before the answer fails. */
+const MAX_FAULTY_RESPONSES = 4;
 
 /** Answers with the selected model, or with its fallback models in order if it fails. */
 export async function answerWithModel(turn: Turn, cause: TurnCause = {}): Promise<Answer> {
@@ -161,8 +161,8 @@ class ModelConversation {
         continue;
       }
       turn.storeDraft();
-      faulty += callErrors.length;
-      if (faulty > MAX_CALL_ERRORS) {
+      faulty = calls.length > 0 ? 0 : faulty + 1;
+      if (faulty === MAX_FAULTY_RESPONSES) {
         throw new ModelError("The model can't handle its tools. Try a larger one.");
       }
       done += calls.length;
@@ -216,6 +216,7 @@ class ModelConversation {
         opensPdfs: unsupported.supports('pdfs') && option.takesPdfs,
         protocol: option.protocol,
       },
+      isLasting: ({ name, input }: ToolCall) => tools.find(name)?.isLasting?.(input) === true,
       effort: unsupported.supports('effort') ? effort : undefined,
     };
   }

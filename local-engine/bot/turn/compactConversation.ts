@@ -12,6 +12,7 @@ import { readThreadContext } from '../../workspaces/threads/threadContext';
 import { changeThread, requireThread } from '../../workspaces/threads/threads';
 import { generateWithBudget } from './budget';
 import { formatForeignModelFailure } from './formatModelFailure';
+import { addLateDecisions } from './lateDecisions';
 import { countAllTokens } from './messageTokens';
 import { buildHistory, type HistoryEntry } from './modelHistory';
 import { wrapInTag } from './notes';
@@ -144,7 +145,8 @@ export async function compactThread(w: Workspace, threadId: string): Promise<voi
     changeThread(w, threadId, { contextFrom: leafId ?? undefined, compactedAt: w.clock.now() });
     return;
   }
-  const { branch, open } = readThreadContext(w, threadId);
+  const context = readThreadContext(w, threadId);
+  const { branch, open } = context;
   if (branch.length === 0) return;
   const { w: modelWorkspace, choice, loan } = resolveModel(scope, modelSelectionOf(scope));
   try {
@@ -161,7 +163,12 @@ export async function compactThread(w: Workspace, threadId: string): Promise<voi
     };
     const inputs = { seesPictures: false, opensPdfs: false, protocol };
     const reader = { inputs, window: contextWindow, model: '', thoughts: 'never' } as const;
-    const shown = await buildHistory(w, threadId, [...open, ...branch], reader);
+    const shown = await buildHistory(
+      w,
+      threadId,
+      [...open, ...addLateDecisions(w, threadId, context)],
+      reader,
+    );
     const maxTokens = contextWindow * 0.7;
     const all = { old: shown, last: branch.at(-1) };
     await summarize(w, threadId, all, { maxTokens, inputLimit: maxTokens, ask });

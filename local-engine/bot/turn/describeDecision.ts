@@ -21,7 +21,9 @@ export function describeDecision(message: MessageRecord): string | null {
   if (card?.autoApplied) return `This is done: ${card.title}.`;
   if (card?.answered === 'Allow') return `The user said yes, and this is done: ${card.title}.`;
   if (card?.answered) return `The user chose: ${card.answeredText ?? card.answered}`;
-  if (widget?.settled) return `The user filled the form in: ${JSON.stringify(widget.settled)}`;
+  // A form that was closed without an answer has no values.
+  if (widget?.settled?.values)
+    return `The user filled the form in: ${JSON.stringify(widget.settled)}`;
   if (secret?.savedAt || secret?.provided) return 'The user put it into the vault.';
   if (signIn?.usesLogin) return 'You may use the saved login of this site: call fill_login.';
   if (signIn?.done) return 'The user has signed in.';

@@ -1,4 +1,4 @@
-import type { ToolCall } from '../../wire';
+import type { MessageRecord, ToolCall } from '../../wire';
 
 export interface RunningCall {
   name: string;
@@ -8,6 +8,8 @@ export interface RunningCall {
 
 const output =
   'This was cut off before its result came. It may have happened or not: find out before you try again.';
+
+export const isInterrupted = ({ tool }: MessageRecord): boolean => tool?.output === output;
 
 /**
  * Returns the message for a tool call that was interrupted. Without a result, the model would

@@ -3,9 +3,10 @@ import { isUsableTime } from '../../../src/engine/moment';
 import { languageOf } from '../../base/texts/language';
 import { timeZoneOf } from '../../base/texts/timeZone';
 import type { Workspace } from '../../context';
-import type { AttachmentRecord, MessageRecord } from '../../wire';
+import type { AttachmentRecord, MessageRecord, ToolCall } from '../../wire';
 import { translateSeedMessage } from '../../workspaces/seed/translateSeedTexts';
 import { parseAttachments, withoutAttachmentTags } from '../../workspaces/threads/attachments';
+import { readEarlierVersions } from '../../workspaces/threads/earlierVersions';
 import { findMessage, getAuthorName, isByOtherPerson } from '../../workspaces/threads/messages';
 import { isEngineNotice, isModelMessage } from '../../workspaces/threads/modelMessages';
 import { listStoppedAnswers } from '../../workspaces/threads/stoppedAnswers';
@@ -13,7 +14,9 @@ import { findApprovedCalls, orderInterruptedAnswers } from '../../workspaces/thr
 import { requireThread } from '../../workspaces/threads/threads';
 import { formatCalledSkill } from '../tools/skills';
 import { describeDecision } from './describeDecision';
+import { describeEarlierChanges } from './earlierChanges';
 import { formatFile, type SupportedInputs, type UserPart } from './formatFile';
+import { DECISION } from './lateDecisions';
 import type { ReasoningMode } from './learnedLimits';
 import { formatNote, makeNote, wrapInTag } from './notes';
 import { findOmittedPictures, getPictures } from './omittedPictures';
@@ -32,6 +35,8 @@ export interface HistoryReader {
   /** The key under which the reasoning of the model is stored. */
   model: string;
   thoughts: ReasoningMode;
+  /** Whether a call changes something that stays when its question is answered again. */
+  isLasting?: (call: ToolCall) => boolean;
 }
 
 /** A stored message and the messages that the model receives for it. */
@@ -83,6 +88,7 @@ class HistoryBuilder {
   private readonly skippedCalls = new Map<MessageRecord, MessageRecord[]>();
   /** All steps that belong to one response of a model. They are sent together. */
   private readonly answers = new Map<string, MessageRecord[]>();
+  private readonly earlierVersions: Map<string, MessageRecord[]>;
   private readonly botId: string;
   private readonly formats: TimeFormats;
   private lastTime = { at: 0, day: '' };
@@ -102,6 +108,7 @@ class HistoryBuilder {
         .filter(({ botId }) => botId === this.botId)
         .map(({ afterId, text }) => [afterId, text]),
     );
+    this.earlierVersions = readEarlierVersions(w, threadId, branch);
     this.omittedPictures = findOmittedPictures(w, branch, reader.window);
     for (const [question, calls] of findPendingCalls(branch)) {
       this.skippedCalls.set(
@@ -119,6 +126,7 @@ class HistoryBuilder {
 
   async build(): Promise<HistoryEntry[]> {
     const entries: HistoryEntry[] = [];
+    let decisions: HistoryEntry[] = [];
     for (const message of this.branch) {
       const modelMessages =
         message.role === 'user'
@@ -132,8 +140,17 @@ class HistoryBuilder {
         modelMessages.push({ role: 'assistant', content: unfinished });
         modelMessages.push(makeNote('The user stopped this answer here'));
       }
-      entries.push({ message, modelMessages });
+      // Only stored messages have an entry, so a decision belongs to the one that follows it.
+      if (message.kind === DECISION) decisions.push({ message, modelMessages });
+      else {
+        const decided = decisions.flatMap((one) => one.modelMessages);
+        entries.push({ message, modelMessages: [...decided, ...modelMessages] });
+        decisions = [];
+      }
     }
+    const last = entries.at(-1);
+    if (!last) return decisions;
+    last.modelMessages.push(...decisions.flatMap((one) => one.modelMessages));
     return entries;
   }
 
@@ -176,6 +193,7 @@ class HistoryBuilder {
         ]
       : [];
     const references = [
+      ...this.formatEarlierChanges(message),
       ...this.formatQuotedMessage(message),
       ...this.formatContinuedAnswer(message),
     ];
@@ -191,6 +209,12 @@ class HistoryBuilder {
     if (!lastStopped || lastStopped.afterId === parentId || !continuePattern.test(text)) return [];
     const end = lastStopped.text.slice(-MAX_QUOTE_LENGTH).trim();
     return [makeNote(`The user means your answer that was stopped and that ended with: ${end}`)];
+  }
+
+  private formatEarlierChanges({ id }: MessageRecord): ModelMessage[] {
+    const isLasting = this.reader.isLasting ?? (() => false);
+    const changes = describeEarlierChanges(this.earlierVersions.get(id) ?? [], isLasting);
+    return changes ? [makeNote(changes)] : [];
   }
 
   private async formatFiles(attachments: AttachmentRecord[]): Promise<UserPart[]> {

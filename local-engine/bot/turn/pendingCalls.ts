@@ -1,5 +1,5 @@
 import type { MessageRecord, ToolCall } from '../../wire';
-import { readBranch } from '../../workspaces/threads/threadContext';
+import { readBranchFrom } from '../../workspaces/threads/threadContext';
 import type { Turn } from './turn';
 
 /**
@@ -35,6 +35,13 @@ const isApproved = (message: MessageRecord): boolean => {
 };
 
 /**
+ * Whether a person or a bot has written the message. Messages of the engine itself, such as a
+ * notice about a spending cap, have no turn id and do not count.
+ */
+export const isSaid = ({ role, turnId }: MessageRecord): boolean =>
+  role === 'user' || turnId !== undefined;
+
+/**
  * Returns the calls that continue after a decision. Empty if anything else was said since the
  * question: the model then decides again.
  */
@@ -42,14 +49,9 @@ export function findCallsToResume(
   { w, threadId, id: turnId }: Turn,
   questionId: string,
 ): ToolCall[] {
-  const branch = readBranch(w, threadId);
-  const index = branch.findIndex(({ id }) => id === questionId);
-  const question = branch[index];
-  // Messages of the engine itself, such as a notice about a spending cap, have no turn id and do
-  // not count.
-  const isLast = branch
-    .slice(index + 1)
-    .every(({ role, ...one }) => role === 'bot' && (!one.turnId || one.turnId === turnId));
+  const branch = readBranchFrom(w, threadId, questionId);
+  const [question, ...since] = branch;
+  const isLast = !since.some((one) => isSaid(one) && one.turnId !== turnId);
   return (
     (question && isLast && isApproved(question) && findPendingCalls(branch).get(question)) || []
   );

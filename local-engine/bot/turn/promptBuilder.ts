@@ -1,10 +1,11 @@
 import type { ModelMessage, SystemModelMessage, TextPart, ToolSet } from 'ai';
 import type { Workspace } from '../../context';
-import type { ModelSelection } from '../../wire';
+import type { ModelSelection, ToolCall } from '../../wire';
 import { listThreadFiles } from '../../workspaces/threads/attachments';
 import { readThreadContext } from '../../workspaces/threads/threadContext';
 import { summarizeOldest } from './compactConversation';
 import type { SupportedInputs } from './formatFile';
+import { addLateDecisions } from './lateDecisions';
 import {
   type LearnedLimits,
   learnTokenScale,
@@ -33,6 +34,7 @@ export interface PromptExtras {
   /** Notes that apply to this request only. */
   notes: string[];
   inputs: SupportedInputs;
+  isLasting: (call: ToolCall) => boolean;
 }
 
 interface Prompt {
@@ -103,7 +105,13 @@ export class PromptBuilder {
     this.window = Math.min(contextWindow, this.limits.window ?? contextWindow);
   }
 
-  async build({ tools, unavailableServices, notes, inputs }: PromptExtras): Promise<Prompt> {
+  async build({
+    tools,
+    unavailableServices,
+    notes,
+    inputs,
+    isLasting,
+  }: PromptExtras): Promise<Prompt> {
     const { turn, window } = this;
     const { memory, addedNotes } = recallMemory(turn, window);
     const system = [buildSystemPrompt(turn, memory, this.target.selection), unavailableServices]
@@ -116,6 +124,7 @@ export class PromptBuilder {
     const reader = {
       botId: turn.botId,
       inputs,
+      isLasting,
       window: window * this.shrinkFactor,
       model: this.model,
       // Without tools in the request, earlier tool calls are sent as text, because such a server
@@ -215,7 +224,9 @@ export class PromptBuilder {
     reader: HistoryReader,
   ): Promise<[head: ModelMessage[], shown: HistoryEntry[]]> {
     const { w, threadId } = this.turn;
-    const { branch: said, from, summary, open } = readThreadContext(w, threadId);
+    const context = readThreadContext(w, threadId);
+    const { from, summary, open } = context;
+    const said = addLateDecisions(w, threadId, context);
     const branch = w.callbacks.formatHistoryForBot(this.turn, said);
     const files = from ? listThreadFiles(w, threadId, from) : [];
     const names = [...new Set(files.map(({ name }) => name))].join(', ');

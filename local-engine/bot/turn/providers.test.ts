@@ -149,6 +149,78 @@ test.each(Object.keys(providerRules) as RuledProvider[])(
   },
 );
 
+/** Decides on the newest card with this title, and returns the text that follows. */
+async function decide(title: string, decision: object, ...replies: Reply[]): Promise<string> {
+  model.replies = replies;
+  const cards = (await tolva.messages()).flatMap(({ card }) => (card?.title === title ? card : []));
+  const answer = { requestId: cards.at(-1)?.requestId, ...decision };
+  await tolva.call('POST', `/api/threads/${threadId}/respond`, answer);
+  return (await tolva.waitUntilIdle()).findLast(({ kind }) => kind !== 'digest')?.text ?? '';
+}
+/** The results at the end of the last request, after everything else. */
+function readNewResults(): string[] {
+  const messages = model.requests.at(-1)?.messages ?? [];
+  const before = messages.findLastIndex(({ role }) => role !== 'tool');
+  return messages.slice(before + 1).map(({ content }) => String(content));
+}
+
+test.each(Object.keys(providerRules) as RuledProvider[])(
+  '%s reads a late decision as something new, also after a summary',
+  async (maker) => {
+    const plan = (name: string) =>
+      call('trigger', { name, prompt: `Do ${name}.`, schedule: '0 8 * * 1' });
+    const propose = (...names: string[]): Reply => ({
+      thought: 'A plan.',
+      calls: [call('session_search', { words: 'plan' }), ...names.map(plan)],
+    });
+    const summarize = async () => {
+      model.replies = [say('They plan things.')];
+      expect((await tolva.call('POST', `/api/threads/${threadId}/compact`, {})).status).toBe(200);
+    };
+    await connect(maker);
+    await ask('Plan two things', propose('Garden', 'Taxes'));
+    await ask('How are you?', say('Fine.'));
+    expect(await decide('Garden', { behavior: 'allow' }, say('It is planned.'))).toMatch(/planned/);
+    expect(readNewResults()).toEqual([expect.stringContaining('exists now')]);
+    // This question is asked while the user is already writing the next message.
+    let release = () => {};
+    const after = new Promise<void>((resolve) => {
+      release = resolve;
+    });
+    model.replies = [{ ...propose('Boat'), after }, search('late'), say('No.')];
+    await tolva.send('Now the boat');
+    await tolva.send('Is it late?');
+    release();
+    expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('No.');
+    const denial = { behavior: 'deny', message: 'We sold it' };
+    expect(await decide('Boat', denial, search('boat'), say('I see.'))).toBe('I see.');
+    expect(JSON.stringify(model.requests.at(-2)?.messages.at(-1))).toContain('We sold it');
+    await ask('Thanks', say('Any time.'));
+    const talk = model.requests.filter(({ messages }) => messages.length > 1);
+    talk.slice(1).forEach(({ messages }, index) => {
+      const known = talk[index]?.messages.slice(0, -1) ?? [];
+      expect(messages.slice(0, known.length)).toEqual(known);
+    });
+
+    const question = { question: 'Which colour?', options: ['Blue', 'Red'] };
+    await ask('Paint it', { thought: 'Which?', calls: [call('show_widget', question)] });
+    await summarize();
+    const blue = { behavior: 'answer', message: 'Blue' };
+    expect(await decide('Which colour?', blue, search('blue'), say('Blue it is.'))).toMatch(/Blue/);
+    expect(JSON.stringify(model.requests.at(-2)?.messages.at(-1))).toContain('chose: Blue');
+    expect(await ask('Thanks', say('Any time.'))).toBe('Any time.');
+
+    await ask('Plan two more', propose('Letters', 'Cake'));
+    await summarize();
+    await decide('Letters', { behavior: 'allow', always: true }, say('Both are planned.'));
+    expect(readNewResults()).toEqual([
+      expect.stringContaining('exists now'),
+      expect.stringContaining('This is done'),
+    ]);
+    expect(model.faults).toEqual([]);
+  },
+);
+
 test('each provider accepts a conversation that all the others have continued', async () => {
   const names = Object.keys(providerRules) as RuledProvider[];
   for (const maker of [...names, ...names]) {

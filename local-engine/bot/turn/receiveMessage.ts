@@ -15,7 +15,7 @@ import {
   findQueueItemBySendId,
   type QueueItem,
 } from '../../workspaces/threads/queue';
-import { readBranch } from '../../workspaces/threads/threadContext';
+import { readBranchFrom } from '../../workspaces/threads/threadContext';
 import { requireThread, touchThread } from '../../workspaces/threads/threads';
 import {
   closeRequest,
@@ -202,7 +202,9 @@ function withReplyReference(
 ): TurnHandler {
   // A submitted form is already a message of the user directly above the answer.
   if (kind === 'widget') return handler;
-  const last = readBranch(w, threadId).findLast((one) => !/^(activity|digest)$/.test(one.kind));
+  const last = readBranchFrom(w, threadId, messageId).findLast(
+    ({ kind }) => !/^(activity|digest)$/.test(kind),
+  );
   if (last?.id === messageId) return handler;
   return async (turn) => ({ ...(await handler(turn)), replyToId: messageId });
 }

@@ -1,11 +1,15 @@
 import type { ToolCall } from '../../wire';
 import { requestHeldApproval } from '../tools/heldRequests';
 import type { Toolbox } from '../tools/toolbox';
+import { findEarlierCall } from './earlierChanges';
 import type { LoopGuard } from './loopGuard';
 import type { Answer, Turn } from './turn';
 
 /** The number of read-only calls that run in parallel. */
 const MAX_PARALLEL = 6;
+
+const DONE_BEFORE =
+  'Not done again: you made exactly this call when you answered an earlier version of this message. Call it once more only if the user wants it twice.';
 
 interface CallContext {
   turn: Turn;
@@ -28,6 +32,8 @@ async function runCall(
   try {
     const answer = await tool.requestApproval?.(turn, call.input, call);
     if (answer && !answer.isDone) return answer;
+    const earlier = tool.isLasting?.(call.input) && findEarlierCall(turn, call);
+    if (earlier) throw new Error(`${DONE_BEFORE}\nIts result was: ${earlier.output || 'Done.'}`);
     if (answer) {
       await turn.postApplied(answer);
       loopGuard.record(call, '');

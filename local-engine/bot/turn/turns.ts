@@ -1,5 +1,5 @@
 import { type Engine, type Workspace, workspaceOf } from '../../context';
-import type { Frame, MessageRecord } from '../../wire';
+import type { Frame, MessageRecord, ToolCall } from '../../wire';
 import { publishBot } from '../../workspaces/bots/bots';
 import { isWorkingForOther } from '../../workspaces/bots/delegatedJobs';
 import { canResumeAfterRestart } from '../../workspaces/routines/runWaitingForModel';
@@ -7,8 +7,9 @@ import { guardRow } from '../../workspaces/threads/guardRow';
 import { addAnswerToInbox } from '../../workspaces/threads/inboxRows';
 import { addMessage } from '../../workspaces/threads/messages';
 import { enqueue } from '../../workspaces/threads/queue';
-import { findApprovedCalls, readBranch } from '../../workspaces/threads/threadContext';
+import { findApprovedCalls, readBranchFrom } from '../../workspaces/threads/threadContext';
 import { requireWritableThread } from '../../workspaces/threads/threads';
+import { findRequest } from '../../workspaces/threads/userRequests';
 import { reportCap } from '../routineRuns/reportModelProblems';
 import {
   closeInterruptedRuns,
@@ -40,6 +41,13 @@ interface InterruptedTurn {
 
 const RESTARTED = 'Tolva was restarted while the bot was working.';
 const SAVED_MIDWAY = 'The backup was made while the bot was working.';
+
+/** Returns the call of a request if the user has approved it, but it has not run yet. */
+function findWaitingCall(w: Workspace, threadId: string, requestId: string): ToolCall | undefined {
+  const { messageId = '' } = findRequest(w, threadId, requestId) ?? {};
+  const { waiting } = findApprovedCalls(readBranchFrom(w, threadId, messageId));
+  return waiting.find(({ id }) => id === messageId)?.call;
+}
 
 /** The running turns, at most one per thread. */
 export class Turns {
@@ -194,8 +202,7 @@ export class Turns {
       w.accountId,
     );
     for (const { threadId, requestId } of decided) {
-      const { waiting } = findApprovedCalls(readBranch(w, threadId));
-      const call = waiting.find(({ card }) => card?.requestId === requestId)?.call;
+      const call = findWaitingCall(w, threadId, requestId);
       if (!call) continue;
       const step = makeInterruptedCall({ name: call.name, label: call.name, call });
       addMessage(w, threadId, { role: 'bot', ...step });
@@ -225,9 +232,7 @@ export class Turns {
         if (call) addMessage(w, threadId, { ...parts, ...makeInterruptedCall(JSON.parse(call)) });
         endDelegations(w, threadId, turnId);
         const isDelayed = canResumeAfterRestart(w, threadId);
-        // The user had approved an action, but the process ended before it ran.
-        const isAllowed = ({ card }: MessageRecord) => card?.requestId === requestId;
-        if (requestId && findApprovedCalls(readBranch(w, threadId)).waiting.some(isAllowed)) {
+        if (requestId && findWaitingCall(w, threadId, requestId)) {
           enqueue(w, { botId, threadId, requestId, text: '' });
         } else if (!isDelayed) {
           const { id } = addMessage(w, threadId, {

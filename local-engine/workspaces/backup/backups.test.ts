@@ -15,7 +15,7 @@ import { addFile, findFileByPath } from '../files/files';
 import { changeNote } from '../memory/memory';
 import { addMessage, changeMessage } from '../threads/messages';
 import { enqueue } from '../threads/queue';
-import { listThreads } from '../threads/threads';
+import { changeThread, listThreads } from '../threads/threads';
 import { addSecret, decryptSecret, listSecrets } from '../vault/secrets';
 import { readArchive } from './archive';
 import { checkSnapshot } from './checkSnapshot';
@@ -249,6 +249,8 @@ it('continues with queued messages after a restore, but does no approved work tw
   const card = { title: 'Write?', tool: 'write_file', requestId: newId(), ownCall: true };
   const { id } = addMessage(w, threadId, { role: 'bot', text: '', card, call });
   changeMessage(w, threadId, id, () => ({ card: { ...card, answered: 'Allow' } }));
+  // The chat was summarised while the card was open.
+  changeThread(w, threadId, { contextFrom: id });
   enqueue(w, { botId, threadId, text: '', requestId: card.requestId });
   const archive = await exportFrom(engine);
 

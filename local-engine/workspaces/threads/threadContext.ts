@@ -1,13 +1,27 @@
 import type { Workspace } from '../../context';
 import type { CardRecord, MessageRecord } from '../../wire';
+import { findMessage } from './messages';
 import { requireThread } from './threads';
 
 /**
  * Returns the messages of the visible branch from the start of the bot's context on, oldest
  * first.
  */
-export function readBranch(w: Workspace, threadId: string): MessageRecord[] {
-  const { leafId, settings } = requireThread(w, threadId);
+export const readBranch = (w: Workspace, threadId: string): MessageRecord[] =>
+  readBranchAfter(w, threadId, requireThread(w, threadId).settings.contextFrom);
+
+/**
+ * Returns the messages of the visible branch from the given one on, also if it has been summarized.
+ * Empty if the message is not in the branch.
+ */
+export function readBranchFrom(w: Workspace, threadId: string, id: string): MessageRecord[] {
+  const message = findMessage(w, threadId, id);
+  const branch = message ? readBranchAfter(w, threadId, message.parentId) : [];
+  return branch[0]?.id === id ? branch : [];
+}
+
+function readBranchAfter(w: Workspace, threadId: string, id?: string | null): MessageRecord[] {
+  const { leafId } = requireThread(w, threadId);
   const rows = w.db.all<{ record: string }>(
     `WITH RECURSIVE branch (parentId, record, depth) AS (
         SELECT parentId, record, 0 FROM messages WHERE id = ?1 AND threadId = ?2 AND id <> ?3
@@ -17,7 +31,7 @@ export function readBranch(w: Workspace, threadId: string): MessageRecord[] {
       ) SELECT record FROM branch ORDER BY depth DESC`,
     leafId,
     threadId,
-    settings.contextFrom ?? '',
+    id ?? '',
   );
   return rows.map(({ record }) => JSON.parse(record));
 }
@@ -33,7 +47,11 @@ const isFinalAnswer = (record: string): string => {
 };
 
 /** Returns the user's messages up to the given one that had no final answer at that point. */
-function readUnansweredMessages(w: Workspace, threadId: string, id: string): MessageRecord[] {
+export function readUnansweredMessages(
+  w: Workspace,
+  threadId: string,
+  id: string,
+): MessageRecord[] {
   const rows = w.db.all<{ record: string }>(
     `WITH RECURSIVE asked (parentId, record, depth) AS (
         SELECT parentId, record, 0 FROM messages

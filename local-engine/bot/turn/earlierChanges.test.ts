@@ -1,0 +1,112 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { NotesService } from '../../integrations/connectors/testing/notesService';
+import { type Reply, TestModel } from '../../integrations/models/testModel';
+import { TestEngine } from '../../testEngine';
+import type { MessageRecord } from '../../wire';
+import { makeInterruptedCall } from './interruptedCall';
+
+let tolva: TestEngine;
+let model: TestModel;
+let service: NotesService;
+let bot: { id: string; threadId: string };
+
+beforeEach(async () => {
+  [tolva, model, service] = await Promise.all([
+    TestEngine.start(),
+    TestModel.start(),
+    NotesService.start(),
+  ]);
+  const server = { displayName: 'My server', url: model.url };
+  const path = '/api/instances/openai-compat';
+  const { instanceId } = (await tolva.call('POST', path, server)).body;
+  bot = await tolva.mainBot();
+  await changeBot({ modelSelection: { instanceId, model: 'large' } });
+  await tolva.call('POST', '/api/mcp/servers', { name: 'notes', type: 'http', url: service.url });
+  await tolva.call('PATCH', '/api/mcp/servers/notes', { enabled: true });
+});
+afterEach(async () => {
+  await tolva.remove();
+  await Promise.all([model.stop(), service.stop()]);
+});
+
+const changeBot = (change: object) => tolva.call('PATCH', `/api/bots/${bot.id}`, change);
+const call = (name: string, input: object) => ({ name, arguments: JSON.stringify(input) });
+const add = (text: string): Reply => ({ calls: [call('mcp__notes__add_note', { text })] });
+const answerIdle = async () =>
+  (await tolva.waitUntilIdle()).findLast(({ kind }) => kind !== 'digest') as MessageRecord;
+/** Has the last question answered again, with another text if one is given. */
+async function regenerate(text?: string): Promise<MessageRecord> {
+  const question = (await tolva.messages()).findLast(({ role }) => role === 'user');
+  const edit = {
+    text: text ?? question?.text,
+    threadId: bot.threadId,
+    sendId: crypto.randomUUID(),
+  };
+  await tolva.call('POST', `/api/bots/${bot.id}/messages/${question?.id}/edit`, edit);
+  return answerIdle();
+}
+async function allow({ card }: MessageRecord, more = {}): Promise<MessageRecord> {
+  const answer = { requestId: card?.requestId, behavior: 'allow', ...more };
+  await tolva.call('POST', `/api/threads/${bot.threadId}/respond`, answer);
+  return answerIdle();
+}
+const lastMessages = () => JSON.stringify(model.requests.at(-1)?.messages);
+
+test('a change that an earlier version of the answer has made needs approval again', async () => {
+  model.replies = [add('Milk'), { text: 'Noted.' }, add('Tea'), { text: 'Noted too.' }];
+  await allow(await tolva.ask('Note milk'), { always: true });
+  await tolva.ask('Note tea');
+  expect(service.notes).toEqual(['Milk', 'Tea']);
+
+  model.replies = [add('Tea'), add('Tea'), { text: 'Noted again.' }];
+  const question = await regenerate();
+  expect(lastMessages()).toMatch(/changes of yours from then.*add_note.*Tea.*Note tea/);
+  expect(question.card?.subtitle).toMatch(/already done for an earlier version.*Tea/s);
+  expect(service.notes).toEqual(['Milk', 'Tea']);
+  expect((await allow(question)).text).toBe('Noted again.');
+  expect(service.notes).toEqual(['Milk', 'Tea', 'Tea', 'Tea']);
+
+  // Other changes, and the same one in a later answer, are still allowed.
+  model.replies = [add('Coffee'), { text: 'Coffee, then.' }, add('Tea'), { text: 'And tea.' }];
+  expect((await regenerate('Note coffee')).text).toBe('Coffee, then.');
+  expect((await tolva.ask('And tea once more')).text).toBe('And tea.');
+  expect(service.notes.slice(4)).toEqual(['Coffee', 'Tea']);
+});
+
+test('with full access the model first reads that a change is done, and may then repeat it', async () => {
+  await changeBot({ approvalMode: 'full' });
+  const plan = call('trigger', { name: 'Tea', prompt: 'Make tea.', schedule: '0 8 * * 1' });
+  const both: Reply = { calls: [...(add('Tea').calls ?? []), plan] };
+  model.replies = [both, { text: 'Done.' }, both, { text: 'It was done already.' }];
+  await tolva.ask('Plan tea');
+  expect((await regenerate()).text).toBe('It was done already.');
+  expect(lastMessages().split('Not done again').length - 1).toBe(2);
+  expect(lastMessages()).toContain('Its result was: Note 1 is kept.');
+  expect(service.notes).toEqual(['Tea']);
+
+  const { requestId } = (await tolva.messages()).findLast(({ card }) => card)?.card ?? {};
+  await tolva.call('POST', `/api/threads/${bot.threadId}/undo`, { requestId });
+  model.replies = [both, add('Tea'), { text: 'Both once more.' }];
+  expect((await regenerate()).text).toBe('Both once more.');
+  expect(lastMessages()).toMatch(/trigger [^\n]*\(the user has undone this\)/);
+  expect(service.notes).toEqual(['Tea', 'Tea']);
+  const { routines } = (await tolva.call<{ routines: object[] }>('GET', '/api/routines')).body;
+  expect(routines).toHaveLength(1);
+});
+
+test('a change that was cut off counts as possibly done', async () => {
+  model.replies = [add('Milk'), { text: 'Noted.' }];
+  await allow(await tolva.ask('Note milk'), { always: true });
+  const cutOff = makeInterruptedCall({
+    name: '',
+    label: '',
+    call: { id: '', name: '', input: {} },
+  });
+  tolva.engine.db.run(
+    "UPDATE messages SET record = json_patch(record, ?) WHERE record ->> '$.kind' = 'activity'",
+    JSON.stringify({ tool: { ok: false, output: cutOff.tool.output } }),
+  );
+  model.replies = [add('Milk')];
+  expect((await regenerate()).card?.subtitle).toMatch(/may already have been done/);
+  expect(lastMessages()).toContain('this may have happened or not');
+});
