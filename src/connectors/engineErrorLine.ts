@@ -1,4 +1,4 @@
-import { cutText } from '../engine/records/coerce';
+import { cutText } from '../engine/shortenText';
 import { translate } from '../i18n/translate';
 
 /** Formats the error of an engine request. The HTTP status helps with support questions. */

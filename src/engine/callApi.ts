@@ -1,6 +1,7 @@
 import { renamePredecessor } from '../i18n/messageText';
 import type { RequestCore } from './client/requestCore';
-import { asRecord, nonEmptyText, type RawRecord, shortenText } from './records/coerce';
+import { asRecord, nonEmptyText, type RawRecord } from './records/coerce';
+import { shortenText } from './shortenText';
 
 export interface ApiFailure {
   ok: false;

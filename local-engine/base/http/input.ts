@@ -26,6 +26,10 @@ export function getText(fields: Fields, name: string): string {
   return typeof value === 'string' || typeof value === 'number' ? String(value).trim() : '';
 }
 
+/** A short text may be a name, which must not consist of invisible characters alone. */
+const isBlank = (text: string): boolean =>
+  text.trim() === '' || (text.length <= 400 && collapseText(text) === '');
+
 interface TextLimits {
   max?: number;
   /** Whether a text of spaces and control characters alone is accepted. */
@@ -58,7 +62,7 @@ export class Input {
     const value = this.find(field);
     if (value === undefined) return undefined;
     if (typeof value !== 'string') throw this.bad(field, 'must be a text');
-    if (!mayBeBlank && collapseText(value) === '') throw this.bad(field, 'must not be empty');
+    if (!mayBeBlank && isBlank(value)) throw this.bad(field, 'must not be empty');
     if (value.length <= max) return value;
     return this.correct(field, `must have at most ${max} characters`, value.slice(0, max));
   }

@@ -1,5 +1,5 @@
-import { cutText } from '../../engine/records/coerce';
 import type { MessageCard } from '../../engine/records/types';
+import { cutText } from '../../engine/shortenText';
 import { approvalButtonLabel } from '../../i18n/approvalButtonLabel';
 import { translate } from '../../i18n/translate';
 

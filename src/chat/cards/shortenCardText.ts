@@ -1,4 +1,4 @@
-import { cutText } from '../../engine/records/coerce';
+import { cutText } from '../../engine/shortenText';
 
 const limits = { values: 40, linesPerValue: 20, textPerValue: 1500 };
 

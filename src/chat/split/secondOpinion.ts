@@ -1,5 +1,5 @@
-import { shortenText } from '../../engine/records/coerce';
 import type { Bot } from '../../engine/records/types';
+import { shortenText } from '../../engine/shortenText';
 import { replaceAttachmentTags } from '../../i18n/botText';
 import type { Language } from '../../i18n/translate';
 import { removeFileMarkers } from '../tools/messages/edit/fileMarkers';

@@ -1,4 +1,5 @@
-import { asRecord, cutText } from '../../engine/records/coerce';
+import { asRecord } from '../../engine/records/coerce';
+import { cutText } from '../../engine/shortenText';
 import { fetchDeviceJson, isMissingEndpoint } from '../macs/macDevicesApi';
 import { cleanShortText } from './bridgeStatus';
 import type { BridgeHostCredential, MacBridge } from './macBridge';

@@ -1,4 +1,5 @@
-import { asRecord, cutText } from '../../engine/records/coerce';
+import { asRecord } from '../../engine/records/coerce';
+import { cutText } from '../../engine/shortenText';
 import type { MacBridgeAdapter } from './macBridgeAdapter';
 import { parseDeviceId } from './macDevice';
 import { deviceErrorCode, fetchDeviceJson, revokeMacDevice } from './macDevicesApi';

@@ -1,13 +1,6 @@
 import { findDesktopBridge } from '../../engine/desktopBridge';
-import {
-  asRecord,
-  asSentText,
-  asTrue,
-  cutText,
-  isRecord,
-  nonEmptyText,
-  type RawRecord,
-} from '../../engine/records/coerce';
+import { asRecord, asSentText, asTrue, isRecord, nonEmptyText, type RawRecord } from '../../engine/records/coerce';
+import { cutText } from '../../engine/shortenText';
 import { parseDeviceId } from './macDevice';
 
 /** The state of this Mac as the desktop app reports it. */

@@ -1,15 +1,5 @@
-import {
-  asRecord,
-  asTrue,
-  collect,
-  cutText,
-  isNonBlankText,
-  isNumber,
-  isRecord,
-  nonEmptyText,
-  numberOrNull,
-  type RawRecord,
-} from '../../engine/records/coerce';
+import { asRecord, asTrue, collect, isNonBlankText, isNumber, isRecord, nonEmptyText, numberOrNull, type RawRecord } from '../../engine/records/coerce';
+import { cutText } from '../../engine/shortenText';
 import type { HostInfo } from '../../engine/records/providerTypes';
 import { formatTime } from '../../i18n/formatTime';
 import { translate } from '../../i18n/translate';

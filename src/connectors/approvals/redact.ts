@@ -1,5 +1,6 @@
 import { decodeUrlPart } from '../../engine/decodeUrlPart';
-import { cutText, isRecord } from '../../engine/records/coerce';
+import { isRecord } from '../../engine/records/coerce';
+import { cutText } from '../../engine/shortenText';
 import { showDirectionMarks } from '../../engine/showDirectionMarks';
 
 export const REDACTED_MARK = '••••';

@@ -1,5 +1,6 @@
 import type { ConnectorSpec } from '../../engine/connectors/types';
-import { asList, cutText, isRecord, type RawRecord } from '../../engine/records/coerce';
+import { asList, isRecord, type RawRecord } from '../../engine/records/coerce';
+import { cutText } from '../../engine/shortenText';
 import { clearConnectorNames, registerConnectorName } from '../../i18n/serviceNames';
 import { getAggregators, readHubFile } from './readHubFile';
 

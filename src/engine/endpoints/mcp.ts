@@ -7,15 +7,8 @@ import {
   failureResult,
   jsonInit,
 } from '../callApi';
-import {
-  asList,
-  asRecord,
-  collect,
-  cutText,
-  isNumber,
-  oneOf,
-  type RawRecord,
-} from '../records/coerce';
+import { asList, asRecord, collect, isNumber, oneOf, type RawRecord } from '../records/coerce';
+import { cutText } from '../shortenText';
 import type { ApiClient } from './callFeatureApi';
 import {
   buildMcpServerBody,

@@ -1,5 +1,6 @@
-import { asRecord, asSentText, collect, cutText, nonEmptyText, oneOf } from '../records/coerce';
+import { asRecord, asSentText, collect, nonEmptyText, oneOf } from '../records/coerce';
 import { optionalId } from '../records/workspaceFields';
+import { cutText } from '../shortenText';
 
 export interface McpTool {
   name: string;

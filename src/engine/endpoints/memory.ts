@@ -8,10 +8,10 @@ import {
   asSentText,
   asTrue,
   collect,
-  cutText,
   nonEmptyText,
   type RawRecord,
 } from '../records/coerce';
+import { cutText } from '../shortenText';
 import { botPath } from './botPath';
 import { type ApiClient, callFeatureApi } from './callFeatureApi';
 

@@ -1,7 +1,7 @@
 import type { RequestCore } from '../client/requestCore';
-import { cutText } from '../records/coerce';
 import { normalizeSearchPage, normalizeSearchStats } from '../records/workspaceSearch';
 import type { SearchOptions, SearchPage, SearchStats } from '../records/workspaceTypes';
+import { cutText } from '../shortenText';
 
 export function tolvaSearch(
   client: RequestCore,

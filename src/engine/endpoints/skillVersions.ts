@@ -7,7 +7,7 @@ import {
   failureResult,
   jsonInit,
 } from '../callApi';
-import { cutText } from '../records/coerce';
+import { cutText } from '../shortenText';
 import { botPath } from './botPath';
 import { type ApiClient, offlineAsFailure } from './callFeatureApi';
 import { type SkillEntry, setBotSkillEnabled } from './skillsLibrary';

@@ -1,5 +1,6 @@
 import { type ApiResult, callApi, jsonInit } from '../callApi';
-import { asSentText, cutText } from '../records/coerce';
+import { asSentText } from '../records/coerce';
+import { cutText } from '../shortenText';
 import type { ApiClient } from './callFeatureApi';
 
 /**

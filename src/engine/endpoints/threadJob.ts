@@ -6,11 +6,11 @@ import {
   asRecord,
   asSentText,
   collect,
-  cutText,
   isNumber,
   nonEmptyText,
   oneOf,
 } from '../records/coerce';
+import { cutText } from '../shortenText';
 
 const statuses = [
   'queued',

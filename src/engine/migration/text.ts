@@ -1,4 +1,4 @@
-export { shortenText as cutText } from '../records/coerce';
+export { shortenText as cutText } from '../shortenText';
 
 /** Converts line ends to LF and trims the text. */
 export const normalizeMessageText = (text: string): string => text.replace(/\r\n?/g, '\n').trim();

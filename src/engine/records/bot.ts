@@ -1,6 +1,7 @@
 import { isPredecessorAgentName } from '../../i18n/botText';
 import { currentLanguage, translate } from '../../i18n/translate';
 import { hasSharedBot } from '../sharedBots';
+import { cutText } from '../shortenText';
 import {
   asApprovalMode,
   asComputerKind,
@@ -16,7 +17,6 @@ import {
   asSentText,
   asTrue,
   collect,
-  cutText,
   hasFields,
   nonEmptyText,
   numberOrNull,

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { cutText } from '../shortenText';
 import {
   asCleanText,
   asLabel,
@@ -7,7 +8,6 @@ import {
   asTrue,
   collect,
   collectEntries,
-  cutText,
   hasFields,
   httpUrlOrNull,
   nonEmptyText,

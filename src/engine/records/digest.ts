@@ -1,10 +1,10 @@
+import { cutText } from '../shortenText';
 import {
   asLabel,
   asList,
   asNumber,
   asRecord,
   collect,
-  cutText,
   hasFields,
   isNumber,
   nonEmptyText,

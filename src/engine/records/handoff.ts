@@ -1,4 +1,5 @@
-import { asCleanText, asRecord, cutText, nonEmptyText, oneOf } from './coerce';
+import { cutText } from '../shortenText';
+import { asCleanText, asRecord, nonEmptyText, oneOf } from './coerce';
 import { copyNumbers } from './copyFields';
 import type { Handoff } from './types';
 

@@ -1,4 +1,5 @@
 import { defaultGreetingText, isAuthErrorLine, replaceAttachmentTags } from '../../i18n/botText';
+import { cutText } from '../shortenText';
 import { normalizeCard, normalizeSecretRequest, normalizeSignInRequest } from './card';
 import {
   asCleanBody,
@@ -8,7 +9,6 @@ import {
   asSentText,
   asTrue,
   collect,
-  cutText,
   isNonBlankText,
   isNumber,
   nonEmptyText,

@@ -1,10 +1,10 @@
+import { cutText } from '../shortenText';
 import {
   asCleanBody,
   asCleanText,
   asLabel,
   asRecord,
   asSentText,
-  cutText,
   nonEmptyText,
   oneOf,
   type RawRecord,

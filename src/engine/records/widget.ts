@@ -1,9 +1,9 @@
+import { cutText } from '../shortenText';
 import {
   asCleanText,
   asRecord,
   asSentText,
   collect,
-  cutText,
   hasFields,
   isNonBlankText,
   isNumber,

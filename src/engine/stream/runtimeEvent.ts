@@ -1,6 +1,7 @@
 import { replaceAttachmentTags } from '../../i18n/botText';
-import { asCleanText, asNumber, asRecord, cutText, nonEmptyText } from '../records/coerce';
+import { asCleanText, asNumber, asRecord, nonEmptyText } from '../records/coerce';
 import type { RuntimeEvent } from '../records/types';
+import { cutText } from '../shortenText';
 
 const statuses: Record<string, RuntimeEvent['status']> = {
   running: 'running',

@@ -1,12 +1,5 @@
-import {
-  asRecord,
-  asTrue,
-  collect,
-  cutText,
-  hasFields,
-  isNonBlankText,
-  oneOf,
-} from '../../engine/records/coerce';
+import { asRecord, asTrue, collect, hasFields, isNonBlankText, oneOf } from '../../engine/records/coerce';
+import { cutText } from '../../engine/shortenText';
 import {
   normalizeStarterLimits,
   STARTER_LIMITS,

@@ -1,4 +1,4 @@
-import { cutText } from '../../../engine/records/coerce';
+import { cutText } from '../../../engine/shortenText';
 
 export const AVATAR_SVG_MAX_CHARS = 24_000;
 const maxValueLength = 4000;

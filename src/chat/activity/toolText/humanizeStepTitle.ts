@@ -1,4 +1,4 @@
-import { shortenText } from '../../../engine/records/coerce';
+import { shortenText } from '../../../engine/shortenText';
 import { currentLanguage, type Language } from '../../../i18n/translate';
 import { type BilingualLabel, TOOL_LABELS, TOOL_VERB_LABELS } from './toolNames';
 

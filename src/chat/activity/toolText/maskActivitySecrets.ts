@@ -1,4 +1,4 @@
-import { shortenText } from '../../../engine/records/coerce';
+import { shortenText } from '../../../engine/shortenText';
 
 const mask = '••••';
 const quoted = String.raw`"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*'`;

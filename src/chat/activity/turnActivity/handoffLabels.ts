@@ -1,6 +1,6 @@
 import { joinTableCells } from '../../../engine/plainText';
-import { shortenText } from '../../../engine/records/coerce';
 import type { Bot, Handoff, Message } from '../../../engine/records/types';
+import { shortenText } from '../../../engine/shortenText';
 import { translate } from '../../../i18n/translate';
 
 export function handoffStateLabel({ state, waitingOn, why }: Handoff): string {

@@ -1,6 +1,7 @@
 import { AGENT_TAG } from '../../../engine/agentTag';
 import type { RelayStep, RelayTransport } from '../../../engine/endpoints/live';
-import { asRecord, asSentText, cutText } from '../../../engine/records/coerce';
+import { asRecord, asSentText } from '../../../engine/records/coerce';
+import { cutText } from '../../../engine/shortenText';
 import type { CallSound, RelayCallHooks } from '../callTypes';
 import { Delegations } from './Delegations';
 import { delay, RelayEventQueue } from './RelayEventQueue';

@@ -1,5 +1,5 @@
 import { activityLabel } from '../../../chat/activity/toolText';
-import { cutText } from '../../../engine/records/coerce';
+import { cutText } from '../../../engine/shortenText';
 import type { Bot } from '../../../engine/records/types';
 import { isAuthErrorLine, isQuotaErrorLine, replaceAttachmentTags } from '../../../i18n/botText';
 import { translate } from '../../../i18n/translate';

@@ -1,4 +1,4 @@
-import { cutText } from '../../../engine/records/coerce';
+import { cutText } from '../../../engine/shortenText';
 import type { Bot, Message, Thread } from '../../../engine/records/types';
 import { getMainThreadId, isBotBusy } from '../../engineState/threads/bots';
 import type { EngineValues } from '../../engineState/types';

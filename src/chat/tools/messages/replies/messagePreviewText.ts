@@ -1,5 +1,5 @@
 import { markdownToClipboardSeq59 } from '../../../../content/markdown/copy/markdownToClipboard';
-import { shortenText } from '../../../../engine/records/coerce';
+import { shortenText } from '../../../../engine/shortenText';
 import { replaceAttachmentTags } from '../../../../i18n/botText';
 import { removeFileMarkers } from '../edit/fileMarkers';
 
