@@ -30,6 +30,16 @@ export function getText(fields: Fields, name: string): string {
 const isBlank = (text: string): boolean =>
   text.trim() === '' || (text.length <= 400 && collapseText(text) === '');
 
+/**
+ * Returns an argument of a tool call as it was written. Throws if the model has left it out: an
+ * empty text in its place could overwrite a file.
+ */
+export function requireText(fields: Fields, name: string): string {
+  const value = fields[name];
+  if (typeof value === 'string' || typeof value === 'number') return String(value);
+  throw new BadInput(name, 'is missing or not a text');
+}
+
 interface TextLimits {
   max?: number;
   /** Whether a text of spaces and control characters alone is accepted. */

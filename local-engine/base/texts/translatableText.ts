@@ -4,7 +4,7 @@ import { showDirectionMarks } from '../../../src/engine/showDirectionMarks';
 import type { Workspace } from '../../context';
 import { asFields, isRecord } from '../http/input';
 import { fillTemplate, localeOf, type TextValues, translate } from './language';
-import { timeZoneOf } from './timeZone';
+import { localDateTimeOf, timeZoneOf } from './timeZone';
 
 /**
  * A text of the engine with its values, stored untranslated so that each reader gets it in their
@@ -33,12 +33,21 @@ export interface CardText {
   lines: TextLine[];
 }
 
-/** Formats a time with its weekday, in the person's time zone. */
+/**
+ * Formats a time with its weekday, in the person's time zone. The year is named when it is not
+ * the current one.
+ */
 export function formatTimeWithWeekday(w: Workspace, at: number): string {
   if (!isUsableTime(at)) return '?';
+  const [year, thisYear] = [at, w.clock.now()].map((one) => localDateTimeOf(w, one)[0].slice(0, 4));
   const day = { weekday: 'short', day: 'numeric', month: 'short' } as const;
   const time = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
-  return new Date(at).toLocaleString(localeOf(w), { ...day, ...time, timeZone: timeZoneOf(w) });
+  return new Date(at).toLocaleString(localeOf(w), {
+    ...day,
+    ...(year !== thisYear && { year: 'numeric' }),
+    ...time,
+    timeZone: timeZoneOf(w),
+  });
 }
 
 function formatValues(

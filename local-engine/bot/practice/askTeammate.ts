@@ -42,12 +42,13 @@ export const askTeammate: TurnHandler = async (turn) => {
   const { name } = helper.settings;
   await turn.steps.run({ name: 'coordinate_bots', detail: name, work: () => `${name} takes it.` });
 
-  const { state } = await delegate(turn, {
+  const { state, storeAnswer } = await delegate(turn, {
     helper,
     title: translate(w, TASK),
     request: `${TASK}, please. Some shade would be nice, and a view even better.`,
     start: (threadId) => w.turns.start(w, helper.id, threadId, findPlaces),
   });
+  storeAnswer();
   const outcome =
     state === 'done'
       ? 'I asked {name}, and the advice is clear: take **the old orchard**.'

@@ -84,9 +84,17 @@ export const teamTools: BuiltInTool[] = [
       const helper = findTeammate(turn, getText(input, 'bot'));
       const title = toSingleLine(getText(input, 'title') || request, 48);
       const begin = (threadId: string) => w.turns.answer(w, helper.id, threadId, request);
-      const { state, text } = await delegate(turn, { helper, title, request, start: begin });
-      if (state !== 'done') throw new Error(`${helper.settings.name} could not finish: ${text}`);
-      return text || `${helper.settings.name} has finished without an answer.`;
+      const task = { helper, title, request, start: begin };
+      const { state, text, storeAnswer } = await delegate(turn, task);
+      const { name } = helper.settings;
+      if (state !== 'done') {
+        storeAnswer();
+        throw new Error(`${name} could not finish: ${text}`);
+      }
+      return {
+        text: text || `${name} has finished without an answer.`,
+        storeBelow: storeAnswer,
+      };
     },
   },
   {

@@ -7,6 +7,7 @@ import { openPage } from '../../integrations/browser/openPage';
 import { saveScreenshot } from '../../integrations/browser/saveScreenshot';
 import type { Tab } from '../../integrations/browser/tab';
 import { getBrowserAccess } from '../../sharing/loan';
+import type { AttachmentRecord } from '../../wire';
 import { toAttachment } from '../../workspaces/files/files';
 import type { StepResult } from '../turn/steps';
 import type { Turn } from '../turn/turn';
@@ -153,12 +154,15 @@ export const openInBrowser = (turn: Turn, url: string, isAgreed = false): Promis
   });
 
 /** Shows the live page to the user. A model that can see images also gets a screenshot. */
-export const showScreenshot = (turn: Turn): Promise<StepResult> =>
-  runBrowserStep(turn, {
+export async function showScreenshot(turn: Turn): Promise<StepResult> {
+  const attachments: AttachmentRecord[] = [];
+  const result = await runBrowserStep(turn, {
     resultText: 'The user can see the page live.',
     describe: ({ url }) => formatBrowserAction(turn, 'agent_browser_screenshot', url),
     async work({ active }) {
-      const picture = await saveScreenshot(turn.w, turn.botId, active);
-      turn.post({ kind: 'screen', text: '', attachments: [picture] });
+      attachments.push(await saveScreenshot(turn.w, turn.botId, active));
     },
   });
+  if (attachments.length === 0) return result;
+  return { ...result, storeBelow: () => turn.post({ kind: 'screen', text: '', attachments }) };
+}

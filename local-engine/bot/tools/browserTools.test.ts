@@ -387,7 +387,12 @@ test('the practice bot opens a page, shows it and quotes its text', async () => 
   await changeBot({ modelSelection: practiceSelection });
   const answer = await tolva.ask(`Please open ${site.urlOf('/')}.`);
   expect(answer.text).toMatch(/I opened \*\*Shop\*\*.*> Tea · Write to us/s);
-  const shown = (await tolva.messages()).findLast(({ kind }) => kind === 'screen');
+  const messages = await tolva.messages();
+  const shown = messages.findLast(({ kind }) => kind === 'screen');
+  // A model reads the result of its call first, then it sees the picture.
+  expect(messages[messages.indexOf(shown as MessageRecord) - 1]?.tool?.name).toBe(
+    'agent_browser_screenshot',
+  );
   const image = () => fetch(`${tolva.url}/api/threads/${threadId}/messages/${shown?.id}/image`);
   const first = await (await image()).arrayBuffer();
   const tab = tolva.engine.browsers.find(botId)?.findSeenTab(threadId);

@@ -1,5 +1,6 @@
 import { createReadStream } from 'node:fs';
 import type { JSONSchema7 } from 'ai';
+import { requireText } from '../../base/http/input';
 import { parseAddress } from '../../integrations/browser/openPage';
 import { isViewOption, predictOutcome, readPress } from '../../integrations/browser/press';
 import type { Tab } from '../../integrations/browser/tab';
@@ -93,7 +94,7 @@ export const browserTools: BuiltInTool[] = [
     expectEffect: expectPressEffect(true),
     async perform({ active }, input, { options }) {
       const field = await active.findElement(input.ref);
-      await field.fill(String(input.text ?? ''), options);
+      await field.fill(requireText(input, 'text'), options);
       if (input.enter === true) await field.press('Enter', options);
     },
   }),

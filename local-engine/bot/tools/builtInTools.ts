@@ -1,5 +1,5 @@
 import { type JSONSchema7, jsonSchema, type ToolSet, tool } from 'ai';
-import { type Fields, getText } from '../../base/http/input';
+import { type Fields, getText, requireText } from '../../base/http/input';
 import type { Workspace } from '../../context';
 import { createGithubChange, readGithub } from '../../integrations/github/githubApi';
 import { listMailMessages, openMailMessage } from '../../integrations/mail/readMail';
@@ -112,7 +112,7 @@ const tools: BuiltInTool[] = [
     run: async (turn, input) => {
       const name = getText(input, 'name') || 'notes.txt';
       const mime = /\.md$/i.test(name) ? 'text/markdown' : 'text/plain';
-      const content = Buffer.from(String(input.content ?? ''));
+      const content = Buffer.from(requireText(input, 'content'));
       const { botId } = turn;
       const file = await addFile(turn.w, { name, mime, content, maxBytes: 10 * MB, botId });
       turn.post({ text: '', attachments: [toAttachment(file)] });
@@ -123,7 +123,7 @@ const tools: BuiltInTool[] = [
     name: 'trigger',
     isLasting: () => true,
     description:
-      'Plans work that repeats. The user must agree. The schedule is a cron expression with five fields in the time zone of the user. With the name of a routine that you already have it changes that one: then give only what should be different. With a prompt and a schedule it is a new one beside it, unless "instead" is true.',
+      'Plans work for later, once or again and again, such as a reminder. The user must agree. The schedule is in the time zone of the user: a moment such as 2026-12-31T09:30 for a single time, or a cron expression with five fields for work that repeats. With the name of a routine that you already have it changes that one: then give only what should be different. With a prompt and a schedule it is a new one beside it, unless "instead" is true.',
     parameters: { name: text, prompt: text, schedule: text, instead: { type: 'boolean' } },
     required: ['name'],
     describeStep: (input) => getText(input, 'name'),

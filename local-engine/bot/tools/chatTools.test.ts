@@ -85,6 +85,11 @@ test('a model archives a chat found by its content, and Undo restores it', async
   await tolva.ask('Archive the chat about taxes');
   const results = model.requests.at(-1)?.messages.filter(({ role }) => role === 'tool');
   expect(results?.[0]?.content).toMatch(/main chat: it keeps its name/);
+  expect(model.requests.at(-1)?.messages.slice(-3)).toMatchObject([
+    { role: 'tool', content: expect.stringMatching(/^Done\./) },
+    { role: 'assistant' },
+    { role: 'user', content: '[This is done: Moved the chat “Letters” to the archive.]' },
+  ]);
   expect([await titles(), await titles('archived')]).toEqual([['Garden', 'Main'], ['Letters']]);
   expect((await undoLast()).status).toBe(200);
   expect(await titles()).toEqual(['Garden', 'Letters', 'Main']);

@@ -134,11 +134,11 @@ export const chatTools: BuiltInTool[] = [
       }
       const state = isArchived === false ? 'archived' : 'open';
       const chat = findChat(turn, getText(input, 'chat'), state);
-      changeChat(turn, chat, {
-        ...(title && { title }),
-        ...(isArchived !== undefined && { isArchived }),
-      });
-      return 'Done. The user can undo it in your main chat.';
+      const change = { ...(title && { title }), ...(isArchived !== undefined && { isArchived }) };
+      return {
+        text: 'Done. The user can undo it in your main chat.',
+        storeBelow: () => changeChat(turn, chat, change),
+      };
     },
   },
 ];

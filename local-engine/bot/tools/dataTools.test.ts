@@ -54,9 +54,11 @@ test('a model loads an attached CSV file, changes it by SQL and saves a result',
   await sendAndReadAnswer(`<attached-file path="${path}" name="shop.csv" /> hello`);
 
   const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  const { signal } = new AbortController();
   const run = async (name: string, input = {}) => {
     const tool = dataTools.find((one) => one.name === name);
-    return tool?.run?.({ w, botId, threadId } as Turn, input);
+    const result = await tool?.run?.({ w, botId, threadId, signal } as Turn, input);
+    return typeof result === 'string' ? result : result?.text;
   };
   await expect(run('data_load', { file: 'other.csv', table: 'shop' })).rejects.toThrow('no file');
   expect(await run('data_load', { file: 'shop.csv', table: 'shop' })).toContain('2 rows');

@@ -11,6 +11,7 @@ import { isReadOnly } from '../../workspaces/data/checkSql';
 import type { Cell, QueryResult } from '../../workspaces/data/runTablesJob';
 import { findFileByPath, type StoredFile, toAttachment } from '../../workspaces/files/files';
 import { listThreadFiles } from '../../workspaces/threads/attachments';
+import type { StepResult } from '../turn/steps';
 import type { Turn } from '../turn/turn';
 import type { BuiltInTool } from './builtInTools';
 import { offerDataUndo } from './offerDataUndo';
@@ -62,6 +63,18 @@ async function loadFile(
   return count;
 }
 
+function formatResult(result: Awaited<ReturnType<typeof runSql>>): string {
+  if ('changes' in result) return `Done. Rows changed: ${result.changes}.`;
+  if (result.rows.length === 0) return 'No rows.';
+  return result.hasMore ? `${formatTable(result)}\nThere are more rows.` : formatTable(result);
+}
+
+/** The step of a stopped turn is not stored any more, but what it has changed can be undone too. */
+function withUndo(turn: Turn, text: string): StepResult {
+  if (turn.signal.aborted) offerDataUndo(turn);
+  return { text, storeBelow: () => offerDataUndo(turn) };
+}
+
 export const dataTools: BuiltInTool[] = [
   {
     name: 'data_describe',
@@ -94,8 +107,7 @@ export const dataTools: BuiltInTool[] = [
       const file = findFileByName(turn.w, turn.threadId, getText(input, 'file'));
       const table = getText(input, 'table');
       const count = await loadFile(turn, file, table, input.replace === true);
-      offerDataUndo(turn);
-      return `The table "${table}" has ${count} rows.`;
+      return withUndo(turn, `The table "${table}" has ${count} rows.`);
     },
   },
   {
@@ -109,10 +121,7 @@ export const dataTools: BuiltInTool[] = [
     async run(turn, input) {
       const { w, botId, id } = turn;
       const result = await runSql(w, botId, getText(input, 'sql'), MAX_ROWS, id);
-      offerDataUndo(turn);
-      if ('changes' in result) return `Done. Rows changed: ${result.changes}.`;
-      if (result.rows.length === 0) return 'No rows.';
-      return result.hasMore ? `${formatTable(result)}\nThere are more rows.` : formatTable(result);
+      return withUndo(turn, formatResult(result));
     },
   },
   {
@@ -125,8 +134,7 @@ export const dataTools: BuiltInTool[] = [
     async run(turn, input) {
       const title = getText(input, 'title').slice(0, 120) || 'Result';
       const count = await saveResult(turn.w, turn.botId, title, getText(input, 'sql'));
-      offerDataUndo(turn);
-      return `Saved with ${count} rows.`;
+      return withUndo(turn, `Saved with ${count} rows.`);
     },
   },
   {

@@ -65,10 +65,13 @@ test('a delegated task waits for the user’s answer to its question, then retur
   await tolva.call('POST', `/api/threads/${taskThreadId}/respond`, answer);
   const messages = await tolva.waitUntilIdle();
   expect(messages.at(-1)?.text).toBe('Nora found one by the river.');
-  expect(messages.find(({ roomRequest }) => roomRequest)).toMatchObject({
+  const result = messages.findIndex(({ roomRequest }) => roomRequest);
+  expect(messages[result]).toMatchObject({
     from: { name: 'Nora' },
     tool: { ok: true, output: 'There is one by the river.' },
   });
+  // Pictures of the other bot reach the model after the call that asked for them.
+  expect(messages[result - 1]?.call?.input).toMatchObject({ bot: 'nora' });
   expect((await sent())?.handoff?.state).toBe('done');
   expect(await statuses()).toEqual(['completed', 'completed']);
 });

@@ -20,8 +20,13 @@ export interface DelegatedTask {
   start: (threadId: string) => Turn;
 }
 
+interface DelegatedOutcome extends TurnOutcome {
+  /** Stores the answer with its files in the conversation. */
+  storeAnswer: () => void;
+}
+
 /** Gives a task to another bot, waits for its answer and returns it. */
-export async function delegate(turn: Turn, task: DelegatedTask): Promise<TurnOutcome> {
+export async function delegate(turn: Turn, task: DelegatedTask): Promise<DelegatedOutcome> {
   const { w, botId, threadId } = turn;
   const { helper, title, request } = task;
   const { name } = helper.settings;
@@ -87,15 +92,11 @@ export async function delegate(turn: Turn, task: DelegatedTask): Promise<TurnOut
     const tool = { name: 'coordinate_bots', ok, output };
     const roomRequest = { id: handoff.id, phase: 'result' } as const;
     const attachments = ok ? listAttachments(w, thread.id) : [];
-    turn.post({
-      text: '',
-      from: { name },
-      threadRef,
-      roomRequest,
-      tool,
-      ...(attachments.length > 0 && { attachments }),
-    });
-    return { ...outcome, text: output };
+    const answer = { text: '', from: { name }, threadRef, roomRequest, tool };
+    const storeAnswer = () => {
+      turn.post({ ...answer, ...(attachments.length > 0 && { attachments }) });
+    };
+    return { ...outcome, text: output, storeAnswer };
   } catch (error) {
     work.stop();
     withdrawRequests(w, thread.id);

@@ -1,5 +1,5 @@
 import type { JSONSchema7 } from 'ai';
-import { type Fields, getText } from '../../base/http/input';
+import { type Fields, getText, requireText } from '../../base/http/input';
 import { translate } from '../../base/texts/language';
 import {
   findClosedPath,
@@ -64,13 +64,13 @@ const writeTool: LentTool = {
   stepText: "Wrote a file on the owner's computer",
   async requestApproval(turn, loan, call) {
     const path = getText(call.input, 'path');
-    const subtitle = String(call.input.content ?? '');
+    const subtitle = requireText(call.input, 'content');
     const question = { title: 'Write the file {path}?', values: { path }, subtitle, tool: 'write' };
     const isLent = await isWritingLent(loan, path, turn.signal);
     return (isLent ? askOwnerUnlessTrusted : askOwner)(turn, loan, question, call);
   },
   run(turn, loan, input, agreed) {
-    const file = { path: getText(input, 'path'), content: String(input.content ?? '') };
+    const file = { path: getText(input, 'path'), content: requireText(input, 'content') };
     return writeLentFile(loan, { ...file, isAgreed: agreed !== undefined }, turn.signal);
   },
 };

@@ -134,6 +134,36 @@ test('correcting a fact changes it in the main note and in the note of its topic
   expect(await read('memory/family.md')).toContain('\nEmma is allergic to peanuts\n');
 });
 
+test('the model reads a new note once, with the next question', async () => {
+  const model = await TestModel.start();
+  const server = { displayName: 'My server', url: model.url };
+  const { instanceId } = (await tolva.call('POST', '/api/instances/openai-compat', server)).body;
+  const modelSelection = { instanceId, model: 'large' };
+  await tolva.call('PATCH', `/api/bots/${bot.id}`, { modelSelection });
+  const [date] = localDateTimeOf(
+    workspaceOf(tolva.engine, LOOPBACK_ACCOUNT),
+    tolva.engine.clock.now(),
+  );
+  const week = 'Monday:\nSwim\nTuesday:\nSwim';
+  for (const [input, news] of [
+    [{ fact: 'Likes tea' }, `What you have noted about the user:\n- Likes tea (${date})`],
+    [{ fact: 'Has a dog' }, `- Has a dog (${date})`],
+    [{ fact: week, topic: 'week' }, `memory/week.md:\n${week}`],
+  ] as const) {
+    model.replies = [
+      { calls: [{ name: 'memory_update', arguments: JSON.stringify(input) }] },
+      { text: 'Noted.' },
+      { text: 'Yes.' },
+    ];
+    await tolva.ask('Note this');
+    await tolva.ask('Is it there?');
+    expect(model.requests.at(-1)?.messages.at(-1)?.content).toBe(
+      `[New in your notes:\n${news}]\n\nIs it there?`,
+    );
+  }
+  await model.stop();
+});
+
 test('short facts from separate notes move into the main note on start, with their dates', async () => {
   const day = new Date(2026, 2, 1, 12).getTime();
   const put = (path: string, text: string, actor: 'bot' | 'user', days = 0) => {

@@ -55,6 +55,14 @@ test.each([
 ])('one Undo restores all tables that an answer has %s', async (_, statements) => {
   await runStatements(...statements);
   expect(await cards()).toHaveLength(1);
+  // The model reads of the change after the result of the call that made it.
+  const messages = model.requests.at(-1)?.messages ?? [];
+  const following = messages.slice(messages.findIndex(({ role }) => role === 'tool')).slice(0, 3);
+  expect(following).toMatchObject([
+    { role: 'tool' },
+    { role: 'assistant' },
+    { role: 'user', content: '[This is done: Data was changed or removed.]' },
+  ]);
   const steps = (await tolva.messages()).flatMap(({ tool }) => tool?.name ?? []);
   expect(new Set(steps)).toEqual(new Set(['data_change']));
   expect(await Promise.all([undo(), undo()])).toEqual([200, 200]);
@@ -62,6 +70,19 @@ test.each([
   await expect(sql('CREATE INDEX ages ON friends (age)')).rejects.toThrow('exists');
   expect(await undo()).toBe(200);
   expect(listUndoCopies(getWorkspace(), bot.id)).toEqual([]);
+});
+
+test('a change that was still running when the user stopped the bot can be undone', async () => {
+  const count = 'WITH RECURSIVE c(x) AS (SELECT 1 UNION ALL SELECT x + 1 FROM c LIMIT 3000000)';
+  const slow = `DELETE FROM notes WHERE (SELECT * FROM (${count} SELECT COUNT(*) FROM c)) > 0`;
+  model.replies = [{ calls: [{ name: 'data_sql', arguments: JSON.stringify({ sql: slow }) }] }];
+  const stream = await tolva.stream();
+  await tolva.send('Delete the notes');
+  await stream.next(({ event }) => JSON.stringify(event ?? '').includes('data_change'));
+  await tolva.call('POST', `/api/bots/${bot.id}/interrupt`, { threadId: bot.threadId });
+  stream.close();
+  await expect.poll(cards, { timeout: 20_000 }).toHaveLength(1);
+  expect([await read('notes'), await undo(), await read('notes')]).toEqual(['', 200, 'Ann']);
 });
 
 test('adding rows and tables creates no Undo card', async () => {

@@ -62,8 +62,12 @@ test('a paid picture is generated only after approval, and only once', async () 
   expect(await files()).toEqual(['picture.png']);
   const orders = maker.requests.filter(({ path }) => path === '/images/generations');
   expect(orders).toMatchObject([{ body: { prompt: 'A red fox', quality: 'high' } }]);
-  const toolResults = model.requests.at(-1)?.messages.filter(({ role }) => role === 'tool');
-  expect(toolResults?.at(-1)?.content).toBe('The user can see the picture.');
+  expect(model.requests.at(-1)?.messages.slice(-3)).toMatchObject([
+    { role: 'tool', content: 'The user can see the picture.' },
+    { role: 'assistant' },
+    { role: 'user', content: expect.anything() },
+  ]);
+  expect(JSON.stringify(model.requests.at(-1)?.messages.at(-1))).toContain('picture.png');
 });
 
 test('a bot without an image key asks the user for one, and never sees it', async () => {

@@ -1,3 +1,5 @@
+import { BadInput } from '../../base/http/apiError';
+import { type Fields, getText } from '../../base/http/input';
 import { startOfDay } from '../../base/texts/startOfDay';
 import { workspaceTimeZoneOf } from '../../base/texts/timeZone';
 import { createCardText, type TranslatableText } from '../../base/texts/translatableText';
@@ -8,7 +10,7 @@ import {
 } from '../../integrations/models/imageGeneration';
 import { readCostSince, recordCost } from '../../integrations/models/modelUsage';
 import { findVideoModel, generateVideo } from '../../integrations/models/videoGeneration';
-import type { ToolCall } from '../../wire';
+import type { AttachmentRecord, ToolCall } from '../../wire';
 import { addFile, toAttachment } from '../../workspaces/files/files';
 import { readConfigGroup } from '../../workspaces/settings/storedConfig';
 import { readBranch } from '../../workspaces/threads/threadContext';
@@ -18,11 +20,17 @@ import type { BuiltInTool } from './builtInTools';
 
 const MB = 1024 * 1024;
 const VIDEO = 'video';
-const getPrompt = (input: Record<string, unknown>): string => String(input.prompt ?? '').trim();
+const getPrompt = (input: Fields): string => getText(input, 'prompt');
+
+function requirePrompt(input: Fields): string {
+  const prompt = getPrompt(input);
+  if (!prompt) throw new BadInput('prompt', 'is missing');
+  return prompt;
+}
 
 /** Asks the user to approve a cost. Returns null if it is already allowed. */
 const requestPayment = (turn: Turn, question: TranslatableText, call: ToolCall): Answer | null => {
-  const cardText = createCardText(turn.w, question, getPrompt(call.input));
+  const cardText = createCardText(turn.w, question, requirePrompt(call.input));
   return requestCallApproval(turn, { ...cardText, tool: call.name, allowKey: call.name }, call);
 };
 
@@ -37,11 +45,11 @@ function requireWithinLimit({ w, threadId }: Turn, tool: string, limit: number):
 const getLimit = (value: unknown, usual: number): number =>
   typeof value === 'number' ? value : usual;
 
-async function sendFile(turn: Turn, file: { name: string; mime: string; content: Uint8Array }) {
-  const { w, botId } = turn;
-  const stored = await addFile(w, { ...file, botId, maxBytes: 100 * MB });
-  turn.signal.throwIfAborted();
-  turn.post({ text: '', attachments: [toAttachment(stored)] });
+async function storeFile(
+  { w, botId }: Turn,
+  file: { name: string; mime: string; content: Uint8Array },
+): Promise<AttachmentRecord> {
+  return toAttachment(await addFile(w, { ...file, botId, maxBytes: 100 * MB }));
 }
 
 const commonFields = {
@@ -71,11 +79,14 @@ export const paidTools: BuiltInTool[] = [
         'generate_image',
         getLimit(readConfigGroup(w, 'imageGen').maxPerTurn, 4),
       );
-      const { content, mime, model } = await generateImage(w, { prompt: getPrompt(input), signal });
+      const { content, mime, model } = await generateImage(w, {
+        prompt: requirePrompt(input),
+        signal,
+      });
       if (isPaidModel(model))
         recordCost(turn, { instanceId: model.provider, model: model.model }, null);
-      await sendFile(turn, { name: `picture.${mime.slice(6)}`, mime, content });
-      return 'The user can see the picture.';
+      const picture = await storeFile(turn, { name: `picture.${mime.slice(6)}`, mime, content });
+      return { text: 'The user can see the picture.', attachments: [picture] };
     },
   },
   {
@@ -107,8 +118,8 @@ export const paidTools: BuiltInTool[] = [
         signal,
         whenBegun: () => recordCost(turn, { instanceId: VIDEO, model: video.model }, video.usd),
       });
-      await sendFile(turn, { name: 'video.mp4', mime: 'video/mp4', content });
-      return 'The user has received the video.';
+      const clip = await storeFile(turn, { name: 'video.mp4', mime: 'video/mp4', content });
+      return { text: 'The user has received the video.', attachments: [clip] };
     },
   },
 ];

@@ -7,6 +7,7 @@ import {
   formatTimeWithWeekday,
   type TextLine,
 } from '../../base/texts/translatableText';
+import { fromWallTime } from '../../base/texts/wallTime';
 import type { Workspace } from '../../context';
 import type { CardRecord } from '../../wire';
 import { listRoutines, type Routine, requireRoutine } from '../../workspaces/routines/routines';
@@ -19,8 +20,30 @@ import { findOwnedByOtherBot } from './otherBots';
 
 type BotScope = Pick<Turn, 'w' | 'botId'>;
 
-/** Converts a cron expression into the simplest schedule type that the routine editor can show. */
+const MOMENT = /^(\d{4}-\d\d-\d\d)[T ](\d\d):(\d\d)(?::\d\d(?:\.\d+)?)?(Z|[+-]\d\d:?\d\d)?$/i;
+
+/**
+ * Reads a moment such as 2026-12-31T23:59, in the user's time zone unless it names another one.
+ * Returns null for any other text.
+ */
+function parseMoment(w: Workspace, text: string): number | null {
+  const [, day = '', hour = '', minute = '', offset] = MOMENT.exec(text) ?? [];
+  if (!day) return null;
+  const wall = Date.parse(`${day}T${hour}:${minute}Z`);
+  // JavaScript takes February 30 for March 2.
+  if (!Number.isFinite(wall) || !new Date(wall).toISOString().startsWith(day)) {
+    throw new Error(`There is no such time: ${text}.`);
+  }
+  return offset ? Date.parse(text.replace(' ', 'T')) : fromWallTime(wall, timeZoneOf(w));
+}
+
+/**
+ * Reads a moment, or a cron expression, which becomes the simplest schedule type that the routine
+ * editor can show.
+ */
 export function parseSchedule(w: Workspace, expression: string): Schedule {
+  const at = parseMoment(w, expression);
+  if (at !== null) return { type: 'once', at };
   const fields = parseCron(expression);
   if (!fields) throw new Error(findCronError(expression) ?? undefined);
   const [minutes = [], hours = [], days = [], months = [], week = []] = fields;
@@ -47,6 +70,8 @@ function findNextRuns(w: Workspace, schedule: Schedule, timeZone: string): numbe
 export const formatNextRuns = (w: Workspace, schedule: Schedule): string[] =>
   findNextRuns(w, schedule, timeZoneOf(w)).map((at) => formatTimeWithWeekday(w, at));
 
+const isOnce = ({ type }: Schedule): boolean => type === 'once';
+
 /** Describes what a change of a routine replaces, with a line for each difference. */
 function describeReplaced(
   w: Workspace,
@@ -61,7 +86,14 @@ function describeReplaced(
   );
   return [
     ...(existing.prompt === prompt ? [] : [{ text: 'Instead of: {task}', values: { task } }]),
-    ...(removedRun ? [{ text: 'Until now: {time} …', values: { time: [removedRun] } }] : []),
+    ...(removedRun
+      ? [
+          {
+            text: isOnce(existing.schedule) ? 'Until now: {time}' : 'Until now: {time} …',
+            values: { time: [removedRun] },
+          },
+        ]
+      : []),
     ...(existing.isEnabled ? [] : [{ text: 'It was paused until now.' }]),
   ];
 }
@@ -69,15 +101,20 @@ function describeReplaced(
 const hasName = (routine: Routine, name: string): boolean =>
   normalizeForSearch(routine.name) === normalizeForSearch(name);
 
-/** Lists other routines with the same name, which a new routine does not replace. */
+/**
+ * Lists other routines with the same name, which a new routine does not replace. Those that will
+ * never run again are left out.
+ */
 function describeSameName(scope: BotScope, { name, routineId }: RoutineRequest): TextLine[] {
   if (routineId) return [];
   return listRoutinesOfBot(scope)
     .filter((routine) => hasName(routine, name))
-    .map(({ name, schedule, timeZone, isEnabled }): TextLine => {
-      if (!isEnabled) return { text: 'Stays paused: {name}', values: { name } };
+    .flatMap(({ name, schedule, timeZone, isEnabled }): TextLine[] => {
       const time = findNextRuns(scope.w, schedule, timeZone).slice(0, 1);
-      return { text: 'Also stays: {name}, {time} …', values: { name, time } };
+      if (time.length === 0) return [];
+      if (!isEnabled) return [{ text: 'Stays paused: {name}', values: { name } }];
+      const text = isOnce(schedule) ? 'Also stays: {name}, {time}' : 'Also stays: {name}, {time} …';
+      return [{ text, values: { name, time } }];
     });
 }
 
@@ -85,7 +122,8 @@ function describeSameName(scope: BotScope, { name, routineId }: RoutineRequest):
 export function makeRoutineCard(scope: BotScope, title: TextLine, request: RoutineRequest) {
   const { w } = scope;
   const { name, prompt, schedule, enabled, routineId } = request;
-  const text = enabled ? 'Runs: {times} …' : 'Once you switch it on, it runs: {times} …';
+  const repeated = enabled ? 'Runs: {times} …' : 'Once you switch it on, it runs: {times} …';
+  const text = isOnce(schedule) ? 'Runs once: {times}' : repeated;
   const runs = { text, values: { times: findNextRuns(w, schedule, timeZoneOf(w)) } };
   const task = prompt === title ? [] : [prompt];
   const head = routineId ? { text: 'Change “{name}”', values: { name } } : title;

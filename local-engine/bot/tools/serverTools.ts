@@ -1,4 +1,5 @@
 import type { JSONSchema7 } from 'ai';
+import { type Fields, requireText } from '../../base/http/input';
 import { translate } from '../../base/texts/language';
 import { createCardText, markLineBreaks } from '../../base/texts/translatableText';
 import { logComputerStep } from '../../integrations/computers/computerSteps';
@@ -18,8 +19,6 @@ import { requestCallApproval } from '../approvals/requestApproval';
 import type { StepOptions, StepResult } from '../turn/steps';
 import type { Turn } from '../turn/turn';
 import type { BotTool } from './builtInTools';
-
-type Fields = Record<string, unknown>;
 
 interface ServerTool {
   name: string;
@@ -64,8 +63,14 @@ const tools: ServerTool[] = [
 
 const text: JSONSchema7 = { type: 'string' };
 
-const getArguments = ({ fields }: ServerTool, input: Fields): Record<string, string> =>
-  Object.fromEntries(fields.map((field) => [field, String(input[field] ?? '')]));
+/** Only the tool that reads can do without an argument: it then lists the home folder. */
+const getArguments = ({ fields, question }: ServerTool, input: Fields): Record<string, string> =>
+  Object.fromEntries(
+    fields.map((field) => [
+      field,
+      question ? requireText(input, field) : String(input[field] ?? ''),
+    ]),
+  );
 
 const getMainArgument = (tool: ServerTool, input: Fields): string =>
   getArguments(tool, input)[tool.fields[0] as string] ?? '';

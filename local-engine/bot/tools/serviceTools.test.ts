@@ -315,6 +315,36 @@ test('a long list of tools is replaced by a search for tools', async () => {
   await large.stop();
 });
 
+test('a found tool still runs after another search has pushed it out, with approval as ever', async () => {
+  const large = await NotesService.start({ extraTools: 60 });
+  await connect('library', large.url);
+  await changeBot({ modelSelection: { instanceId, model: 'small' } });
+  large.notes.push('Water the beans');
+  const find = (words: string) => ({
+    calls: [{ name: 'find_tools', arguments: JSON.stringify({ words }) }],
+  });
+  const callLibrary = (name: string, input: string) => ({
+    calls: [{ name: `mcp__library__${name}`, arguments: input }],
+  });
+  model.replies = [
+    find('library note'),
+    find('something long about nothing'),
+    callLibrary('read_notes', ''),
+    callLibrary('add_note', '{"text":"Found"}'),
+  ];
+  const { card } = await tolva.ask('Add it to the library');
+  const offered = model.requests
+    .slice(-2)
+    .map(({ tools = [] }) => tools.map((tool) => tool.function.name));
+  expect(offered[0]).not.toContain('mcp__library__read_notes');
+  expect(offered[1]).toContain('mcp__library__read_notes');
+  expect(offered[1]).not.toContain('mcp__library__add_note');
+  expect(model.requests.at(-1)?.messages.at(-1)?.content).toBe('Water the beans');
+  expect(card).toMatchObject({ title: 'Allow “Add note” in library?', subtitle: 'Text: Found' });
+  expect(large.notes).toEqual(['Water the beans']);
+  await large.stop();
+});
+
 test('a model with a large context window gets no more tools than OpenAI accepts', async () => {
   const large = await NotesService.start({ extraTools: 140 });
   await connect('library', large.url);

@@ -46,7 +46,8 @@ const sumTokens = (entries: ServiceEntry[]): number =>
  */
 export class Toolbox {
   /**
-   * The service tools that the model currently sees. After a search, the latest results are last.
+   * The service tools that the model currently sees. Those that were found or called last are at
+   * the end.
    */
   private activeEntries: ServiceEntry[];
   private readonly ownTools: BotTool[];
@@ -94,6 +95,11 @@ export class Toolbox {
     const entry = this.entries.find((one) => one.name === name);
     if (entry) return makeServiceBotTool(this.turn, entry.service);
     return this.ownTools.find((one) => one.name === name);
+  }
+
+  /** Offers a tool that the model has called in the next requests too, as one of the latest. */
+  keepActive(name: string): void {
+    this.activate(this.entries.filter((entry) => entry.name === name));
   }
 
   /** Returns the tools for the next request to the model. */
@@ -162,7 +168,7 @@ export class Toolbox {
   private restoreActive(): void {
     for (const { call } of readBranch(this.turn.w, this.turn.threadId)) {
       if (call?.name === 'find_tools') this.search(String(call.input.words ?? ''));
-      else if (call) this.activate(this.entries.filter(({ name }) => name === call.name));
+      else if (call) this.keepActive(call.name);
     }
   }
 }

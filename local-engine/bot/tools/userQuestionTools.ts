@@ -1,4 +1,5 @@
 import type { JSONSchema7 } from 'ai';
+import { BadInput } from '../../base/http/apiError';
 import { asRecords, type Fields, getText } from '../../base/http/input';
 import { translate } from '../../base/texts/language';
 import type { WidgetRecord } from '../../wire';
@@ -63,8 +64,10 @@ export const askTools: BuiltInTool[] = [
     requestApproval(turn, input, call) {
       const widget = buildForm(turn, input);
       if (widget) return { text: '', call, widget };
+      const title = getText(input, 'question');
+      if (!title) throw new BadInput('question', 'is missing');
       const card = {
-        title: getText(input, 'question'),
+        title,
         options: getOptions(input),
         requestId: call.id,
         requestType: 'question' as const,

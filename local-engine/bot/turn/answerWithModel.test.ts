@@ -1,5 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { localDateTimeOf } from '../../base/texts/timeZone';
+import { workspaceOf } from '../../context';
 import { type Reply, TestModel } from '../../integrations/models/testModel';
+import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
 import type { MessageRecord } from '../../wire';
 
@@ -117,6 +120,67 @@ test('a routine planned by a model is created once, only after approval, also af
   model.replies = [change({ schedule: '0 0 31 2 *' }), { text: 'There is no such day.' }];
   expect((await tolva.ask('On February 31')).text).toBe('There is no such day.');
   expect(lastMessages()).toContain('would never run');
+});
+
+test('a reminder for a single moment runs once, and its card names a year other than this', async () => {
+  const { clock } = tolva.engine;
+  tolva.awayFromMidnight();
+  const year = new Date(clock.now()).getFullYear() + 1;
+  const plan = async (schedule: string) => {
+    const input = { name: 'Dentist', prompt: 'Remind me of the dentist.', schedule };
+    model.replies = [
+      { calls: [{ name: 'trigger', arguments: JSON.stringify(input) }] },
+      { text: 'Good.' },
+    ];
+    return tolva.ask('Remind me');
+  };
+  for (const [schedule, reason] of [
+    [`${year}-02-30T10:00`, 'There is no such time'],
+    ['2020-02-03T10:00', 'would never run'],
+  ] as const) {
+    expect((await plan(schedule)).text).toBe('Good.');
+    expect(lastMessages()).toContain(reason);
+  }
+  const asked = await plan(`${year}-02-03T10:00`);
+  expect(asked.card?.subtitle).toMatch(
+    new RegExp(`^Remind me of the dentist\\.\\nRuns once: \\w+, Feb 3, ${year}, 10:00$`),
+  );
+  await respond(asked, 'allow');
+  await tolva.waitUntilIdle();
+  const at = new Date(year, 1, 3, 10).getTime();
+  const list = async () => (await tolva.call('GET', '/api/routines')).body.routines;
+  expect(await list()).toMatchObject([{ schedule: { type: 'once', at }, nextRunAt: at }]);
+
+  // Without the year where it is clear. A reminder that is over does not "stay".
+  const day = localDateTimeOf(workspaceOf(tolva.engine, LOOPBACK_ACCOUNT), clock.now())[0];
+  expect((await plan(`${day} 23:00:00`)).card?.subtitle).toMatch(
+    /\nRuns once: \w+, \w+ \d+, 23:00\nAlso stays: Dentist, [^…]*$/,
+  );
+  model.replies = [{ text: 'Go to the dentist.' }];
+  await tolva.call('POST', '/__control', { do: 'advance', ms: at - clock.now() });
+  const runs = async () => (await tolva.call('GET', '/api/routines')).body.runs;
+  await expect.poll(runs).toMatchObject([{ status: 'completed', output: 'Go to the dentist.' }]);
+  expect(await list()).toMatchObject([{ enabled: false }]);
+  expect((await plan(`${year}-12-31T10:00`)).card?.subtitle).toMatch(/\nRuns once: [^\n]*$/);
+});
+
+test('a call without a text that it needs does nothing, and the model reads what is missing', async () => {
+  const calls = [
+    ['data_sql', {}, 'The SQL statement is missing.'],
+    ['write_file', { name: 'list.txt' }, '"content" is missing'],
+    ['write_file', { name: 'list.json', content: { a: 1 } }, '"content" is missing or not a text'],
+    ['show_widget', { options: ['Yes', 'No'] }, '"question" is missing'],
+  ] as const;
+  model.replies = [
+    { calls: calls.map(([name, input]) => ({ name, arguments: JSON.stringify(input) })) },
+    { text: 'Once more.' },
+  ];
+  expect((await tolva.ask('Write the list')).text).toBe('Once more.');
+  const results = model.requests.at(-1)?.messages.filter(({ role }) => role === 'tool');
+  expect(results?.map(({ content }) => content)).toEqual(
+    calls.map(([, , reason]) => expect.stringContaining(reason)),
+  );
+  expect((await tolva.messages()).filter(({ attachments }) => attachments)).toEqual([]);
 });
 
 test('a new reminder with the name of another one does not replace it', async () => {

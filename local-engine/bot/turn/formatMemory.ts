@@ -14,6 +14,9 @@ import { hideVaultValues } from '../../workspaces/vault/secrets';
 import type { Turn } from './turn';
 import { getTurnResources, type ResourceOwner } from './turnResources';
 
+/** The heading of the latest facts. Most of them follow once more in their notes. */
+export const LATEST_FACTS =
+  'What you have noted last, the newest first. It holds where an older note says something else:';
 /** The path under which a bot reads the shared memory of all bots. */
 export const TEAM_NOTE = 'team';
 const MAX_NAMES = 40;
@@ -98,8 +101,7 @@ export function formatMemory(turn: Turn, contextWindow: number): string {
   const [, lender] = getTurnResources(turn).knowledge;
   const lent = lender && hideVaultValues(lender.w, formatLentNotes(lender, maxBytes));
   return [
-    latest.length > 0 &&
-      `What you have noted last, the newest first. It holds where an older note says something else:\n${latest.join('\n')}`,
+    latest.length > 0 && [LATEST_FACTS, ...latest].join('\n'),
     lent && `What you knew before you came to this user:\n${lent}`,
     main &&
       `What you have noted about the user:\n${formatNotePart(main, { path: MAIN_NOTE, maxBytes })}`,

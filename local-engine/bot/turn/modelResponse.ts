@@ -14,7 +14,6 @@ interface ToolCallPart {
   toolName: string;
   providerMetadata?: ModelReasoning['options'];
   input: unknown;
-  invalid?: boolean | undefined;
 }
 
 /**
@@ -99,10 +98,13 @@ export class ModelResponse {
     }
   }
 
-  private addCall({ toolName: name, input, invalid, providerMetadata }: ToolCallPart): void {
+  private addCall({ toolName: name, input: given, providerMetadata }: ToolCallPart): void {
+    // The AI SDK parses the arguments also if the request did not offer the tool, but then leaves
+    // empty ones as they are. Arguments that are not JSON stay a text.
+    const input = typeof given === 'string' && given.trim() === '' ? {} : given;
     if (!this.tools.find(name)) {
       this.callErrors.push(`There is no tool "${name}". Use only those you have.`);
-    } else if (invalid || !isRecord(input)) {
+    } else if (!isRecord(input)) {
       this.callErrors.push(
         `Your call of "${name}" was not run: its arguments are not a JSON object.`,
       );

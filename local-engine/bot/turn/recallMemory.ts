@@ -1,6 +1,6 @@
 import { readBranch } from '../../workspaces/threads/threadContext';
 import { requireThread } from '../../workspaces/threads/threads';
-import { formatMemory } from './formatMemory';
+import { formatMemory, LATEST_FACTS } from './formatMemory';
 import type { Turn } from './turn';
 
 interface RecalledMemory {
@@ -30,11 +30,22 @@ const MAX_ADDED_LENGTH = 3000;
 /** The memory as it was sent in each conversation. */
 const cache = new Map<string, CachedMemory>();
 
-/** Returns the new lines of a text, or null if lines were changed or removed. */
+/**
+ * Returns what was added to the memory, or null if lines were changed or removed. The latest facts,
+ * with which the memory begins, are left out if their notes follow.
+ */
 function findAddedLines(before: string, now: string): string | null {
   const [old, fresh] = [new Set(before.split('\n')), now.split('\n')];
-  const isWhole = [...old].every((line) => fresh.includes(line));
-  return isWhole ? fresh.filter((line) => !old.has(line)).join('\n') : null;
+  if (![...old].every((line) => fresh.includes(line))) return null;
+  const notes = fresh.slice(now.startsWith(LATEST_FACTS) ? fresh.indexOf('') : 0);
+  // A latest fact names its note after the line, unless it is the main note.
+  const isInNotes = (fact: string) =>
+    notes.some((line) => fact === line || fact.startsWith(`${line} (memory/`));
+  const latest = fresh.slice(0, -notes.length).filter((line) => line !== LATEST_FACTS);
+  return [...latest.filter((fact) => !isInNotes(fact)), ...notes]
+    .filter((line) => !old.has(line))
+    .join('\n')
+    .trim();
 }
 
 /**

@@ -39,7 +39,8 @@ test('read-only calls run in parallel, and their results keep the order of the c
       return `The ${name} result`;
     },
   };
-  const tools = { find: (name: string) => ({ ...tool, name }) } as unknown as Toolbox;
+  const find = (name: string) => ({ ...tool, name });
+  const tools = { find, keepActive: () => {} } as unknown as Toolbox;
   const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
   w.turns.start(w, botId, threadId, async (turn) => {
     const calls = names.map((name) => ({ id: name, name, input: { name } }));

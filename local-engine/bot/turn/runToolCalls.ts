@@ -28,6 +28,7 @@ async function runCall(
 ): Promise<Answer | null> {
   const tool = tools.find(call.name);
   if (!tool) return null;
+  tools.keepActive(call.name);
   let work = async () => (await tool.run?.(turn, call.input)) ?? '';
   try {
     const answer = await tool.requestApproval?.(turn, call.input, call);

@@ -29,6 +29,12 @@ export interface StepResult {
   part?: TextPart;
   /** Describes for the user what was done, without the content that was written or sent. */
   done?: string;
+  /**
+   * Stores what belongs below the step, such as a card with an Undo button, in the transaction
+   * that stores the step. A message that is posted while the step still runs reaches the model
+   * before the call that caused it.
+   */
+  storeBelow?: () => void;
 }
 
 const SECOND = 1000;
@@ -51,7 +57,7 @@ export class Steps {
     this.latest = step;
     this.latestName = name;
     const end = async (ok: boolean, output: string, more: Partial<StepResult> = {}) => {
-      const { part, pictures, done } = more;
+      const { part, pictures, done, attachments = [], storeBelow } = more;
       this.events.endStep(step, ok ? 'success' : 'error', ok ? (done ?? detail) : output);
       if (before) await before.catch(() => {});
       turn.signal.throwIfAborted();
@@ -63,6 +69,8 @@ export class Steps {
           turnSucceeded: ok,
           ...(call && { call }),
         });
+        if (attachments.length > 0) turn.post({ text: '', attachments });
+        storeBelow?.();
         this.saveRunningCall(null);
       };
       await turn.persist(() => turn.w.db.transaction(noteEnd));
@@ -75,11 +83,9 @@ export class Steps {
       const stepResult = typeof result === 'string' ? { text: result } : result;
       const storedResult = await storeLongResult(turn, stepResult, call);
       turn.signal.throwIfAborted();
-      const { text, attachments = [] } = storedResult;
-      await end(true, text, storedResult);
+      await end(true, storedResult.text, storedResult);
       turn.signal.throwIfAborted();
-      if (attachments.length > 0) await turn.persist(() => turn.post({ text: '', attachments }));
-      return text;
+      return storedResult.text;
     } catch (error) {
       if (!turn.signal.aborted) {
         const storedResult = await storeLongResult(turn, { text: String(error) }, call);

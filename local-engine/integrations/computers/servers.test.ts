@@ -262,6 +262,7 @@ test('a bot on a server reads at once, and changes something only after approval
   await tolva.call('POST', `/api/computers/${id}/binding`, free);
   model.replies = [
     calls('write', { path: 'new.txt', content: 'Fresh' }),
+    calls('write', { path: 'new.txt' }),
     calls('bash', { command: `curl ${tolva.url}/api/bots` }),
     { text: 'Done.' },
   ];
@@ -269,7 +270,9 @@ test('a bot on a server reads at once, and changes something only after approval
   tolva.engine.settings.port = tolva.port;
   expect((await tolva.ask('Write')).text).toBe('Done.');
   expect(readFileSync(join(host.folder, 'new.txt'), 'utf8')).toBe('Fresh');
-  expect(JSON.stringify(model.requests.at(-1)?.messages)).toContain('address of Tolva itself');
+  expect(JSON.stringify(model.requests.at(-1)?.messages)).toMatch(
+    /"content\\" is missing.*address of Tolva itself/,
+  );
 
   const { rows } = (await tolva.call<{ rows: object[] }>('GET', `/api/computers/${id}/audit`)).body;
   expect(rows).toMatchObject([

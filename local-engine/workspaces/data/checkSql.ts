@@ -45,6 +45,7 @@ export function checkSql(sql: string): void {
     throw new InvalidSqlError('Give one statement at a time.');
   }
   const [first = '', second = ''] = words;
+  if (!first) throw new InvalidSqlError('The SQL statement is missing.');
   const isCreation = /^create$/i.test(first);
   if (!allowedStatements.test(first) || (isCreation && !allowedCreations.test(second))) {
     throw new InvalidSqlError('You can only query and change your own tables here.');

@@ -67,7 +67,9 @@ it('finds the latest answer or card that has no reply yet', () => {
 it('suggests the options of an open card, without duplicates', () => {
   const open = makeMessage('m', 1, { card: card({}) });
   expect(getSuggestedReplies(open, 'No')).toEqual(['No', 'Yes']);
-  expect(getSuggestedReplies({ ...open, card: card({ answered: 'Yes' }) }, 'No')).toEqual(['No']);
+  for (const closed of [{ answered: 'Yes' }, { stopped: true }, { expired: true }]) {
+    expect(getSuggestedReplies({ ...open, card: card(closed) }, 'No')).toEqual(['No']);
+  }
   expect(getSuggestedReplies({ ...open, card: card({ requestId: 'r' }) }, null)).toEqual([]);
 });
 

@@ -2,6 +2,7 @@ import { pickSuggestedReplies, suggestReply } from '../../../../engine/endpoints
 import type { Message } from '../../../../engine/records/types';
 import { createStore } from '../../../../engine/store';
 import { currentLanguage } from '../../../../i18n/translate';
+import { isClosedCard } from '../../../cards/cardRules';
 
 type Client = Parameters<typeof suggestReply>[0];
 
@@ -15,7 +16,7 @@ export function findMessageToAnswer(messages: Message[]): Message | undefined {
 }
 
 export function getSuggestedReplies({ card }: Message, suggested: string | null): string[] {
-  const isOpen = card && !card.requestId && !card.answered;
+  const isOpen = card && !card.requestId && !isClosedCard(card);
   return pickSuggestedReplies(suggested, isOpen ? card.options : []);
 }
 
