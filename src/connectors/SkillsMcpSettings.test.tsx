@@ -72,11 +72,13 @@ it('adds and removes library skills only if a bot is selected', async () => {
   const method = await show({ library });
   method('setBotLibrarySkills').mockImplementation(async () => ok({}));
   expect(screen.queryByRole('button', { name: 'Connect: all' })).toBeNull();
+  const connectedElsewhere = { skills: [], library: [], assigned: ['old', 'other'] };
+  method('getBotSkills').mockResolvedValueOnce(ok(connectedElsewhere));
   await press('Connect: new');
   expect(notice()).toBe('Added to this bot');
   await press('Hide on this bot: old');
   expect(method('setBotLibrarySkills').mock.calls.map(([, names]) => names)).toEqual([
-    ['old', 'new'],
+    ['old', 'other', 'new'],
     [],
   ]);
   cleanup();
@@ -245,6 +247,26 @@ it('offers the sign-in only for a server that requires one', async () => {
   const signIn = method('startMcpSignIn').mockResolvedValue(page);
   await press('Sign in: notes');
   expect(signIn).toHaveBeenCalledWith('notes');
+});
+
+it('saves only the edited settings of a server that has changed elsewhere', async () => {
+  const mail = { name: 'mail', url: 'https://a.example/mcp', headerKeys: ['Token'] };
+  const method = await show({ servers: [mail] });
+  method('updateMcpServerEntry').mockResolvedValue(ok(null));
+  await press('Edit: mail');
+  type('URL', 'https://a.example/mcp/v2');
+  const latest = { ...mail, headerKeys: ['Token', 'Region'], enabled: false };
+  method('getMcpServerList').mockResolvedValue(
+    ok({ servers: [normalizeMcpServer(latest)], signInsLocked: null }),
+  );
+  await press('Save');
+  const [, form, isEnabled, savedKeys] = method('updateMcpServerEntry').mock.calls[0] ?? [];
+  expect([form.url, isEnabled, savedKeys]).toEqual([
+    'https://a.example/mcp/v2',
+    false,
+    ['Token', 'Region'],
+  ]);
+  expect(form.headers.map(({ key }: { key: string }) => key)).toEqual(['Token', 'Region']);
 });
 
 it('keeps a server off that was turned off while it was edited', async () => {

@@ -50,6 +50,7 @@ const keysByOwner = {
     'tolva.split70.pane',
     'tolva.message-edit.',
     'tolva-memory-drafts',
+    'tolva-form-drafts',
     'tolva.r20a.draft.',
     'tolva.r20a.send.',
     'tolva.bookmarks69.v1',

@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../engine/errors';
+import { emitPageEvent } from '../../engine/pageEvents';
 import type { Routine, RoutineRun } from '../../engine/records/types';
 import { createStore } from '../../engine/store';
 import { makeBot } from '../../shell/engineState/testEngine';
@@ -68,7 +69,11 @@ beforeEach(() => {
   send590.mockReset().mockResolvedValue({ ok: true, status: 200, body: {} });
   request.mockReset();
 });
-afterEach(cleanup);
+afterEach(() => {
+  cleanup();
+  // Unsaved input would otherwise stay for the next test.
+  emitPageEvent('tolva:signed-out', { reason: 'signed-out' });
+});
 
 const row = (id: string) => document.querySelector(`[data-routine578="${id}"]`) as HTMLElement;
 
@@ -159,7 +164,7 @@ it('keeps a cron form that could not be saved, and saves the latest state of its
   await waitFor(() =>
     expect(within(form).getByRole('alert').textContent).toBe('No access: Not yours'),
   );
-  act(() => engine.set({ routines: [routine('Old', { enabled: true })] }));
+  act(() => engine.set({ routines: [routine('Old', { enabled: true, prompt: ' ' })] }));
   send590.mockResolvedValueOnce({ ok: true, status: 200, body: {} });
   fireEvent.click(save);
   await waitFor(() => expect(document.querySelector('[data-auto590-cron-form]')).toBeNull());
@@ -196,15 +201,9 @@ it('edits a routine with an unsupported schedule, and keeps the input after an e
   const window = { start: '09:00', end: '18:00' };
   const schedule = { type: 'interval', everyMinutes: 60, window };
   const onSaved = vi.fn();
-  const editor = (news: Partial<Routine>) => (
-    <RoutineEditorModal
-      routine={routine('News', { schedule, ...news })}
-      botId="mira"
-      onClose={() => {}}
-      onSaved={onSaved}
-    />
-  );
-  show(editor({}));
+  const news = routine('News', { schedule });
+  engine.set({ routines: [news] });
+  show(<RoutineEditorModal routine={news} botId="mira" onClose={() => {}} onSaved={onSaved} />);
   expect(screen.getByRole('note').textContent).toContain('Every 1 h · 09:00–18:00');
   expect(screen.queryByRole('radiogroup')).toBeNull();
   fireEvent.change(screen.getByLabelText('Name'), { target: { value: 'Later' } });

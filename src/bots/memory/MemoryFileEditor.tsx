@@ -1,12 +1,13 @@
-import { type KeyboardEvent, useEffect, useRef } from 'react';
+import type { KeyboardEvent } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Panel } from '../../shell/kit/Panel';
 import { Pill } from '../../shell/kit/Pill';
+import { ServerVersion } from '../../shell/kit/ServerVersion';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { StatusLine } from './StatusLine';
-import { type ServerVersion, useMemoryFile } from './useMemoryFile';
+import { useMemoryFile } from './useMemoryFile';
 
 interface MemoryFileEditorProps {
   botId: string;
@@ -60,8 +61,10 @@ export function MemoryFileEditor({ botId, path, placeholder, onSaved }: MemoryFi
           <StatusLine status={status} />
         </div>
         {conflict && (
-          <Conflict
-            other={conflict}
+          <ServerVersion
+            className="mem590-conflict"
+            data-mem590-conflict=""
+            text={conflict.text}
             isBusy={isSaving}
             onTake={note.acceptServerVersion}
             onOverwrite={note.overwrite}
@@ -69,39 +72,5 @@ export function MemoryFileEditor({ botId, path, placeholder, onSaved }: MemoryFi
         )}
       </Panel>
     </div>
-  );
-}
-
-const MAX_SHOWN_LENGTH = 20_000;
-
-interface ConflictProps {
-  other: ServerVersion;
-  isBusy: boolean;
-  onTake: () => void;
-  onOverwrite: () => void;
-}
-
-/** Shows the version on the server below the user's own text. */
-function Conflict({ other, isBusy, onTake, onOverwrite }: ConflictProps) {
-  const { t } = useI18n();
-  const title = t('Версия на сервере');
-  const container = useRef<HTMLElement>(null);
-  useEffect(() => {
-    container.current?.scrollIntoView?.({ block: 'nearest' });
-  }, []);
-  return (
-    <section ref={container} className="mem590-conflict" aria-label={title} data-mem590-conflict="">
-      <h3>{title}</h3>
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling area must be reachable by keyboard */}
-      <pre tabIndex={0}>{other.text.slice(0, MAX_SHOWN_LENGTH)}</pre>
-      <div className="mem590-actions">
-        <Button size="sm" disabled={isBusy} onClick={onTake}>
-          {t('Взять версию с сервера')}
-        </Button>
-        <Button size="sm" disabled={isBusy} data-mem590-overwrite="" onClick={onOverwrite}>
-          {t('Сохранить мою поверх')}
-        </Button>
-      </div>
-    </section>
   );
 }

@@ -1,8 +1,6 @@
-import { readJson, tabStorage } from '../../engine/deviceStorage';
 import type { MemoryFile } from '../../engine/endpoints/memory';
-import { onUserSignOut } from '../../engine/pageEvents';
-import { asRecord, isRecord } from '../../engine/records/coerce';
-import { createStore } from '../../engine/store';
+import { isRecord } from '../../engine/records/coerce';
+import { createTabDrafts } from '../../engine/tabDrafts';
 
 /** An unsaved text, with the file as it was when the edit started. */
 export interface MemoryDraft {
@@ -10,40 +8,20 @@ export interface MemoryDraft {
   text: string;
 }
 
-type Drafts = Record<string, MemoryDraft | undefined>;
-
-const STORAGE_KEY = 'tolva-memory-drafts';
-
 const isDraft = (value: unknown): value is MemoryDraft =>
   isRecord(value) &&
   typeof value.text === 'string' &&
   isRecord(value.file) &&
   [value.file.path, value.file.text, value.file.hash].every((field) => typeof field === 'string');
 
-const readDrafts = (): Drafts =>
-  Object.fromEntries(
-    Object.entries(asRecord(readJson(tabStorage, STORAGE_KEY))).filter(
-      (entry): entry is [string, MemoryDraft] => isDraft(entry[1]),
-    ),
-  );
+const STORAGE_KEY = 'tolva-memory-drafts';
 
-/** The drafts last as long as the browser tab. `draftKey` creates the keys. */
-export const drafts = createStore<Drafts>(readDrafts());
-drafts.subscribe(() => tabStorage.write(STORAGE_KEY, JSON.stringify(drafts.get())));
-
-onUserSignOut(() => {
-  drafts.set((all) => Object.fromEntries(Object.keys(all).map((key) => [key, undefined])));
-});
-
-// Signing in sends this event without a key after the user's drafts have been restored to the tab
-// storage.
-window.addEventListener('storage', ({ key }) => {
-  if (key === null) drafts.set(readDrafts());
-});
+/** The unsaved notes by the keys that `draftKey` creates. */
+export const drafts = createTabDrafts(STORAGE_KEY, isDraft);
 
 export const draftKey = (botId: string, path: string): string => `${botId} ${path}`;
 
-export const draftPaths = (all: Drafts, botId: string): string[] =>
+export const draftPaths = (all: ReturnType<typeof drafts.get>, botId: string): string[] =>
   Object.entries(all).flatMap(([key, draft]) =>
     draft && key === draftKey(botId, draft.file.path) ? [draft.file.path] : [],
   );

@@ -1,5 +1,5 @@
 import { Sparkles } from 'lucide-react';
-import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { type FormEvent, useEffect, useRef } from 'react';
 import { addSkillText } from '../../engine/endpoints/skills';
 import { EngineError } from '../../engine/errors';
 import { engineErrorText } from '../../engine/errorTexts';
@@ -8,9 +8,11 @@ import { translate } from '../../i18n/translate';
 import { AppModal } from '../../shell/kit/AppModal';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
+import { RestoredInput } from '../../shell/kit/SyncedFormParts';
 import { TextArea } from '../../shell/kit/TextArea';
 import { TextField } from '../../shell/kit/TextField';
 import { useAction } from '../../shell/kit/useAction';
+import { useSyncedForm } from '../../shell/kit/useSyncedForm';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import './TeachTaskModal.css';
 
@@ -20,6 +22,8 @@ export interface TeachTaskModalProps {
   onClose: () => void;
   onSaved: () => void;
 }
+
+const newSkill = { name: '', steps: '' };
 
 const formatSaveError = (failure: unknown) =>
   failure instanceof EngineError && failure.code === 'skill_exists'
@@ -31,8 +35,8 @@ export function TeachTaskModal({ botId, botName, onClose, onSaved }: TeachTaskMo
   const { t } = useI18n();
   const { engine, workspaceStore } = useWorkspace();
   const nameField = useRef<HTMLInputElement>(null);
-  const [name, setName] = useState('');
-  const [steps, setSteps] = useState('');
+  const skill = useSyncedForm(newSkill, { draftKey: `skill for ${botId}` });
+  const { name, steps } = skill.form;
   const { running, run, error } = useAction(formatSaveError);
   const isSaving = running !== null;
   const saveButton = useRef<HTMLButtonElement>(null);
@@ -48,11 +52,21 @@ export function TeachTaskModal({ botId, botName, onClose, onSaved }: TeachTaskMo
     event.preventDefault();
     if (!isComplete) return;
     run('saving', async () => {
-      await addSkillText(engine.api, botId, name.trim(), steps.trim());
-      await workspaceStore.loadSkills(botId);
+      await skill.save(
+        async () => newSkill,
+        async (typed) => {
+          await addSkillText(engine.api, botId, typed.name.trim(), typed.steps.trim());
+          await workspaceStore.loadSkills(botId);
+        },
+      );
       onSaved();
     });
   }
+
+  const cancel = () => {
+    skill.discard();
+    onClose();
+  };
 
   return (
     <AppModal title={t('Научить задаче')} eyebrow={botName} onClose={onClose}>
@@ -63,20 +77,21 @@ export function TeachTaskModal({ botId, botName, onClose, onSaved }: TeachTaskMo
             'Опишите повторяемые шаги один раз. Tolva сохранит их как навык этого бота и не удалит существующие навыки.',
           )}
         </p>
+        <RestoredInput form={skill} />
         <TextField
           ref={nameField}
           label={t('Название навыка')}
           placeholder={t('Например: недельный отчёт')}
           maxLength={80}
           value={name}
-          onChange={(event) => setName(event.target.value)}
+          onChange={(event) => skill.change({ name: event.target.value })}
         />
         <TextArea
           label={t('Как выполнять задачу')}
           placeholder={t('Шаги, источники, формат результата и критерии готовности…')}
           rows={8}
           value={steps}
-          onChange={(event) => setSteps(event.target.value)}
+          onChange={(event) => skill.change({ steps: event.target.value })}
         />
         {error && (
           <p className="form-error" role="alert">
@@ -84,7 +99,7 @@ export function TeachTaskModal({ botId, botName, onClose, onSaved }: TeachTaskMo
           </p>
         )}
         <footer className="dialog-actions">
-          <Button onClick={onClose}>{t('Отмена')}</Button>
+          <Button onClick={cancel}>{t('Отмена')}</Button>
           <Button
             ref={saveButton}
             type="submit"

@@ -57,3 +57,28 @@ it('opens the call settings instead of starting a call when no service is set up
   expect(start).not.toHaveBeenCalled();
   stop();
 });
+
+it('saves only what was changed in the call settings', async () => {
+  const { api, method } = fakeClient();
+  const idle = (idleMinutes: number) => normalizeConfig({ live: { idleMinutes } });
+  method('getConfig').mockResolvedValue(idle(5));
+  method('getLiveCall').mockResolvedValue(null);
+  const save = method('patchLiveSettings');
+  const bot = makeBot('ada');
+  const selection = { botId: 'ada', threadId: bot.threadId };
+  const { state } = fakeEngine({
+    authPhase: 'connected',
+    bots: [bot],
+    selectedBot: bot,
+    selection,
+  });
+  const engine = { ...state, api } as never;
+  const settingsStore = createSettingsStore(engine, api);
+  render(inWorkspace(<LiveCallControl />, { engine, settingsStore }));
+  fireEvent.click(screen.getByRole('button', { name: 'Start a live voice call' }));
+  const voice = await screen.findByRole('combobox', { name: 'Default voice' });
+  fireEvent.change(voice, { target: { value: 'cedar' } });
+  method('getConfig').mockResolvedValue(idle(10));
+  await act(async () => void fireEvent.click(screen.getByText('Save settings')));
+  expect(save.mock.lastCall).toMatchObject([{ voice: 'cedar', idleMinutes: 10 }]);
+});

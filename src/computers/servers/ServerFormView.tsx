@@ -8,6 +8,7 @@ import {
 } from '../../engine/computers/validateServerForm';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { type FieldGroups, mergeForm } from '../../shell/kit/formEdits';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
@@ -31,11 +32,17 @@ const toServerForm = ({ port, keyPath, sshAlias, ...server }: VpsServer): Server
   sshAlias: sshAlias ?? '',
 });
 
+/** The address and the way to sign in belong together. */
+const groups: FieldGroups<ServerForm> = [
+  ['host', 'port', 'username', 'authType', 'keyPath', 'sshAlias'],
+];
+
 interface ServerFormViewProps {
   /** The server to edit, or null to add one. */
   server: VpsServer | null;
   isBusy: boolean;
-  onSave: (form: ServerForm) => void;
+  /** `getForm` adds the user's changes to the server as it is now. */
+  onSave: (getForm: (latest: VpsServer | null) => ServerForm) => void;
   onCancel: () => void;
 }
 
@@ -43,15 +50,18 @@ interface ServerFormViewProps {
 export function ServerFormView({ server, isBusy, onSave, onCancel }: ServerFormViewProps) {
   const { t } = useI18n();
   const methodId = useId();
-  const [form, setForm] = useState(server ? toServerForm(server) : emptyForm);
+  const [opened] = useState(server ? toServerForm(server) : emptyForm);
+  const [form, setForm] = useState(opened);
   const [isSubmitted, setSubmitted] = useState(false);
   const faults = (isSubmitted && validateServerForm(form).faults) || {};
 
   const change = (part: Partial<ServerForm>) => setForm((known) => ({ ...known, ...part }));
+  const getForm = (latest: VpsServer | null) =>
+    mergeForm(latest ? toServerForm(latest) : opened, { before: opened, typed: form }, groups);
   const submit = (event: FormEvent) => {
     event.preventDefault();
     setSubmitted(true);
-    if (!isBusy && validateServerForm(form).payload) onSave(form);
+    if (!isBusy && validateServerForm(form).payload) onSave(getForm);
   };
   const field = (name: ServerField) => {
     const fault = faults[name];

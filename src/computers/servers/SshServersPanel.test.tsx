@@ -59,11 +59,12 @@ it('keeps the focus in the panel when the last server is archived', async () => 
   expect(document.activeElement).toBe(container.querySelector('[data-vps83]'));
 });
 
-it('edits a server in place, and restores an archived one', async () => {
+it('edits a server in place without undoing other changes, and restores an archived one', async () => {
   const refused = { ...server, authType: 'ssh_agent', status: 'auth_failed', problem: 'No key.' };
   const old = { ...server, id: 'old', label: 'Cellar', archivedAt: 1 };
   const sent = stubFetch(
     { body: { servers: [refused, old] } },
+    { body: { servers: [{ ...refused, label: 'Renamed elsewhere' }, old] } },
     { body: { server: { ...server, keyPath: '~/.ssh/home', authType: 'key_path' } } },
     { body: { server: { ...server, status: 'reachable' } } },
     { body: { server: { ...old, archivedAt: null } } },
@@ -79,9 +80,14 @@ it('edits a server in place, and restores an archived one', async () => {
   fireEvent.change(path, { target: { value: '~/.ssh/home' } });
   fireEvent.click(screen.getByRole('button', { name: 'Save and test' }));
   expect((await screen.findByRole('status')).textContent).toContain('reachable over SSH');
-  expect(sent[1]).toMatchObject({
+  expect(sent[2]).toMatchObject({
     path: '/api/tolva-vps/servers/s',
-    body: { host: 'home.example', authType: 'key_path', keyPath: '~/.ssh/home' },
+    body: {
+      label: 'Renamed elsewhere',
+      host: 'home.example',
+      authType: 'key_path',
+      keyPath: '~/.ssh/home',
+    },
   });
   expect(screen.queryByRole('button', { name: 'Save and test' })).toBeNull();
 

@@ -127,12 +127,17 @@ export function useSshServers(onChanged?: () => void) {
       showError(t('Ключ хоста не подтверждён — подключение не выполнялось.'));
     },
     /** Adds or updates a server and then tests it. */
-    async save(form: ServerForm, known: VpsServer | null, onSaved: () => void) {
+    async save(
+      getForm: (latest: VpsServer | null) => ServerForm,
+      known: VpsServer | null,
+      onSaved: () => void,
+    ) {
       let saved: VpsServer | null = null;
       await run(
         'add',
         async () => {
-          saved = await saveVpsServer(form, known?.id);
+          const latest = known && (await listVpsServers()).find(({ id }) => id === known.id);
+          saved = await saveVpsServer(getForm(latest ?? known), known?.id);
           updateServer(saved);
           onSaved();
         },

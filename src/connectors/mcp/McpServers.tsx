@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { offlineAsFailure } from '../../engine/endpoints/callFeatureApi';
 import {
   createMcpServerEntry,
+  getMcpServerList,
   testMcpServerEntry,
   toggleMcpServerEntry,
   updateMcpServerEntry,
@@ -16,6 +17,7 @@ import {
 import { EngineError } from '../../engine/errors';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { type FieldGroups, mergeForm } from '../../shell/kit/formEdits';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { engineErrorLine } from '../engineErrorLine';
 import { ListSection } from '../ListSection';
@@ -33,6 +35,8 @@ const lockedMessages = {
 
 const getSavedKeys = (server: McpServerSettings | null) =>
   server ? [...server.envKeys, ...server.headerKeys] : [];
+
+const serverGroups: FieldGroups<McpServerForm> = [['type', 'command', 'args', 'url', 'saved']];
 
 const getRowSelector = (name: string) => `[data-mcp-r12-row=${JSON.stringify(name)}]`;
 
@@ -67,21 +71,19 @@ export function McpServers({ page }: { page: SkillsMcp }) {
   };
   const save = async (values: McpServerForm) => {
     const server = form?.server;
-    // The server may have been switched on or off since the form was opened, so its current state
-    // is used.
-    const { enabled } = allServers?.find(({ name }) => name === server?.name) ?? { ...server };
+    const update = async (opened: McpServerSettings) => {
+      // The server may have changed since the form was opened, and the request replaces it.
+      const list = await getMcpServerList(api);
+      if (!list.ok) return list;
+      const latest = list.value.servers.find(({ name }) => name === opened.name) ?? opened;
+      const edits = { before: mcpServerToForm(opened), typed: values };
+      const merged = mergeForm(mcpServerToForm(latest), edits, serverGroups);
+      return updateMcpServerEntry(api, opened.name, merged, latest.enabled, getSavedKeys(latest));
+    };
     const saved = await act(
       'mcp-save',
       async () => {
-        const result = server
-          ? await updateMcpServerEntry(
-              api,
-              server.name,
-              values,
-              enabled === true,
-              getSavedKeys(server),
-            )
-          : await createMcpServerEntry(api, values);
+        const result = server ? await update(server) : await createMcpServerEntry(api, values);
         return result.ok ? { ok: true, value: true } : result;
       },
       server

@@ -1,4 +1,5 @@
 import {
+  getBotSkills,
   type LibrarySkill,
   setBotLibrarySkills,
   setLibrarySkillEnabled,
@@ -33,10 +34,16 @@ export function SharedLibrary({ page, file }: { page: SkillsMcp; file: SkillFile
       <Pill tone="muted">{t('Не подключено')}</Pill>
     );
   };
+  /** Loads the list before it is replaced, because another page may have changed it. */
+  const assign = async (botId: string, name: string, isWanted: boolean) => {
+    const latest = await getBotSkills(api, botId);
+    if (!latest.ok) return latest;
+    const others = latest.value.assigned.filter((one) => one !== name);
+    return setBotLibrarySkills(api, botId, isWanted ? [...others, name] : others);
+  };
   const renderAssignment = ({ name, everyBot }: LibrarySkill) => {
     if (!bot || !assigned || everyBot) return null;
     const isAssigned = assigned.includes(name);
-    const names = isAssigned ? assigned.filter((one) => one !== name) : [...assigned, name];
     const action = `lib-bot:${name}`;
     return (
       <ActionButton
@@ -47,7 +54,7 @@ export function SharedLibrary({ page, file }: { page: SkillsMcp; file: SkillFile
         onClick={() =>
           act(
             action,
-            () => setBotLibrarySkills(api, bot.id, names),
+            () => assign(bot.id, name, !isAssigned),
             isAssigned ? t('Скрыто у этого бота') : t('Добавлено этому боту'),
           )
         }

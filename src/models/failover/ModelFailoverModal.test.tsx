@@ -65,6 +65,16 @@ it('keeps a disconnected backup with a notice until it is replaced', async () =>
   expect(setFallback).toHaveBeenLastCalledWith('bot', replaced);
 });
 
+it('keeps a primary model that was changed elsewhere while the backups were edited', async () => {
+  const { saved, setFallback, engine } = show([]);
+  choose('Backup 1', 'a::three');
+  const bots = engine.state.get().bots.map((bot) => ({ ...bot, modelSelection: choice('two') }));
+  act(() => engine.set({ bots }));
+  await save();
+  expect(saved).toEqual([choice('two')]);
+  expect(setFallback).toHaveBeenCalledWith('bot', [choice('three')]);
+});
+
 it('saves no backups when the engine refuses the primary model', async () => {
   const { accept, setFallback } = show([]);
   accept.mockResolvedValueOnce(false);

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { setFallback } from '../../engine/endpoints/bots';
 import { EngineError } from '../../engine/errors';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
@@ -7,6 +6,8 @@ import { translate } from '../../i18n/translate';
 import { getMainThreadId } from '../../shell/engineState/threads/bots';
 import type { EngineState } from '../../shell/engineState/types';
 import { useAction } from '../../shell/kit/useAction';
+import { useStore } from '../../shell/kit/useStore';
+import { useSyncedForm } from '../../shell/kit/useSyncedForm';
 import { instanceModelOptions, isOwnReadyInstance, isPractice } from '../instances';
 
 /**
@@ -19,30 +20,45 @@ function findOwnModel(instances: ProviderInstance[]): ModelSelection | undefined
   return model ? { instanceId: own.instanceId, model } : undefined;
 }
 
+interface BotModels {
+  main: ModelSelection | undefined;
+  chain: ModelSelection[];
+}
+
+const getBotModels = (
+  { modelSelection, fallback }: Bot,
+  instances: ProviderInstance[],
+): BotModels => ({
+  main: modelSelection?.instanceId.startsWith('sponsor:')
+    ? findOwnModel(instances)
+    : modelSelection,
+  chain: fallback,
+});
+
 /** The main model and the backups of a bot while they are being edited. */
 export function useBotModels(engine: EngineState, bot: Bot) {
-  const [main, setMain] = useState(() =>
-    bot.modelSelection?.instanceId.startsWith('sponsor:')
-      ? findOwnModel(engine.get().instances)
-      : bot.modelSelection,
-  );
-  const [chain, setChain] = useState(bot.fallback);
-  const [isSaved, setIsSaved] = useState(false);
+  const instances = useStore(engine, (state) => state.instances);
+  const { form, change, save: saveForm, isSaved } = useSyncedForm(getBotModels(bot, instances));
   const { running, run, error } = useAction();
+  const { main, chain } = form;
 
   async function save(): Promise<void> {
-    if (!main) return;
-    setIsSaved(false);
+    const loadSaved = async () => {
+      await engine.refreshBots();
+      const latest = engine.get().bots.find(({ id }) => id === bot.id);
+      return getBotModels(latest ?? bot, engine.get().instances);
+    };
     const isDone = await run('saving', async () => {
-      if (!(await engine.saveModel(bot.id, getMainThreadId(bot), main))) {
-        throw new EngineError('Model was not saved', 409);
-      }
-      await setFallback(engine.api, bot.id, chain);
-      await engine.refreshAll();
+      await saveForm(loadSaved, async (models) => {
+        const threadId = getMainThreadId(bot);
+        if (models.main && !(await engine.saveModel(bot.id, threadId, models.main))) {
+          throw new EngineError('Model was not saved', 409);
+        }
+        await setFallback(engine.api, bot.id, models.chain);
+        await engine.refreshAll();
+      });
     });
-    if (!isDone) return;
-    setIsSaved(true);
-    engine.setNotice(translate('Основная модель и цепочка резервов сохранены'));
+    if (isDone) engine.setNotice(translate('Основная модель и цепочка резервов сохранены'));
   }
 
   return {
@@ -52,13 +68,7 @@ export function useBotModels(engine: EngineState, bot: Bot) {
     isSaved,
     error,
     save,
-    chooseMain(selection: ModelSelection | null) {
-      setMain(selection ?? undefined);
-      setIsSaved(false);
-    },
-    chooseBackups(next: ModelSelection[]) {
-      setChain(next);
-      setIsSaved(false);
-    },
+    chooseMain: (selection: ModelSelection | null) => change({ main: selection ?? undefined }),
+    chooseBackups: (next: ModelSelection[]) => change({ chain: next }),
   };
 }

@@ -26,15 +26,24 @@ export function ModelGroupsSettings() {
   const { engine } = useWorkspace();
   const { own, local, isUnsupported, running, error, done, save, apply, clear } =
     useModelGroups(engine);
-  const [edited, setEdited] = useState(createGroup);
+  const [opened, setOpened] = useState(createGroup);
+  const [edited, setEdited] = useState(opened);
   const edit = (group: ModelGroup) => {
     clear();
+    setOpened(group);
     setEdited(group);
   };
   const nameField = useRef<HTMLInputElement>(null);
   const startNewGroup = () => {
     edit(createGroup());
     nameField.current?.focus();
+  };
+  const saveEdited = async () => {
+    const saved = await save(opened, { ...edited, name: edited.name.trim() });
+    if (!saved) return;
+    setOpened(saved);
+    // Keeps what the user has typed during the request.
+    setEdited((typed) => (typed === edited ? saved : typed));
   };
   const groups = [...own, ...local];
   const title = t('Группы ботов и резервирование');
@@ -92,7 +101,7 @@ export function ModelGroupsSettings() {
           error={error}
           done={done}
           onChange={(change) => setEdited({ ...edited, ...change })}
-          onSave={() => save({ ...edited, name: edited.name.trim() })}
+          onSave={saveEdited}
           onApply={() => apply(edited)}
         />
       </div>

@@ -66,6 +66,23 @@ it('saves a group in the engine and applies its models to its bots', async () =>
   expect(screen.getByText('Models applied to 2 bots')).toBeTruthy();
 });
 
+it('keeps what was changed in a group elsewhere', async () => {
+  const known = {
+    id: 'g',
+    name: 'Readers',
+    botIds: ['ann'],
+    fallback: [],
+    modelSelection: primary,
+  };
+  const { calls } = await show([known]);
+  fireEvent.click(screen.getByRole('button', { name: /Readers/ }));
+  tick('cat');
+  const latest = { ...known, name: 'Writers', botIds: ['ann', 'bob'] };
+  calls.getModelGroups.mockResolvedValue([latest]);
+  await press('Save group');
+  expect(calls.saveModelGroup).toHaveBeenCalledWith({ ...latest, botIds: ['ann', 'bob', 'cat'] });
+});
+
 it('focuses the name field for a new group', async () => {
   await show([]);
   fireEvent.click(screen.getByRole('button', { name: 'New group' }));

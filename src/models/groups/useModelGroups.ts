@@ -7,6 +7,7 @@ import { translate } from '../../i18n/translate';
 import { sharedBotFor } from '../../sharing/sharedBots';
 import { getMainThreadId } from '../../shell/engineState/threads/bots';
 import type { EngineState } from '../../shell/engineState/types';
+import { mergeForm, mergeList } from '../../shell/kit/formEdits';
 import { useAction } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
 import { localGroups } from './localGroups';
@@ -35,6 +36,12 @@ const addOrReplaceGroup = (groups: ModelGroup[], group: ModelGroup) => [
   ...groups.filter(({ id }) => id !== group.id),
   group,
 ];
+
+/** Applies what the user has changed in a group to the group as it is now. */
+const mergeGroup = (latest: ModelGroup, opened: ModelGroup, edited: ModelGroup): ModelGroup => ({
+  ...mergeForm(latest, { before: opened, typed: edited }),
+  botIds: mergeList(latest.botIds, opened.botIds, edited.botIds),
+});
 
 /**
  * Returns the model groups and the functions that change them. If the engine cannot store groups,
@@ -78,17 +85,26 @@ export function useModelGroups(engine: EngineState) {
     }
   }
 
-  async function save(group: ModelGroup): Promise<void> {
+  /** `opened` is the group as it was before the user has changed it. Returns the saved group, or null. */
+  async function save(opened: ModelGroup, edited: ModelGroup): Promise<ModelGroup | null> {
     setDone(null);
+    let group = edited;
     let isStoredInEngine = false;
     const isSaved = await run('save', async () => {
-      isStoredInEngine = await callEngine(() => saveModelGroup(engine.api, group));
+      isStoredInEngine = await callEngine(async () => {
+        const groups = await getModelGroups(engine.api);
+        const latest = groups.find(({ id }) => id === edited.id);
+        if (latest) group = mergeGroup(latest, opened, edited);
+        await saveModelGroup(engine.api, group);
+        setOwn(addOrReplaceGroup(groups, group));
+      });
     });
-    if (!isSaved) return;
-    if (!isStoredInEngine) return saveInBrowser(group);
-    setOwn(addOrReplaceGroup(own, group));
-    localGroups.set(local.filter(({ id }) => id !== group.id));
-    setDone(translate('Группа сохранена в Tolva.'));
+    if (!isSaved) return null;
+    if (isStoredInEngine) {
+      localGroups.set(local.filter(({ id }) => id !== group.id));
+      setDone(translate('Группа сохранена в Tolva.'));
+    } else saveInBrowser(group);
+    return group;
   }
 
   async function apply(group: ModelGroup): Promise<void> {

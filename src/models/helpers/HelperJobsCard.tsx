@@ -1,4 +1,4 @@
-import type { ModelConfig } from '../../engine/records/providerTypes';
+import type { EngineConfig } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -10,12 +10,15 @@ import { helperKeySourceText, helperTimeoutMs } from './helperModes';
 
 const timeoutRange = { min: 50, max: 30_000, step: 50 };
 
-const toJobsForm = (decider: ModelConfig['decider'] | undefined) => ({
-  roomRouting: decider?.jobs.roomRouting ?? true,
-  turnEffort: decider?.jobs.turnEffort ?? false,
-  roomRoutingMs: String(decider?.timeouts.roomRoutingMs ?? ''),
-  turnEffortMs: String(decider?.timeouts.turnEffortMs ?? ''),
-});
+function toJobsForm(config: EngineConfig | null) {
+  const { jobs, timeouts } = config?.parity656.decider ?? {};
+  return {
+    roomRouting: jobs?.roomRouting ?? true,
+    turnEffort: jobs?.turnEffort ?? false,
+    roomRoutingMs: String(timeouts?.roomRoutingMs ?? ''),
+    turnEffortMs: String(timeouts?.turnEffortMs ?? ''),
+  };
+}
 
 const buildJobsPatch = (form: ReturnType<typeof toJobsForm>) => ({
   decider: {
@@ -35,7 +38,7 @@ export function HelperJobsCard() {
   const { settingsStore } = useWorkspace();
   const config = useStore(settingsStore, (state) => state.config);
   const decider = config?.parity656.decider;
-  const { form, change, save, ...saving } = useConfigForm(toJobsForm(decider), buildJobsPatch);
+  const { form, change, save, ...saving } = useConfigForm(config, toJobsForm, buildJobsPatch);
 
   return (
     <AdvancedCard

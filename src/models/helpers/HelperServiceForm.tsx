@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react';
+import type { FormEvent } from 'react';
 import type { EngineConfig } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
@@ -11,7 +11,7 @@ import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardActions } from '../CardActions';
 import { SecretField } from '../formFields';
-import { useSyncedForm } from '../useSyncedForm';
+import { useConfigValues } from '../useConfigValues';
 import {
   buildHelperServicePatch,
   DECIDER_MODES,
@@ -23,13 +23,17 @@ import {
 } from './helperModes';
 
 /** Selects the service that runs the helper model. */
-export function HelperServiceForm({ config: { decider, parity656 } }: { config: EngineConfig }) {
+export function HelperServiceForm({ config }: { config: EngineConfig }) {
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();
-  const { form, isSaved, edit, setSaved } = useSyncedForm(toHelperServiceValues(decider));
-  const [key, setKey] = useState('');
+  const { decider, parity656 } = config;
+  const { form, isSaved, change, save } = useConfigValues(
+    config,
+    (latest) => ({ ...toHelperServiceValues(latest.decider), key: '' }),
+    [['mode', 'model', 'baseUrl', 'key']],
+  );
   const { running, run, error } = useAction();
-  const { mode } = form;
+  const { mode, key } = form;
   const { providers, api } = parity656.decider;
   const isWorking = decider.enabled && decider.configured;
   const activeService = t(helperModeLabel(decider.provider));
@@ -40,17 +44,16 @@ export function HelperServiceForm({ config: { decider, parity656 } }: { config: 
     ({ id }) => providers.length === 0 || providers.includes(id) || id === decider.chosen,
   );
 
-  const save = async (event: FormEvent) => {
+  const submit = async (event: FormEvent) => {
     event.preventDefault();
     const isDone = await run('save', () =>
-      settingsStore.saveConfig(buildHelperServicePatch(form, key, api)),
+      save((values) => settingsStore.saveConfig(buildHelperServicePatch(values, values.key, api))),
     );
-    setKey('');
-    setSaved(isDone);
+    if (!isDone) change({ key: '' });
   };
 
   return (
-    <form onSubmit={save}>
+    <form onSubmit={submit}>
       <div className="settings-card__actions">
         <Pill tone={isWorking ? 'success' : 'muted'}>
           {isWorking ? t('Помощник работает') : t('Не настроен')}
@@ -65,8 +68,7 @@ export function HelperServiceForm({ config: { decider, parity656 } }: { config: 
           ...availableModes.map(({ id, label }) => [id, t(label)] as const),
         ]}
         onChange={(id) => {
-          edit({ mode: id as Runner['mode'] });
-          setKey('');
+          change({ mode: id as Runner['mode'], key: '' });
         }}
       />
       {decider.enabled && (
@@ -83,7 +85,7 @@ export function HelperServiceForm({ config: { decider, parity656 } }: { config: 
           placeholder="vendor/model"
           spellCheck={false}
           value={form.model}
-          onChange={({ target }) => edit({ model: target.value })}
+          onChange={({ target }) => change({ model: target.value })}
         />
       )}
       {mode === 'custom' && (
@@ -92,13 +94,13 @@ export function HelperServiceForm({ config: { decider, parity656 } }: { config: 
             label={t('Адрес шлюза')}
             placeholder="https://…/v1"
             value={form.baseUrl}
-            onValue={(baseUrl) => edit({ baseUrl })}
+            onValue={(baseUrl) => change({ baseUrl })}
           />
           <TextField
             label={t('Модель')}
             spellCheck={false}
             value={form.model}
-            onChange={({ target }) => edit({ model: target.value })}
+            onChange={({ target }) => change({ model: target.value })}
           />
         </div>
       )}
@@ -111,7 +113,7 @@ export function HelperServiceForm({ config: { decider, parity656 } }: { config: 
               : t('Вставьте ключ API')
           }
           value={key}
-          onChange={setKey}
+          onChange={(typed) => change({ key: typed })}
         />
       )}
       {error && <p role="alert">{error}</p>}

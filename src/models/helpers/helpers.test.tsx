@@ -116,6 +116,25 @@ it('saves the helper jobs and their timeouts', async () => {
   expect(helperKeySourceText(decider, (text) => text)).toBe('Включено в тариф Tolva');
 });
 
+it('keeps unsaved input when another value of the form changes elsewhere, and saves both', async () => {
+  const { save, method } = await show({ decider: { timeouts: { roomRoutingMs: 700 } } });
+  const jobs = card('What helpers do');
+  type(jobs, /^Effort pick/, '80');
+  const change = (roomRoutingMs: number) =>
+    method('getConfig').mockResolvedValue(
+      normalizeConfig({ decider: { timeouts: { roomRoutingMs } } }),
+    );
+  change(900);
+  await act(async () => void window.dispatchEvent(new Event('focus')));
+  expect(jobs.getByDisplayValue('900')).toBeTruthy();
+  expect(jobs.getByDisplayValue('80')).toBeTruthy();
+  change(950);
+  await press(jobs, 'Save');
+  expect(save.mock.lastCall).toMatchObject([
+    { decider: { timeouts: { roomRoutingMs: 950, turnEffortMs: 80 } } },
+  ]);
+});
+
 const image = {
   provider: 'openai',
   providerName: 'OpenAI',

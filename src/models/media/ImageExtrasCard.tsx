@@ -76,15 +76,11 @@ export function ImageExtrasCard() {
         name="geminiKey"
         onSave={(geminiKey) => saveImageConfig('geminiKey', { geminiKey })}
       />
-      <ImageServerForm
-        image={image}
-        running={running}
-        onSave={(fields) => saveImageConfig('custom', fields)}
-      />
+      <ImageServerForm config={config} running={running} onSave={(work) => act('custom', work)} />
       <ImageLimitsForm
-        image={image}
+        config={config}
         running={running}
-        onSave={(fields) => act('limits', () => settingsStore.saveConfig(fields))}
+        onSave={(work) => act('limits', work)}
         onTest={test}
       />
       {result && <p role="status">{result}</p>}

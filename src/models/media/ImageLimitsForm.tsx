@@ -1,5 +1,5 @@
 import type { FormEvent } from 'react';
-import type { ModelConfig } from '../../engine/records/providerTypes';
+import type { EngineConfig } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { SelectField } from '../../shell/kit/SelectField';
@@ -8,7 +8,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardActions } from '../CardActions';
 import { NumberField } from '../formFields';
-import { useSyncedForm } from '../useSyncedForm';
+import { useConfigValues } from '../useConfigValues';
 import {
   IMAGE_COMPLEXITY_LEVELS,
   imageLimitsPatch,
@@ -17,34 +17,36 @@ import {
 } from './mediaModels';
 
 interface ImageLimitsFormProps {
-  image: ModelConfig['image'];
+  config: EngineConfig;
   running: string | null;
-  onSave: (fields: object) => Promise<boolean>;
+  onSave: (work: () => Promise<unknown>) => Promise<boolean>;
   onTest: () => Promise<boolean>;
 }
 
 /** The fallback model and the limits for image generation. */
-export function ImageLimitsForm({ image, running, onSave, onTest }: ImageLimitsFormProps) {
+export function ImageLimitsForm({ config, running, onSave, onTest }: ImageLimitsFormProps) {
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();
   const models = useStore(settingsStore, (state) => state.mediaModels);
-  const { form, isSaved, edit, setSaved } = useSyncedForm(toLimitsForm(image));
-  const save = async (event: FormEvent) => {
+  const { form, isSaved, setSaved, change, save } = useConfigValues(config, ({ parity656 }) =>
+    toLimitsForm(parity656.image),
+  );
+  const submit = (event: FormEvent) => {
     event.preventDefault();
-    setSaved(await onSave(imageLimitsPatch(form)));
+    return onSave(() => save((values) => settingsStore.saveConfig(imageLimitsPatch(values))));
   };
   const test = () => {
     setSaved(false);
     return onTest();
   };
   return (
-    <form className="advanced-card__part" noValidate onSubmit={save}>
+    <form className="advanced-card__part" noValidate onSubmit={submit}>
       <SelectField
         label={t('Запасная модель')}
         data-r19j-image-fallback=""
         value={form.fallback}
         options={[['', t('mv4.none')], ...mediaModelOptions(models, form.fallback)]}
-        onChange={(fallback) => edit({ fallback })}
+        onChange={(fallback) => change({ fallback })}
       />
       <div className="advanced-card__pair">
         <NumberField
@@ -52,14 +54,14 @@ export function ImageLimitsForm({ image, running, onSave, onTest }: ImageLimitsF
           {...{ min: 1, max: 10 }}
           dataAttribute="data-r19j-image-max"
           value={form.maxPerTurn}
-          onChange={(maxPerTurn) => edit({ maxPerTurn })}
+          onChange={(maxPerTurn) => change({ maxPerTurn })}
         />
         <SelectField
           label={t('Детализация')}
           data-r19j-image-complexity=""
           value={form.complexity}
           options={IMAGE_COMPLEXITY_LEVELS.map(([id, label]) => [id, t(label)])}
-          onChange={(complexity) => edit({ complexity })}
+          onChange={(complexity) => change({ complexity })}
         />
       </div>
       <CardActions isBusy={running !== null} isSaved={isSaved}>

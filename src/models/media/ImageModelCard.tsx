@@ -13,7 +13,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { AdvancedCard } from '../AdvancedCard';
 import { CardActions } from '../CardActions';
-import { useSyncedForm } from '../useSyncedForm';
+import { useConfigValues } from '../useConfigValues';
 import { mediaModelKey, mediaModelOptions, parseMediaModelKey } from './mediaModels';
 
 /** Adds the saved model at the top if the catalog does not contain it. */
@@ -31,22 +31,26 @@ function addSavedModel(
 export function ImageModelCard() {
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();
-  const primary = useStore(settingsStore, (state) => state.config?.imagePrimary) ?? null;
-  const hasConfig = useStore(settingsStore, (state) => state.config !== null);
+  const config = useStore(settingsStore, (state) => state.config);
+  const primary = config?.imagePrimary ?? null;
   const listed = useStore(settingsStore, (state) => state.mediaModels);
   const mediaError = useStore(settingsStore, (state) => state.mediaError);
-  const { form, isSaved, edit, setSaved } = useSyncedForm({
-    selected: primary ? mediaModelKey(primary) : '',
-  });
+  const { form, isSaved, change, save } = useConfigValues(config, (latest) => ({
+    selected: latest?.imagePrimary ? mediaModelKey(latest.imagePrimary) : '',
+  }));
   const { running, run, error } = useAction();
   const current = t('{value0} · текущая', { value0: primary?.model ?? '' });
   const models = addSavedModel(listed, primary, current);
 
-  const save = async (event: FormEvent) => {
+  const submit = (event: FormEvent) => {
     event.preventDefault();
-    const choice = parseMediaModelKey(form.selected);
-    const imageGen = choice ? { primary: choice } : { primary: null, provider: null };
-    setSaved(await run('save', () => settingsStore.saveConfig({ imageGen })));
+    return run('save', () =>
+      save(({ selected }) => {
+        const choice = parseMediaModelKey(selected);
+        const imageGen = choice ? { primary: choice } : { primary: null, provider: null };
+        return settingsStore.saveConfig({ imageGen });
+      }),
+    );
   };
 
   return (
@@ -65,15 +69,15 @@ export function ImageModelCard() {
           onRetry={settingsStore.loadMediaModels}
         />
       ) : models.length > 0 ? (
-        <form onSubmit={save}>
+        <form onSubmit={submit}>
           <SelectField
             label={t('Основная модель')}
             value={form.selected}
             options={[['', t('Автоматически')], ...mediaModelOptions(models, form.selected)]}
-            onChange={(selected) => edit({ selected })}
+            onChange={(selected) => change({ selected })}
           />
           <CardActions isBusy={running !== null} isSaved={isSaved}>
-            <Button variant="primary" type="submit" disabled={running !== null || !hasConfig}>
+            <Button variant="primary" type="submit" disabled={running !== null || !config}>
               {running && <Spinner />}
               {t('Сохранить выбор')}
             </Button>

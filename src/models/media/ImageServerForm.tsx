@@ -1,42 +1,42 @@
-import { type FormEvent, useState } from 'react';
-import type { ModelConfig } from '../../engine/records/providerTypes';
+import type { FormEvent } from 'react';
+import type { EngineConfig } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { ServerAddressField } from '../../shell/kit/ServerAddressField';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardActions } from '../CardActions';
 import { SecretField } from '../formFields';
-import { useSyncedForm } from '../useSyncedForm';
+import { useConfigValues } from '../useConfigValues';
 import { isServerAddress } from './mediaModels';
 
 interface ImageServerFormProps {
-  image: ModelConfig['image'];
+  config: EngineConfig;
   running: string | null;
-  onSave: (fields: object) => Promise<boolean>;
+  onSave: (work: () => Promise<unknown>) => Promise<boolean>;
 }
 
 /** Connects the user's own server for image generation. */
-export function ImageServerForm({ image, running, onSave }: ImageServerFormProps) {
+export function ImageServerForm({ config, running, onSave }: ImageServerFormProps) {
   const { t } = useI18n();
-  const { form, isSaved, edit, setSaved } = useSyncedForm({
-    url: image.customUrl,
-    model: image.customModel,
-  });
-  const [key, setKey] = useState('');
-  const save = async (event: FormEvent) => {
+  const { settingsStore } = useWorkspace();
+  const { form, isSaved, change, save } = useConfigValues(
+    config,
+    ({ parity656: { image } }) => ({ url: image.customUrl, model: image.customModel, key: '' }),
+    [['url', 'model', 'key']],
+  );
+  const submit = async (event: FormEvent) => {
     event.preventDefault();
-    const customApiKey = key.trim();
-    const isDone = await onSave({
-      customUrl: form.url.trim(),
-      customModel: form.model.trim(),
-      ...(customApiKey && { customApiKey }),
-    });
-    setKey('');
-    setSaved(isDone);
+    const send = ({ url, model, key }: typeof form) => {
+      const [customUrl, customModel, customApiKey] = [url.trim(), model.trim(), key.trim()];
+      const imageGen = { customUrl, customModel, ...(customApiKey && { customApiKey }) };
+      return settingsStore.saveProviderConfig({ imageGen });
+    };
+    if (!(await onSave(() => save(send)))) change({ key: '' });
   };
   return (
-    <form onSubmit={save}>
+    <form onSubmit={submit}>
       <fieldset data-r19j-image-custom="">
         <legend>{t('Свой сервер картинок')}</legend>
         <div className="advanced-card__pair">
@@ -44,21 +44,21 @@ export function ImageServerForm({ image, running, onSave }: ImageServerFormProps
             label={t('Адрес API')}
             placeholder="https://…/v1"
             value={form.url}
-            onValue={(url) => edit({ url })}
+            onValue={(url) => change({ url })}
           />
           <TextField
             label={t('Модель')}
             maxLength={120}
             spellCheck={false}
             value={form.model}
-            onChange={({ target }) => edit({ model: target.value })}
+            onChange={({ target }) => change({ model: target.value })}
           />
         </div>
         <SecretField
           label={t('API-ключ')}
-          placeholder={image.customKeyConfigured ? t('Ключ сохранён') : ''}
-          value={key}
-          onChange={setKey}
+          placeholder={config.parity656.image.customKeyConfigured ? t('Ключ сохранён') : ''}
+          value={form.key}
+          onChange={(key) => change({ key })}
         />
         <CardActions isBusy={running !== null} isSaved={isSaved}>
           <Button type="submit" size="sm" disabled={running !== null || !isServerAddress(form.url)}>

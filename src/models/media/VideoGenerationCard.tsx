@@ -12,7 +12,7 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { AdvancedCard } from '../AdvancedCard';
 import { CardActions } from '../CardActions';
 import { NumberField } from '../formFields';
-import { useSyncedForm } from '../useSyncedForm';
+import { useConfigValues } from '../useConfigValues';
 import {
   describeClip,
   mediaModelKey,
@@ -29,7 +29,9 @@ export function VideoGenerationCard() {
   const config = useStore(settingsStore, (state) => state.config);
   const models = useStore(settingsStore, (state) => state.videoModels656);
   const mediaError = useStore(settingsStore, (state) => state.mediaError);
-  const { form, edit, setSaved } = useSyncedForm(toVideoForm(config?.parity656.video));
+  const { form, change, save } = useConfigValues(config, (latest) =>
+    toVideoForm(latest?.parity656.video),
+  );
   const [notice, setNotice] = useState<string | null>(null);
   const { running, run, error } = useAction();
   const listed = models.find((one) => mediaModelKey(one) === form.selected);
@@ -39,11 +41,12 @@ export function VideoGenerationCard() {
     setNotice(null);
     return run(name, async () => setNotice(await work()));
   };
-  const save = (event: FormEvent) => {
+  const submit = (event: FormEvent) => {
     event.preventDefault();
     return act('save', async () => {
-      await settingsStore.saveConfig(videoGenPayload(choice, form.clips, form.dailyUsd));
-      setSaved(true);
+      await save(({ selected, clips, dailyUsd }) =>
+        settingsStore.saveConfig(videoGenPayload(parseMediaModelKey(selected), clips, dailyUsd)),
+      );
       return t('Сохранено');
     });
   };
@@ -70,7 +73,7 @@ export function VideoGenerationCard() {
           onRetry={settingsStore.loadMediaModels}
         />
       ) : (
-        <form noValidate onSubmit={save}>
+        <form noValidate onSubmit={submit}>
           <SelectField
             label={t('Видеомодель')}
             data-r19j-video-model=""
@@ -80,7 +83,7 @@ export function VideoGenerationCard() {
               ['', models.length > 0 ? t('Автоматически') : t('Нет доступных моделей')],
               ...mediaModelOptions(models, form.selected),
             ]}
-            onChange={(selected) => edit({ selected })}
+            onChange={(selected) => change({ selected })}
           />
           <div className="advanced-card__pair">
             <NumberField
@@ -88,14 +91,14 @@ export function VideoGenerationCard() {
               {...{ min: 1, max: 30 }}
               dataAttribute="data-r19j-video-max"
               value={form.clips}
-              onChange={(clips) => edit({ clips })}
+              onChange={(clips) => change({ clips })}
             />
             <NumberField
               label={t('Лимит в день, $ (0–1000)')}
               {...{ min: 0, max: 1000 }}
               dataAttribute="data-r19j-video-daily"
               value={form.dailyUsd}
-              onChange={(dailyUsd) => edit({ dailyUsd })}
+              onChange={(dailyUsd) => change({ dailyUsd })}
             />
           </div>
           <CardActions isBusy={running !== null}>

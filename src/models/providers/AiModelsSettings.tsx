@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
+import { useRefreshOnFocus } from '../../shell/kit/useRefreshOnFocus';
 import { useStore } from '../../shell/kit/useStore';
 import type { SettingsPageProps } from '../../shell/screens/settingsPageProps';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -42,7 +43,7 @@ export function AiModelsSettings({
   const page = useRef<HTMLDivElement>(null);
 
   const needsMediaModels = advanced && view !== 'servers';
-  useEffect(() => void settingsStore.loadConfig(), [settingsStore]);
+  useRefreshOnFocus(settingsStore.loadConfig);
   useEffect(() => {
     if (!needsMediaModels) return;
     void settingsStore.loadVoices();

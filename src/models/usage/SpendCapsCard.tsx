@@ -1,4 +1,5 @@
-import { type FormEvent, useEffect, useState } from 'react';
+import { type FormEvent, useState } from 'react';
+import { getUsageCaps } from '../../engine/endpoints/usage';
 import type { UsageCaps } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { getUniqueBotName } from '../../shell/engineState/threads/duplicateBotNames';
@@ -8,6 +9,7 @@ import { SelectField } from '../../shell/kit/SelectField';
 import { Spinner } from '../../shell/kit/Spinner';
 import { UnavailableState } from '../../shell/kit/UnavailableState';
 import { useAction } from '../../shell/kit/useAction';
+import { useRefreshOnFocus } from '../../shell/kit/useRefreshOnFocus';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { SpendLimitFields } from './SpendLimitFields';
@@ -28,7 +30,7 @@ export function SpendCapsCard() {
   const { settingsStore } = useWorkspace();
   const caps = useStore(settingsStore, (state) => state.caps);
   const error = useStore(settingsStore, (state) => state.capsError);
-  useEffect(() => void settingsStore.loadCaps(), [settingsStore]);
+  useRefreshOnFocus(settingsStore.loadCaps);
   return (
     <section className="settings-card">
       <header className="settings-card__head">
@@ -67,14 +69,14 @@ function SpendCapsForm({ caps, isHidden }: { caps: UsageCaps; isHidden: boolean 
   const { env } = caps;
   const stops = env.stops ? caps.stops : (chosenStops ?? caps.stops);
   const botId = bots.some(({ id }) => id === chosenBot) ? chosenBot : (bots[0]?.id ?? '');
-  const botForm = typed.bots[botId] ?? spendLimitsToForm(caps.bots[botId]);
 
   const edit = (change: Partial<TypedLimits>) => {
     setTyped((all) => ({ ...all, ...change }));
     setSaved(false);
     setError(null);
   };
-  const editBot = (form: SpendLimitForm) => edit({ bots: { ...typed.bots, [botId]: form } });
+  const editBot = (change: Partial<SpendLimitForm>) =>
+    edit({ bots: { ...typed.bots, [botId]: { ...typed.bots[botId], ...change } } });
 
   const save = async (event: FormEvent) => {
     event.preventDefault();
@@ -91,9 +93,11 @@ function SpendCapsForm({ caps, isHidden }: { caps: UsageCaps; isHidden: boolean 
       );
       return;
     }
-    const isDone = await run('save', () =>
-      settingsStore.saveCaps(buildSpendCapsBody(caps, stops, typed)),
-    );
+    const isDone = await run('save', async () => {
+      const latest = await getUsageCaps(engine.api);
+      const body = buildSpendCapsBody(latest, chosenStops ?? latest.stops, typed);
+      await settingsStore.saveCaps(body);
+    });
     if (!isDone) return;
     // Resets only the forms that were saved. The user may have changed others while the request
     // was running.
@@ -126,10 +130,10 @@ function SpendCapsForm({ caps, isHidden }: { caps: UsageCaps; isHidden: boolean 
       <fieldset>
         <legend>{t('Весь Tolva')}</legend>
         <SpendLimitFields
-          form={typed.server ?? spendLimitsToForm(getEffectiveServerLimits(caps))}
+          form={{ ...spendLimitsToForm(getEffectiveServerLimits(caps)), ...typed.server }}
           placeholder={t('Без лимита')}
           pinned={env.server}
-          onChange={(server) => edit({ server })}
+          onChange={(change) => edit({ server: { ...typed.server, ...change } })}
         />
       </fieldset>
       <fieldset>
@@ -149,7 +153,7 @@ function SpendCapsForm({ caps, isHidden }: { caps: UsageCaps; isHidden: boolean 
             />
             <SpendLimitFields
               key={botId}
-              form={botForm}
+              form={{ ...spendLimitsToForm(caps.bots[botId]), ...typed.bots[botId] }}
               placeholder={t('Как у всего Tolva')}
               onChange={editBot}
             />

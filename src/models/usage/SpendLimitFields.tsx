@@ -8,7 +8,7 @@ interface SpendLimitFieldsProps {
   placeholder: string;
   /** The fields whose values are set by environment variables of the server. */
   pinned?: string[];
-  onChange: (form: SpendLimitForm) => void;
+  onChange: (change: Partial<SpendLimitForm>) => void;
 }
 
 /**
@@ -50,7 +50,7 @@ export function SpendLimitFields({
                 value={value === INVALID_NUMBER ? '' : value}
                 onChange={({ target }) => {
                   const typed = target.validity.badInput ? INVALID_NUMBER : target.value;
-                  onChange({ ...form, [field.id]: typed });
+                  onChange({ [field.id]: typed });
                 }}
               />
               <span className="spend-fields__unit">{field.unit === 'usd' ? '$' : t('ток.')}</span>

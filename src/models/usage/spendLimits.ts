@@ -34,16 +34,19 @@ export function spendLimitsFromForm(form: SpendLimitForm): SpendLimits {
   return limits;
 }
 
-export const isSpendLimitFormValid = (form: SpendLimitForm): boolean =>
+export const isSpendLimitFormValid = (form: Partial<SpendLimitForm>): boolean =>
   SPEND_LIMIT_FIELDS.every(({ id, unit }) => {
-    const limit = Number(form[id]);
+    const limit = Number(form[id] ?? '');
     return Number.isFinite(limit) && limit >= 0 && (unit === 'usd' || Number.isInteger(limit));
   });
 
-/** The unsaved input: one form for all of Tolva, and one for each edited bot by its id. */
+/**
+ * The unsaved input for all of Tolva, and for each edited bot by its id. It contains only changed
+ * fields, because the others may change elsewhere.
+ */
 export interface TypedLimits {
-  server?: SpendLimitForm;
-  bots: Record<string, SpendLimitForm>;
+  server?: Partial<SpendLimitForm>;
+  bots: Record<string, Partial<SpendLimitForm>>;
 }
 
 /** The limits of all of Tolva, including those from environment variables. */
@@ -53,22 +56,25 @@ export const getEffectiveServerLimits = ({ server, env }: UsageCaps): SpendLimit
 });
 
 /**
- * Builds the request that saves the limits. If an environment variable sets a limit, the form
+ * Builds the request that saves the limits. `caps` must be the latest ones, because the request
+ * replaces them all. If an environment variable sets a limit, the form
  * shows its value, but the saved value must not change.
  */
 export function buildSpendCapsBody(caps: UsageCaps, stops: UsageCaps['stops'], typed: TypedLimits) {
   const stored = spendLimitsToForm(caps.server);
-  const server = { ...(typed.server ?? stored) };
+  const server = { ...stored, ...typed.server };
   for (const { id } of SPEND_LIMIT_FIELDS) {
     if (caps.env.server.includes(id)) server[id] = stored[id];
   }
-  const bots = Object.entries(caps.bots).map(([id, limits]) => [id, spendLimitsToForm(limits)]);
-  const forms: Record<string, SpendLimitForm> = { ...Object.fromEntries(bots), ...typed.bots };
+  const botIds = new Set([...Object.keys(caps.bots), ...Object.keys(typed.bots)]);
   return {
     stops: caps.env.stops ? caps.savedStops : stops,
     server: spendLimitsFromForm(server),
     bots: Object.fromEntries(
-      Object.entries(forms).map(([id, form]) => [id, spendLimitsFromForm(form)]),
+      [...botIds].map((id) => [
+        id,
+        spendLimitsFromForm({ ...spendLimitsToForm(caps.bots[id]), ...typed.bots[id] }),
+      ]),
     ),
   };
 }

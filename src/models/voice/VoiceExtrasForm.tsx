@@ -21,8 +21,10 @@ export function VoiceExtrasForm({ config }: { config: EngineConfig }) {
   const { provider } = config.tts;
   const hasElevenLabsKey = config.savedKeys.ttsKey.configured;
   const { tts } = config.parity656;
-  const { form, change, save, ...saving } = useConfigForm(toExtrasForm(tts), (form) =>
-    buildExtrasPatch(form, { provider, hasElevenLabsKey, fishModel: tts.fishModel }),
+  const { form, change, save, ...saving } = useConfigForm(
+    config,
+    ({ parity656 }) => toExtrasForm(parity656.tts),
+    (form) => buildExtrasPatch(form, { provider, hasElevenLabsKey, fishModel: tts.fishModel }),
   );
   const isLanguageValid =
     provider !== 'cartesia' || CARTESIA_LANGUAGE_RE.test(form.cartesiaLanguage.trim());

@@ -13,7 +13,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardActions } from '../CardActions';
 import { CheckField } from '../formFields';
-import { useSyncedForm } from '../useSyncedForm';
+import { useConfigValues } from '../useConfigValues';
 import { takeVoicePrefill } from './openVoiceSettings';
 import { VoiceKeyField } from './VoiceKeyField';
 import { buildVoicePatch, changeProvider, getVoiceToSave, toVoiceForm } from './voiceForm';
@@ -37,12 +37,15 @@ export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
   const { settingsStore } = useWorkspace();
   const voices = useStore(settingsStore, (state) => state.voices);
   const voicesError = useStore(settingsStore, (state) => state.voicesError);
-  const { form, edit, setSaved } = useSyncedForm(toVoiceForm(config.tts));
-  const [key, setKey] = useState('');
+  const { form, change, save } = useConfigValues(
+    config,
+    ({ tts }) => ({ ...toVoiceForm(tts), key: '' }),
+    [['provider', 'voice', 'baseUrl', 'model', 'key']],
+  );
   const [notice, setNotice] = useState<string | null>(null);
   const { running, run, error } = useAction();
   const element = useRef<HTMLFormElement>(null);
-  const { provider } = form;
+  const { provider, key } = form;
   const { providers } = config.parity656.tts;
   const availableProviders = TTS_PROVIDERS.filter(
     ({ id }) => providers.length === 0 || providers.includes(id) || id === config.tts.provider,
@@ -50,8 +53,7 @@ export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
   const isReady = provider === 'openai' ? config.keys.openai.configured : config.tts.ready;
 
   const choose = (id: string) => {
-    edit(changeProvider(id, form.voice, config.tts));
-    setKey('');
+    change({ ...changeProvider(id, form.voice, config.tts), key: '' });
     setNotice(null);
   };
 
@@ -77,15 +79,18 @@ export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
     });
   }, []);
 
-  const save = async (event: FormEvent) => {
+  const submit = async (event: FormEvent) => {
     event.preventDefault();
     setNotice(null);
     const hasKey = key.trim() !== '';
-    const isDirect = isDirectKeyProvider(provider);
-    await run('save', async () => {
-      await settingsStore.saveConfig(buildVoicePatch(form, key, config.live));
-      setKey('');
-      setSaved(true);
+    const isDone = await run('save', async () => {
+      let saved = form;
+      await save((values) => {
+        saved = values;
+        return settingsStore.saveConfig(buildVoicePatch(values, values.key, config.live));
+      });
+      const { provider } = saved;
+      const isDirect = isDirectKeyProvider(provider);
       if (hasKey && isDirect) {
         const { name } = DIRECT_KEY_TTS_PROVIDERS[provider];
         setNotice(
@@ -96,16 +101,16 @@ export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
       } else setNotice(t('Сохранено'));
       if (hasKey || isDirect) void settingsStore.loadMediaModels();
       const [first] = await settingsStore.loadVoices();
-      const needsVoice = provider !== 'system' && !getVoiceToSave(form).trim();
+      const needsVoice = provider !== 'system' && !getVoiceToSave(saved).trim();
       if (first && needsVoice) {
         await settingsStore.saveConfig({ tts: { provider, voice: first.id } });
       }
     });
-    setKey('');
+    if (!isDone) change({ key: '' });
   };
 
   return (
-    <form ref={element} onSubmit={save}>
+    <form ref={element} onSubmit={submit}>
       <div className="advanced-card__pair">
         <SelectField
           label={t('iux.provider')}
@@ -118,7 +123,7 @@ export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
           label={t('Скорость')}
           value={form.speed}
           options={speedOptions}
-          onChange={(speed) => edit({ speed })}
+          onChange={(speed) => change({ speed })}
         />
       </div>
       <TextField
@@ -129,7 +134,7 @@ export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
           provider === 'system' ? t('Голос операционной системы') : t('Выберите или введите ID')
         }
         value={form.voice}
-        onChange={({ target }) => edit({ voice: target.value })}
+        onChange={({ target }) => change({ voice: target.value })}
       />
       <datalist id="tolva-voices">
         {/* The voices were loaded for the saved provider, so they are not suggested for another one. */}
@@ -149,7 +154,7 @@ export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
           label={t('Адрес Chatterbox')}
           placeholder="http://127.0.0.1:8000"
           value={form.baseUrl}
-          onValue={(baseUrl) => edit({ baseUrl })}
+          onValue={(baseUrl) => change({ baseUrl })}
         />
       )}
       {(provider === 'chatterbox' || provider === 'gemini') && (
@@ -158,15 +163,20 @@ export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
           placeholder={t('Модель провайдера')}
           spellCheck={false}
           value={form.model}
-          onChange={({ target }) => edit({ model: target.value })}
+          onChange={({ target }) => change({ model: target.value })}
         />
       )}
-      <VoiceKeyField provider={provider} config={config} value={key} onChange={setKey} />
+      <VoiceKeyField
+        provider={provider}
+        config={config}
+        value={key}
+        onChange={(typed) => change({ key: typed })}
+      />
       <CheckField
         label={t('Озвучивать каждый ответ')}
         note={t('Это можно выключить в любой момент.')}
         checked={form.everyReply}
-        onChange={(everyReply) => edit({ everyReply })}
+        onChange={(everyReply) => change({ everyReply })}
       />
       {error && <p role="alert">{error}</p>}
       {notice && (

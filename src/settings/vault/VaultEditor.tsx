@@ -1,4 +1,5 @@
 import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { getVault } from '../../engine/endpoints/vault';
 import type { VaultLogin, VaultSecret } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
@@ -40,9 +41,9 @@ export function VaultEditor({ target, saving, onClose }: VaultEditorProps) {
   const [site, setSite] = useState('');
   const [username, setUsername] = useState('');
   const [bots, setBots] = useState<VaultBotsValue>(null);
-  const [exactHost, setExactHost] = useState(
-    target.kind === 'secret' || target.record?.exactHost !== false,
-  );
+  const [chosenExactHost, setExactHost] = useState<boolean | null>(null);
+  const exactHost =
+    chosenExactHost ?? (target.kind === 'secret' || target.record?.exactHost !== false);
   const [hasValue, setHasValue] = useState(false);
   const [hasTotp, setHasTotp] = useState(false);
   const value = useRef<HTMLInputElement>(null);
@@ -77,7 +78,13 @@ export function VaultEditor({ target, saving, onClose }: VaultEditorProps) {
     hasIdentity || [name, site, username].some((text) => text.trim()) || hasValue || hasTotp;
   const canSave = !busy && (record ? hasChange : hasIdentity && hasValue && isVaultBotsValid(bots));
 
-  const write = (): Promise<void> => {
+  /** Returns the latest value, unless the user has changed it here. */
+  const loadExactHost = async (): Promise<boolean> => {
+    if (chosenExactHost !== null) return chosenExactHost;
+    const { logins } = await getVault(engine.api);
+    return logins.find(({ id }) => id === record?.id)?.exactHost !== false;
+  };
+  const write = async (): Promise<void> => {
     const typed = value.current?.value ?? '';
     const fields = { site, username, password: typed, totp: totp.current?.value ?? '', exactHost };
     if (kind === 'secret') {
@@ -86,7 +93,10 @@ export function VaultEditor({ target, saving, onClose }: VaultEditorProps) {
         : workspaceStore.addVaultSecret(vaultSecretBody(name, typed, bots));
     }
     return record
-      ? workspaceStore.updateVaultLogin(record.id, loginPatch(fields))
+      ? workspaceStore.updateVaultLogin(
+          record.id,
+          loginPatch({ ...fields, exactHost: await loadExactHost() }),
+        )
       : workspaceStore.addVaultLogin(vaultLoginBody(fields, bots));
   };
   const save = async (event: FormEvent) => {

@@ -36,7 +36,8 @@ export function NameForm({
   onClose,
   dataAttributes,
 }: NameFormProps) {
-  const [name, setName] = useState(oldName);
+  const [typedName, setName] = useState<string | null>(null);
+  const name = typedName ?? oldName;
   const form = useRef<HTMLFormElement>(null);
   const field = useRef<HTMLInputElement>(null);
   const canSave = accepts(name) && !isSaving;

@@ -10,8 +10,10 @@ import type { Routine } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
+import { OtherVersion, RestoredInput } from '../../../shell/kit/SyncedFormParts';
 import { TextArea } from '../../../shell/kit/TextArea';
 import { TextField } from '../../../shell/kit/TextField';
+import { useSyncedForm } from '../../../shell/kit/useSyncedForm';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { type AutomationStatus, AutomationStatusMessage } from '../AutomationStatusMessage';
 import { automationErrorText } from '../automationErrorText';
@@ -28,6 +30,16 @@ const suggestedZones = [
   'UTC',
 ];
 
+function toCronForm(routine: Routine | null) {
+  const cron = routine && cronScheduleOf(routine);
+  return {
+    name: routine?.name ?? '',
+    prompt: routine?.prompt ?? '',
+    expression: cron?.expression ?? defaultCron,
+    timeZone: cron?.timeZone ?? localTimeZone(),
+  };
+}
+
 interface CronRoutineFormProps {
   /** Null for a new routine. */
   routine: Routine | null;
@@ -39,11 +51,12 @@ interface CronRoutineFormProps {
 export function CronRoutineForm({ routine, botId, onClose }: CronRoutineFormProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const cron = routine && cronScheduleOf(routine);
-  const [name, setName] = useState(routine?.name ?? '');
-  const [prompt, setPrompt] = useState(routine?.prompt ?? '');
-  const [expression, setExpression] = useState(cron?.expression ?? defaultCron);
-  const [timeZone, setTimeZone] = useState(cron?.timeZone ?? localTimeZone);
+  const form = useSyncedForm(toCronForm(routine), {
+    texts: ['name', 'prompt'],
+    groups: [['expression', 'timeZone']],
+    draftKey: `cron routine ${routine?.id ?? `for ${botId}`}`,
+  });
+  const { name, prompt, expression, timeZone } = form.form;
   const [isSaving, setSaving] = useState(false);
   const [message, setMessage] = useState<AutomationStatus | null>(null);
   const ownerId = routine?.botId || botId;
@@ -51,37 +64,54 @@ export function CronRoutineForm({ routine, botId, onClose }: CronRoutineFormProp
   const isZone = isValidTimeZone(timeZone);
   const isReady = Boolean(name.trim() && prompt.trim() && isCron && isZone && ownerId && !isSaving);
 
+  const getRoutine = () => engine.get().routines.find(({ id }) => id === routine?.id) ?? routine;
+  const loadSaved = async () => {
+    if (routine) await engine.loadSection('routines');
+    return toCronForm(getRoutine());
+  };
   const save = async (event: FormEvent) => {
     event.preventDefault();
     if (!isReady || !ownerId) return;
     setSaving(true);
     setMessage(null);
-    const enabled = routine?.enabled ?? true;
-    const input = { name, prompt, botId: ownerId, enabled, expression, timeZone };
-    const result = await offlineAsFailure(
-      routine
-        ? updateCronRoutine(engine.api, routine.id, input)
-        : createCronRoutine(engine.api, input),
-    );
+    const isSaved = await form.save(loadSaved, async (fields) => {
+      const latest = getRoutine();
+      // This form has closed, because the routine got another kind of schedule in the meantime.
+      if (latest && !cronScheduleOf(latest)) return false;
+      const enabled = latest?.enabled ?? true;
+      const input = { ...fields, botId: ownerId, enabled };
+      const result = await offlineAsFailure(
+        routine
+          ? updateCronRoutine(engine.api, routine.id, input)
+          : createCronRoutine(engine.api, input),
+      );
+      if (!result.ok) {
+        setMessage({ tone: 'danger', text: automationErrorText(result.status, result.error) });
+      }
+      return result.ok;
+    });
     setSaving(false);
-    if (!result.ok) {
-      setMessage({ tone: 'danger', text: automationErrorText(result.status, result.error) });
-      return;
-    }
+    if (!isSaved) return;
     void engine.loadSection('routines');
+    onClose();
+  };
+  const cancel = () => {
+    form.discard();
     onClose();
   };
 
   return (
     <form className="auto590-form" data-auto590-cron-form="" onSubmit={save}>
+      <RestoredInput form={form} />
       <TextField
         label={t('Название')}
         data-auto590-cron-name=""
         maxLength={120}
         autoFocus
         value={name}
-        onChange={(event) => setName(event.target.value)}
+        onChange={(event) => form.change({ name: event.target.value })}
       />
+      <OtherVersion form={form} field="name" isBusy={isSaving} />
       <div className="auto590-grid">
         <TextField
           label={t('Cron (5 полей)')}
@@ -95,7 +125,7 @@ export function CronRoutineForm({ routine, botId, onClose }: CronRoutineFormProp
               </span>
             )
           }
-          onChange={(event) => setExpression(event.target.value)}
+          onChange={(event) => form.change({ expression: event.target.value })}
         />
         <TextField
           label={t('Часовой пояс')}
@@ -104,7 +134,7 @@ export function CronRoutineForm({ routine, botId, onClose }: CronRoutineFormProp
           list="auto590-zones"
           value={timeZone}
           error={!isZone && t('Неизвестный часовой пояс, например Europe/Tallinn')}
-          onChange={(event) => setTimeZone(event.target.value)}
+          onChange={(event) => form.change({ timeZone: event.target.value })}
         />
         <datalist id="auto590-zones">
           {suggestedZones.map((zone) => (
@@ -118,15 +148,16 @@ export function CronRoutineForm({ routine, botId, onClose }: CronRoutineFormProp
         maxLength={8000}
         placeholder={t('Что делать при каждом запуске — полными шагами')}
         value={prompt}
-        onChange={(event) => setPrompt(event.target.value)}
+        onChange={(event) => form.change({ prompt: event.target.value })}
       />
+      <OtherVersion form={form} field="prompt" isBusy={isSaving} />
       <AutomationStatusMessage message={message} />
       <footer>
         <Button type="submit" variant="primary" data-auto590-cron-save="" disabled={!isReady}>
           {isSaving && <Spinner />}
           {routine ? t('Сохранить') : t('Создать')}
         </Button>
-        <Button variant="ghost" onClick={onClose}>
+        <Button variant="ghost" onClick={cancel}>
           {t('Отмена')}
         </Button>
       </footer>

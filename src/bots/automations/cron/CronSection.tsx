@@ -81,7 +81,7 @@ export function CronSection({ botId }: { botId: string | undefined }) {
           ))}
         </ul>
       )}
-      {editedRoutine && (
+      {editedRoutine && (!routine || cronScheduleOf(routine)) && (
         <CronRoutineForm
           key={openedRoutine?.id ?? 'new'}
           routine={routine}

@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { type FormEvent, useEffect, useMemo, useRef } from 'react';
 import { createRoutine, updateRoutine } from '../../../engine/endpoints/routines';
 import { EngineError } from '../../../engine/errors';
 import { isRecord } from '../../../engine/records/coerce';
@@ -10,11 +10,13 @@ import { FormError } from '../../../shell/kit/FormError';
 import { SelectField } from '../../../shell/kit/SelectField';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { Switch } from '../../../shell/kit/Switch';
+import { OtherVersion, RestoredInput } from '../../../shell/kit/SyncedFormParts';
 import { TextArea } from '../../../shell/kit/TextArea';
 import { TextField } from '../../../shell/kit/TextField';
 import { useAction } from '../../../shell/kit/useAction';
 import { useListFocus } from '../../../shell/kit/useListFocus';
 import { useStore } from '../../../shell/kit/useStore';
+import { useSyncedForm } from '../../../shell/kit/useSyncedForm';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { describeRoutineSchedule, type RoutineSchedule } from '../schedule';
 import { DeleteRoutineRequest } from './DeleteRoutineRequest';
@@ -22,6 +24,7 @@ import {
   createRoutineForm,
   isReadOnlySchedule,
   type RoutineForm,
+  routineFormRules,
   validateRoutineForm,
 } from './routineForm';
 import { ScheduleFields } from './ScheduleFields';
@@ -53,10 +56,7 @@ interface RoutineEditorModalProps {
   onSaved: () => void;
 }
 
-/**
- * Creates or edits a routine. The key keeps the entered values when the engine sends an update of
- * the same routine.
- */
+/** Creates or edits a routine. Input that was not saved is still there the next time. */
 export const RoutineEditorModal = (props: RoutineEditorModalProps) => (
   <RoutineEditor key={props.routine?.id ?? ''} {...props} />
 );
@@ -78,10 +78,18 @@ function BotSelect({ value, onChange }: { value: string; onChange: (botId: strin
   );
 }
 
-function RoutineEditor({ routine, botId, onClose, onSaved }: RoutineEditorModalProps) {
+function RoutineEditor({ routine: opened, botId, onClose, onSaved }: RoutineEditorModalProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const [form, setForm] = useState(() => createRoutineForm(routine, botId));
+  const getRoutine = ({ routines } = engine.get()) =>
+    routines.find(({ id }) => id === opened?.id) ?? opened;
+  const routine = useStore(engine, getRoutine);
+  const saved = useMemo(() => createRoutineForm(routine, botId), [routine, botId]);
+  const synced = useSyncedForm(saved, {
+    ...routineFormRules,
+    draftKey: `routine ${routine?.id ?? `for ${botId}`}`,
+  });
+  const { form, change } = synced;
   const { running, run, error, setError } = useAction();
   const isSaving = running !== null;
   const formRef = useListFocus<HTMLFormElement>(isSaving, '[type="submit"]');
@@ -89,7 +97,6 @@ function RoutineEditor({ routine, botId, onClose, onSaved }: RoutineEditorModalP
   // Moves the focus to the name field, because the modal focuses its first button when it opens.
   useEffect(() => nameField.current?.focus(), []);
 
-  const change = (values: Partial<RoutineForm>) => setForm({ ...form, ...values });
   const changeSchedule = (values: Partial<RoutineForm>) =>
     change({ ...values, isScheduleTouched: true });
 
@@ -103,19 +110,33 @@ function RoutineEditor({ routine, botId, onClose, onSaved }: RoutineEditorModalP
     return isPast ? t('не запланирован') : t('Автоматически');
   };
 
+  const loadSaved = async () => {
+    if (!routine) return saved;
+    await engine.loadSection('routines');
+    return createRoutineForm(getRoutine(), botId);
+  };
+  const validate = (values: RoutineForm) => {
+    const validation = validateRoutineForm(values, getRoutine());
+    if ('fields' in validation) return validation.fields;
+    setError(t(validation.problem));
+    return null;
+  };
+  const send = async (values: RoutineForm) => {
+    const fields = validate(values);
+    if (!fields) return false;
+    const latest = getRoutine();
+    const answer = latest
+      ? await updateRoutine(engine.api, latest.id, fields)
+      : await createRoutine(engine.api, fields);
+    if (!answer) throw new EngineError('Routine response is incomplete', 502);
+    await engine.loadSection('routines');
+    return true;
+  };
   const save = async (event: FormEvent) => {
     event.preventDefault();
-    const validation = validateRoutineForm(form, routine);
-    if ('problem' in validation) {
-      setError(t(validation.problem));
-      return;
-    }
+    if (!validate(form)) return;
     await run('save', async () => {
-      const saved = routine
-        ? await updateRoutine(engine.api, routine.id, validation.fields)
-        : await createRoutine(engine.api, validation.fields);
-      if (!saved) throw new EngineError('Routine response is incomplete', 502);
-      await engine.loadSection('routines');
+      if (!(await synced.save(loadSaved, send))) return;
       engine.setNotice(routine ? t('Рутина обновлена') : t('Рутина создана'));
       onSaved();
     });
@@ -130,6 +151,7 @@ function RoutineEditor({ routine, botId, onClose, onSaved }: RoutineEditorModalP
     >
       <form ref={formRef} noValidate tabIndex={-1} onSubmit={save}>
         <div className="routine-editor-463__fields">
+          <RestoredInput form={synced} />
           <TextField
             ref={nameField}
             label={t('Название')}
@@ -138,6 +160,7 @@ function RoutineEditor({ routine, botId, onClose, onSaved }: RoutineEditorModalP
             value={form.name}
             onChange={(event) => change({ name: event.target.value })}
           />
+          <OtherVersion form={synced} field="name" isBusy={isSaving} />
           <TextArea
             label={t('Что должен сделать бот')}
             placeholder={t('Шаги, источники, формат результата и критерии готовности…')}
@@ -146,6 +169,7 @@ function RoutineEditor({ routine, botId, onClose, onSaved }: RoutineEditorModalP
             value={form.prompt}
             onChange={(event) => change({ prompt: event.target.value })}
           />
+          <OtherVersion form={synced} field="prompt" isBusy={isSaving} />
           <BotSelect value={form.botId} onChange={(id) => change({ botId: id })} />
           {readOnlySchedule ? (
             <ReadOnlySchedule schedule={readOnlySchedule} />

@@ -1,6 +1,7 @@
 import type { RoutineFields } from '../../../engine/endpoints/routines';
 import { isUsableTime } from '../../../engine/moment';
 import type { Routine } from '../../../engine/records/types';
+import type { SyncedFormOptions } from '../../../shell/kit/useSyncedForm';
 import { defaultCron, getWeekdays, type RoutineSchedule } from '../schedule';
 
 export const SCHEDULE_KINDS = ['daily', 'weekly', 'interval', 'cron', 'once'] as const;
@@ -26,6 +27,23 @@ export interface RoutineForm {
   /** True after the user has changed the schedule. An edit sends the schedule only then. */
   isScheduleTouched: boolean;
 }
+
+/** The fields that can also change elsewhere while the user edits them. */
+export const routineFormRules = {
+  texts: ['name', 'prompt'],
+  groups: [
+    [
+      'kind',
+      'time',
+      'weekdays',
+      'everyMinutes',
+      'expression',
+      'timeZone',
+      'once',
+      'isScheduleTouched',
+    ],
+  ],
+} as const satisfies SyncedFormOptions<RoutineForm>;
 
 const HOUR = 3600_000;
 

@@ -1,10 +1,11 @@
-import { useState } from 'react';
 import type { AppEvent, AppEventCatalogue } from '../../../engine/endpoints/appTriggerEvents';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Field } from '../../../shell/kit/Field';
 import { Skeleton } from '../../../shell/kit/Skeleton';
+import { RestoredInput } from '../../../shell/kit/SyncedFormParts';
 import { TextArea } from '../../../shell/kit/TextArea';
 import { TextField } from '../../../shell/kit/TextField';
+import { useSyncedForm } from '../../../shell/kit/useSyncedForm';
 import { TriggerForm } from './TriggerForm';
 import { createDataAttribute } from './TriggerSection';
 
@@ -15,31 +16,54 @@ export interface NewAppTrigger {
 }
 
 interface AppTriggerFormProps {
+  botId: string;
   /** Null while it loads. */
   catalogue: AppEventCatalogue | null;
   isBusy: boolean;
-  onCreate: (trigger: NewAppTrigger) => void;
+  /** Resolves to whether the trigger was created. */
+  onCreate: (trigger: NewAppTrigger) => Promise<boolean>;
   onCancel: () => void;
 }
 
+const emptyFields = { key: '', name: '', prompt: '' };
+
 const getEventKey = ({ app, event }: AppEvent): string => `${app}::${event}`;
 
-export function AppTriggerForm({ catalogue, isBusy, onCreate, onCancel }: AppTriggerFormProps) {
+export function AppTriggerForm({
+  botId,
+  catalogue,
+  isBusy,
+  onCreate,
+  onCancel,
+}: AppTriggerFormProps) {
   const { t } = useI18n();
-  const [key, setKey] = useState('');
-  const [name, setName] = useState('');
-  const [prompt, setPrompt] = useState('');
+  const form = useSyncedForm(emptyFields, { draftKey: `app trigger for ${botId}` });
+  const { key, prompt, name } = form.form;
   const chosen = catalogue?.events.find((event) => getEventKey(event) === key);
   return (
     <TriggerForm
       kind="app"
       canCreate={chosen !== undefined && prompt.trim() !== ''}
       isBusy={isBusy}
-      onCreate={() => chosen && onCreate({ chosen, name, prompt })}
-      onCancel={onCancel}
+      onCreate={() =>
+        chosen &&
+        form.save(
+          async () => emptyFields,
+          (typed) => onCreate({ chosen, name: typed.name, prompt: typed.prompt }),
+        )
+      }
+      onCancel={() => {
+        form.discard();
+        onCancel();
+      }}
     >
+      <RestoredInput form={form} />
       {catalogue ? (
-        <EventField catalogue={catalogue} value={key} onChange={setKey} />
+        <EventField
+          catalogue={catalogue}
+          value={key}
+          onChange={(chosenKey) => form.change({ key: chosenKey })}
+        />
       ) : (
         <Skeleton label={t('Загружаем события')} lines={2} />
       )}
@@ -47,13 +71,13 @@ export function AppTriggerForm({ catalogue, isBusy, onCreate, onCancel }: AppTri
         label={t('Название')}
         maxLength={120}
         value={name}
-        onChange={({ target }) => setName(target.value)}
+        onChange={({ target }) => form.change({ name: target.value })}
       />
       <TextArea
         label={t('Что делать, когда событие произойдёт')}
         maxLength={8000}
         value={prompt}
-        onChange={({ target }) => setPrompt(target.value)}
+        onChange={({ target }) => form.change({ prompt: target.value })}
         {...createDataAttribute('app', '-prompt')}
       />
     </TriggerForm>

@@ -37,6 +37,7 @@ export function AppTriggersSection({ botId }: { botId: string }) {
     );
     setBusy(false);
     if (result.ok) setForm('closed');
+    return result.ok;
   };
   const toggle = ({ id, enabled }: AppTrigger) =>
     list.run(
@@ -72,6 +73,7 @@ export function AppTriggersSection({ botId }: { botId: string }) {
     >
       {form === 'open' && (
         <AppTriggerForm
+          botId={botId}
           catalogue={catalogue}
           isBusy={isBusy}
           onCreate={create}

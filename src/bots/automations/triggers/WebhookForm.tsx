@@ -1,8 +1,9 @@
-import { useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { bindTextField } from '../../../shell/kit/bindTextField';
+import { RestoredInput } from '../../../shell/kit/SyncedFormParts';
 import { TextArea } from '../../../shell/kit/TextArea';
 import { TextField } from '../../../shell/kit/TextField';
+import { useSyncedForm } from '../../../shell/kit/useSyncedForm';
 import { TriggerForm } from './TriggerForm';
 import { createDataAttribute } from './TriggerSection';
 
@@ -10,23 +11,30 @@ const emptyFields = { name: '', prompt: '', types: '' };
 export type NewWebhook = typeof emptyFields;
 
 interface WebhookFormProps {
+  botId: string;
   isBusy: boolean;
-  onCreate: (webhook: NewWebhook) => void;
+  /** Resolves to whether the webhook was created. */
+  onCreate: (webhook: NewWebhook) => Promise<boolean>;
   onCancel: () => void;
 }
 
-export function WebhookForm({ isBusy, onCreate, onCancel }: WebhookFormProps) {
+export function WebhookForm({ botId, isBusy, onCreate, onCancel }: WebhookFormProps) {
   const { t } = useI18n();
-  const [fields, setFields] = useState(emptyFields);
-  const bind = bindTextField(fields, setFields);
+  const form = useSyncedForm(emptyFields, { draftKey: `webhook for ${botId}` });
+  const fields = form.form;
+  const bind = bindTextField(fields, (update) => form.change(update(fields)));
   return (
     <TriggerForm
       kind="webhook"
       canCreate={fields.name.trim() !== '' && fields.prompt.trim() !== ''}
       isBusy={isBusy}
-      onCreate={() => onCreate(fields)}
-      onCancel={onCancel}
+      onCreate={() => form.save(async () => emptyFields, onCreate)}
+      onCancel={() => {
+        form.discard();
+        onCancel();
+      }}
     >
+      <RestoredInput form={form} />
       <TextField
         label={t('Название')}
         maxLength={120}

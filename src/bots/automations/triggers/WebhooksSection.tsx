@@ -40,13 +40,14 @@ export function WebhooksSection({ botId }: { botId: string }) {
       t('Вебхук создан выключенным. Адрес и секрет показываются один раз — проверьте и включите.'),
     );
     setBusy(false);
-    if (!result.ok) return;
+    if (!result.ok) return false;
     setForm('closed');
     const { credential } = result.value;
     setSecrets((previous) => {
       const key = (previous.at(-1)?.key ?? 0) + 1;
       return [...previous, { key, name: name.trim(), credential }];
     });
+    return true;
   };
   const toggle = ({ id, enabled }: Webhook) =>
     list.run(
@@ -78,7 +79,12 @@ export function WebhooksSection({ botId }: { botId: string }) {
       )}
     >
       {form === 'open' && (
-        <WebhookForm isBusy={isBusy} onCreate={create} onCancel={() => setForm('closed')} />
+        <WebhookForm
+          botId={botId}
+          isBusy={isBusy}
+          onCreate={create}
+          onCancel={() => setForm('closed')}
+        />
       )}
       {secrets.map(({ key, ...secret }) => (
         <WebhookSecret

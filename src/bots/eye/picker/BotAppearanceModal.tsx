@@ -22,9 +22,8 @@ interface BotAppearanceModalProps {
 export function BotAppearanceModal({ bot, fallback, onClose }: BotAppearanceModalProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const [look, setLook] = useState<BotAppearance>(
-    () => resolveEyeLook(bot, fallback) ?? { family: 'gold', variant: 0 },
-  );
+  const [chosen, setLook] = useState<BotAppearance | null>(null);
+  const look = chosen ?? resolveEyeLook(bot, fallback) ?? { family: 'gold', variant: 0 };
   const { running, run, error } = useAction();
   const isSaving = running !== null;
 

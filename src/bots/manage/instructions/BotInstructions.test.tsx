@@ -10,8 +10,12 @@ import { BotInstructions } from './BotInstructions';
 
 afterEach(cleanup);
 
-async function open(bot: Bot, patchBot = vi.fn(async () => ({}))) {
-  const calls = { getInstructions: async () => 'Be brief.', patchBot };
+async function open(
+  bot: Bot,
+  patchBot = vi.fn(async () => ({})),
+  getInstructions = vi.fn(async () => 'Be brief.'),
+) {
+  const calls = { getInstructions, patchBot };
   const engine = Object.assign(fakeEngine({ bots: [bot] }).state, {
     api: mockEngineCalls(new EngineClient(), calls),
     refreshBots: vi.fn(),
@@ -49,4 +53,26 @@ it('keeps the input after saving has failed and the window was closed', async ()
   cleanup();
   await open(main);
   expect(instructions().value).toBe('Be kind.');
+});
+
+it('lets the user choose if the instructions were also changed elsewhere', async () => {
+  const getInstructions = vi.fn(async () => 'Be brief.');
+  const patchBot = await open(makeBot('b', { name: 'Scout' }), undefined, getInstructions);
+  type(instructions(), 'Be kind.');
+  type(screen.getByRole('textbox', { name: 'Name' }), 'Scout II');
+  getInstructions.mockResolvedValue('Be quick.');
+  await save();
+  expect(patchBot).not.toHaveBeenCalled();
+  const press = (name: string) =>
+    act(async () => void fireEvent.click(screen.getByRole('button', { name })));
+  expect(screen.getByRole('region', { name: 'Server version' }).textContent).toContain('Be quick.');
+  await press('Save mine over it');
+  expect(patchBot).toHaveBeenLastCalledWith('b', { name: 'Scout II', instructions: 'Be kind.' });
+
+  type(instructions(), 'Be bold.');
+  getInstructions.mockResolvedValue('Be calm.');
+  await save();
+  await press('Use server version');
+  expect(instructions().value).toBe('Be calm.');
+  expect(patchBot).toHaveBeenCalledOnce();
 });

@@ -5,6 +5,7 @@ import { Button } from '../../../shell/kit/Button';
 import { FormError } from '../../../shell/kit/FormError';
 import { Panel } from '../../../shell/kit/Panel';
 import { Spinner } from '../../../shell/kit/Spinner';
+import { OtherVersion, RestoredInput } from '../../../shell/kit/SyncedFormParts';
 import { TextArea } from '../../../shell/kit/TextArea';
 import { TextField } from '../../../shell/kit/TextField';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
@@ -14,11 +15,12 @@ import './BotInstructions.css';
 export function BotInstructions({ bot }: { bot: Bot }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const { texts, change, save, ...state } = useInstructions(bot);
+  const { form, save, ...state } = useInstructions(bot);
+  const { isSaving } = state;
   const field = (name: keyof BotTexts) => ({
-    value: texts[name],
+    value: form.form[name],
     onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
-      change(name, target.value),
+      form.change({ [name]: target.value }),
   });
   const submit = async (event: FormEvent) => {
     event.preventDefault();
@@ -36,26 +38,32 @@ export function BotInstructions({ bot }: { bot: Bot }) {
       loading={state.isLoading && t('Загружаем…')}
     >
       <form onSubmit={submit}>
+        <RestoredInput form={form} />
         {/* The main bot has the same name in every workspace, so the user cannot change it. */}
         {!bot.isDefault && (
           <>
             <TextField label={t('Название')} required maxLength={80} {...field('name')} />
+            <OtherVersion form={form} field="name" isBusy={isSaving} />
             <TextField label={t('Чем занимается')} maxLength={4000} {...field('description')} />
+            <OtherVersion form={form} field="description" isBusy={isSaving} />
           </>
         )}
         {state.hasInstructions && (
-          <TextArea
-            label={t('Инструкции бота {value0}', { value0: bot.name })}
-            hint={t('Бот помнит об этом в каждом разговоре.')}
-            placeholder={t('Например: отвечай коротко и всегда предлагай следующий шаг.')}
-            rows={7}
-            maxLength={24_000}
-            {...field('instructions')}
-          />
+          <>
+            <TextArea
+              label={t('Инструкции бота {value0}', { value0: bot.name })}
+              hint={t('Бот помнит об этом в каждом разговоре.')}
+              placeholder={t('Например: отвечай коротко и всегда предлагай следующий шаг.')}
+              rows={7}
+              maxLength={24_000}
+              {...field('instructions')}
+            />
+            <OtherVersion form={form} field="instructions" isBusy={isSaving} />
+          </>
         )}
         {state.error && <FormError>{state.error}</FormError>}
-        <Button type="submit" variant="primary" disabled={!state.isChanged || state.isSaving}>
-          {state.isSaving && <Spinner />}
+        <Button type="submit" variant="primary" disabled={!form.isEdited || isSaving}>
+          {isSaving && <Spinner />}
           {t('Сохранить')}
         </Button>
       </form>

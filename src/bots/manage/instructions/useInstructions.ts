@@ -1,8 +1,10 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { getInstructions, patchBot } from '../../../engine/endpoints/bots';
 import { engineErrorText } from '../../../engine/errorTexts';
 import type { Bot } from '../../../engine/records/types';
 import { useAction } from '../../../shell/kit/useAction';
+import { useRefreshOnFocus } from '../../../shell/kit/useRefreshOnFocus';
+import { useSyncedForm } from '../../../shell/kit/useSyncedForm';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 
 export interface BotTexts {
@@ -11,8 +13,11 @@ export interface BotTexts {
   instructions: string;
 }
 
-/** Unsaved changes by bot id. They survive closing the dialog. */
-const unsavedChanges = new Map<string, Partial<BotTexts>>();
+const getTexts = (bot: Bot, instructions: string | null | undefined): BotTexts => ({
+  name: bot.rawName ?? bot.name,
+  description: bot.description,
+  instructions: instructions ?? '',
+});
 
 /** Loads the texts of a bot and holds the user's unsaved changes. */
 export function useInstructions(bot: Bot) {
@@ -20,56 +25,54 @@ export function useInstructions(bot: Bot) {
   /** Undefined while the instructions load. Null if the engine does not support instructions. */
   const [storedInstructions, setStoredInstructions] = useState<string | null>();
   const [loadError, setLoadError] = useState<string | null>(null);
-  const [attempt, setAttempt] = useState(0);
-  const [changes, setChanges] = useState<Partial<BotTexts>>(() => unsavedChanges.get(bot.id) ?? {});
   const { running, run, error } = useAction();
+  const form = useSyncedForm(getTexts(bot, storedInstructions), {
+    texts: ['name', 'description', 'instructions'],
+    draftKey: `instructions ${bot.id}`,
+  });
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `attempt` loads again
-  useEffect(() => {
-    let isCurrent = true;
+  const load = async () => {
+    const instructions = await getInstructions(engine.api, bot.id);
+    setStoredInstructions(instructions);
+    return instructions;
+  };
+  const refresh = () => {
     setLoadError(null);
-    getInstructions(engine.api, bot.id).then(
-      (text) => isCurrent && setStoredInstructions(text),
-      (cause) => isCurrent && setLoadError(engineErrorText(cause)),
-    );
-    return () => {
-      isCurrent = false;
-    };
-  }, [engine, bot.id, attempt]);
-
-  const saved = {
-    name: bot.rawName ?? bot.name,
-    description: bot.description,
-    instructions: storedInstructions ?? '',
+    return load().catch((cause) => setLoadError(engineErrorText(cause)));
   };
-  const storeChanges = (newChanges: Partial<BotTexts>) => {
-    if (Object.keys(newChanges).length > 0) unsavedChanges.set(bot.id, newChanges);
-    else unsavedChanges.delete(bot.id);
-    setChanges(newChanges);
-  };
+  useRefreshOnFocus(refresh);
 
   return {
-    texts: { ...saved, ...changes },
+    form,
     isLoading: storedInstructions === undefined,
     hasInstructions: storedInstructions !== null,
-    loadError,
-    retry: () => setAttempt(attempt + 1),
-    isChanged: Object.keys(changes).length > 0,
+    loadError: storedInstructions === undefined ? loadError : null,
+    retry: refresh,
     isSaving: running !== null,
     error,
-    change(field: keyof BotTexts, text: string): void {
-      const { [field]: _, ...others } = changes;
-      storeChanges(text === saved[field] ? others : { ...others, [field]: text });
+    /** Resolves to whether the texts were saved. */
+    async save(): Promise<boolean> {
+      let isSaved = false;
+      await run('save', async () => {
+        let current = form.form;
+        const loadSaved = async () => {
+          const [instructions] = await Promise.all([load(), engine.refreshBots()]);
+          const latestBot = engine.get().bots.find(({ id }) => id === bot.id) ?? bot;
+          current = getTexts(latestBot, instructions);
+          return current;
+        };
+        isSaved = await form.save(loadSaved, async (texts) => {
+          // Sends only the changed fields, because the displayed texts may differ from the stored
+          // ones.
+          const fields = Object.entries(texts);
+          const changes = fields.filter(([name, text]) => text !== current[name as keyof BotTexts]);
+          if (changes.length === 0) return;
+          await patchBot(engine.api, bot.id, Object.fromEntries(changes));
+          setStoredInstructions((stored) => (stored === null ? null : texts.instructions));
+          await engine.refreshBots();
+        });
+      });
+      return isSaved;
     },
-    /**
-     * Sends only the changed fields, because the displayed texts may differ from the stored ones.
-     */
-    save: () =>
-      run('save', async () => {
-        await patchBot(engine.api, bot.id, changes);
-        if (changes.instructions !== undefined) setStoredInstructions(changes.instructions);
-        storeChanges({});
-        await engine.refreshBots();
-      }),
   };
 }

@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useState } from 'react';
+import { type FormEvent, useEffect, useLayoutEffect, useMemo } from 'react';
 import { createPortal } from 'react-dom';
 import { getConfig } from '../../../engine/endpoints/config';
 import { normalizeConfig } from '../../../engine/records/config';
@@ -10,12 +10,13 @@ import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useAction } from '../../../shell/kit/useAction';
 import { useStore } from '../../../shell/kit/useStore';
+import { useSyncedForm } from '../../../shell/kit/useSyncedForm';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { callMode } from '../callMode';
 import type { CallStore } from '../callStore';
 import { CallModeSwitch } from '../turnsCall/CallModeSwitch';
 import { LiveVoiceFields } from './LiveVoiceFields';
-import { fillLiveVoiceForm, type LiveVoiceForm } from './liveVoiceForm';
+import { fillLiveVoiceForm, liveVoiceFormRules } from './liveVoiceForm';
 import { formatSaveError, saveLiveVoice } from './saveLiveVoice';
 import './LiveVoiceSettings.css';
 
@@ -44,24 +45,20 @@ export function LiveVoiceSettings({
   const bot = useStore(engine, (state) => state.selectedBot);
   const config = useStore(calls, (state) => state.config);
   const callError = useStore(calls, (state) => state.error);
-  const [form, setForm] = useState(() => ({
-    ...fillLiveVoiceForm(config ?? normalizeConfig({}), bot),
-    key: unsavedKey.current,
-  }));
-  const [isSaved, setSaved] = useState(false);
+  const saved = useMemo(() => fillLiveVoiceForm(config ?? normalizeConfig({}), bot), [config, bot]);
+  const { form, change, isSaved, save: saveForm } = useSyncedForm(saved, liveVoiceFormRules);
   const { running, run, error } = useAction(formatSaveError);
   const isReady = isLiveVoiceReady(config);
   const botName = bot?.name ?? 'Tolva';
   const message = error ?? callError;
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: restores the key once, when the settings open
+  useLayoutEffect(() => {
+    if (unsavedKey.current) change({ key: unsavedKey.current });
+  }, []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: loads once, when the settings open
   useEffect(() => {
-    if (!isFresh) return;
-    void run('load', async () => {
-      const fresh = await getConfig(engine.api);
-      calls.setConfig(fresh);
-      setForm(({ key }) => ({ ...fillLiveVoiceForm(fresh, bot), key }));
-    });
+    if (isFresh) void run('load', async () => calls.setConfig(await getConfig(engine.api)));
   }, []);
 
   const closeWithKey = (key: string) => {
@@ -72,9 +69,9 @@ export function LiveVoiceSettings({
     calls.clearError();
     closeWithKey('');
   };
-  const updateForm = (fields: Partial<LiveVoiceForm>) => {
-    setForm((known) => ({ ...known, ...fields }));
-    setSaved(false);
+  const loadSaved = async () => {
+    const [latest] = await Promise.all([getConfig(engine.api), engine.refreshBots()]);
+    return fillLiveVoiceForm(latest, engine.get().selectedBot);
   };
   const save = async (event: FormEvent) => {
     event.preventDefault();
@@ -82,16 +79,16 @@ export function LiveVoiceSettings({
     // submit the composer's form and send the message.
     event.stopPropagation();
     calls.clearError();
-    setSaved(false);
-    const isDone = await run('save', async () => {
-      await saveLiveVoice(engine, form, (saved) => {
-        calls.setConfig(saved);
-        updateForm({ key: '' });
-      });
+    await run('save', async () => {
+      await saveForm(loadSaved, (values) =>
+        saveLiveVoice(engine, values, (stored) => {
+          calls.setConfig(stored);
+          change({ key: '' });
+        }),
+      );
       const fresh = await settingsStore.loadConfig();
       if (fresh) calls.setConfig(fresh);
     });
-    setSaved(isDone);
   };
   const setUpVoice = () => {
     close();
@@ -140,7 +137,7 @@ export function LiveVoiceSettings({
           </div>
         )}
         <fieldset disabled={running !== null}>
-          <LiveVoiceFields form={form} onChange={updateForm} botName={botName} isReady={isReady} />
+          <LiveVoiceFields form={form} onChange={change} botName={botName} isReady={isReady} />
         </fieldset>
         <footer className="decision460-actions dialog-actions">
           {message && (

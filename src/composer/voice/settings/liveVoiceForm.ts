@@ -1,6 +1,7 @@
 import type { EngineConfig } from '../../../engine/records/providerTypes';
 import type { Bot } from '../../../engine/records/types';
 import { clampNumber } from '../../../models/formFields';
+import type { SyncedFormOptions } from '../../../shell/kit/useSyncedForm';
 
 export const REALTIME_VOICES: readonly string[] =
   'marin cedar alloy ash ballad coral echo sage shimmer verse gleam meridian quartz ripple vesper willow stone delta cinder beacon bossa tempo nuri juni flitz brise sillage nira harema shida noeul'.split(
@@ -38,6 +39,14 @@ export interface LiveVoiceForm {
   botProvider: string;
   fishAgentId: string;
 }
+
+/** A key belongs to the service that was selected when it was typed. */
+export const liveVoiceFormRules: SyncedFormOptions<LiveVoiceForm> = {
+  groups: [
+    ['provider', 'key', 'azureEndpoint', 'azureDeployment', 'customEndpoint', 'customModel'],
+    ['botProvider', 'fishAgentId'],
+  ],
+};
 
 const formatNumber = (value: number | null): string => (value === null ? '' : String(value));
 

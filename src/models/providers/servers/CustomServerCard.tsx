@@ -1,7 +1,8 @@
 import { useState } from 'react';
-import { checkInstance } from '../../../engine/endpoints/providers';
+import { checkInstance, getInstances, patchInstance } from '../../../engine/endpoints/providers';
 import type { ProviderInstance } from '../../../engine/records/providerTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { mergeList } from '../../../shell/kit/formEdits';
 import { TextArea } from '../../../shell/kit/TextArea';
 import { TextField } from '../../../shell/kit/TextField';
 import { useFocusAfterBusy } from '../../../shell/kit/useFocusAfterBusy';
@@ -13,6 +14,8 @@ import { SaveButton } from './SaveButton';
 import { isLocalModelUrl, parseModelLines } from './serverRules';
 import { useServerAction } from './useServerAction';
 
+const getModelIds = ({ models }: ProviderInstance) => models.options.map(({ id }) => id);
+
 /** The settings of one model server. Unsaved input stays when the server list reloads. */
 export function CustomServerCard({ instance }: { instance: ProviderInstance }) {
   const { t } = useI18n();
@@ -20,11 +23,29 @@ export function CustomServerCard({ instance }: { instance: ProviderInstance }) {
   const { instanceId, displayName, url } = instance;
   const server = useServerAction(instanceId);
   const fields = useFocusAfterBusy(server.action.running !== null);
-  const [typedName, setName] = useState(displayName);
-  const [models, setModels] = useState(instance.models.options.map(({ id }) => id).join('\n'));
-  const name = typedName.trim();
+  const [typedName, setName] = useState<string | null>(null);
+  /** The changed list, and the saved models at the start of the change. */
+  const [typedModels, setModels] = useState<{ before: string[]; text: string } | null>(null);
+  const name = (typedName ?? displayName).trim();
+  const savedModels = getModelIds(instance);
+  const models = typedModels?.text ?? savedModels.join('\n');
   // A server on `localhost` can only be reached if the engine runs on the same computer.
   const isUnreachable = isLocalModelUrl(url) && isCloudSurface() && !engine.loopbackEngine;
+
+  const saveName = async () => {
+    const isSaved = await server.save('name', { displayName: name }, t('Название сохранено.'));
+    if (isSaved) setName(null);
+  };
+  const saveModels = async () => {
+    const save = async () => {
+      const instances = await getInstances(engine.api);
+      const latest = instances.find((one) => one.instanceId === instanceId) ?? instance;
+      const before = typedModels?.before ?? savedModels;
+      const merged = mergeList(getModelIds(latest), before, parseModelLines(models));
+      await patchInstance(engine.api, instanceId, { models: merged });
+    };
+    if (await server.act('models', save, t('Модели сохранены.'))) setModels(null);
+  };
 
   return (
     <details className="parity-server-656" data-r19j-server={instanceId}>
@@ -61,19 +82,19 @@ export function CustomServerCard({ instance }: { instance: ProviderInstance }) {
           <TextField
             label={t('Название')}
             maxLength={80}
-            value={typedName}
+            value={typedName ?? displayName}
             onChange={(event) => setName(event.target.value)}
           />
           <SaveButton
             kind="name"
             server={server}
             disabled={!name || name === displayName}
-            onClick={() => server.save('name', { displayName: name }, t('Название сохранено.'))}
+            onClick={saveName}
           >
             {t('Сохранить название')}
           </SaveButton>
         </div>
-        <HeadersForm stored={instance.customHeaders656} server={server} />
+        <HeadersForm instance={instance} server={server} />
         <TextArea
           label={t('Модели (по одной в строке)')}
           className="parity-models-656"
@@ -81,7 +102,9 @@ export function CustomServerCard({ instance }: { instance: ProviderInstance }) {
           rows={4}
           spellCheck={false}
           value={models}
-          onChange={(event) => setModels(event.target.value)}
+          onChange={(event) =>
+            setModels({ before: typedModels?.before ?? savedModels, text: event.target.value })
+          }
         />
         <div className="provider-actions">
           <SaveButton
@@ -89,9 +112,7 @@ export function CustomServerCard({ instance }: { instance: ProviderInstance }) {
             server={server}
             disabled={!models.trim()}
             data-r19j-models-save=""
-            onClick={() =>
-              server.save('models', { models: parseModelLines(models) }, t('Модели сохранены.'))
-            }
+            onClick={saveModels}
           >
             {t('Сохранить модели')}
           </SaveButton>

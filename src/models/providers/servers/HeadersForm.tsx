@@ -1,9 +1,10 @@
 import { Plus } from 'lucide-react';
-import { useState } from 'react';
 import type { ProviderInstance } from '../../../engine/records/providerTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { TextField } from '../../../shell/kit/TextField';
+import { useSyncedForm } from '../../../shell/kit/useSyncedForm';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { SaveButton } from './SaveButton';
 import { customHeadersPayload, type HeaderRow } from './serverRules';
 import type { ServerAction } from './useServerAction';
@@ -47,28 +48,46 @@ function HeaderFields({ row, onChange }: HeaderFieldsProps) {
   );
 }
 
+const toHeadersForm = (stored: ProviderInstance['customHeaders656']) => ({
+  isOn: stored?.enabled ?? false,
+  rows: (stored?.headers ?? []) as HeaderRow[],
+});
+
 interface HeadersFormProps {
-  stored: ProviderInstance['customHeaders656'];
+  instance: ProviderInstance;
   server: ServerAction;
 }
 
 /** The custom headers of all requests to the server. Rows without a name are not saved. */
-export function HeadersForm({ stored, server }: HeadersFormProps) {
+export function HeadersForm({ instance, server }: HeadersFormProps) {
   const { t } = useI18n();
-  const [isOn, setOn] = useState(stored?.enabled ?? false);
-  const [rows, setRows] = useState<HeaderRow[]>(stored?.headers ?? []);
+  const { engine } = useWorkspace();
+  const { instanceId, customHeaders656: stored } = instance;
+  const form = useSyncedForm(toHeadersForm(stored));
+  const { isOn, rows } = form.form;
+  const setRows = (next: HeaderRow[]) => form.change({ rows: next });
   const change = (place: number, values: Partial<HeaderRow>) =>
     setRows(rows.map((row, index) => (index === place ? { ...row, ...values } : row)));
-  const save = () => {
-    const isSet = isOn || rows.some(({ name }) => name.trim() !== '');
-    const customHeaders = isSet ? customHeadersPayload(isOn, rows) : null;
-    return server.save('headers', { customHeaders }, t('Заголовки сохранены.'));
+  const loadSaved = async () => {
+    await engine.loadSection('instances');
+    const latest = engine.get().instances.find((one) => one.instanceId === instanceId);
+    return toHeadersForm(latest?.customHeaders656);
   };
+  const save = () =>
+    form.save(loadSaved, (latest) => {
+      const isSet = latest.isOn || latest.rows.some(({ name }) => name.trim() !== '');
+      const customHeaders = isSet ? customHeadersPayload(latest.isOn, latest.rows) : null;
+      return server.save('headers', { customHeaders }, t('Заголовки сохранены.'));
+    });
   return (
     <fieldset className="parity-fieldset-656" data-r19j-custom-headers="">
       <legend>{t('Заголовки запросов')}</legend>
       <label className="provider-check">
-        <input type="checkbox" checked={isOn} onChange={(event) => setOn(event.target.checked)} />
+        <input
+          type="checkbox"
+          checked={isOn}
+          onChange={(event) => form.change({ isOn: event.target.checked })}
+        />
         {t('Отправлять свои заголовки')}
       </label>
       {rows.map((row, index) => (

@@ -20,11 +20,21 @@ afterEach(cleanup);
  * Renders a card with an engine that stores changes. The last argument is the engine's initial
  * state.
  */
-function show(card: ReactElement, { loopbackEngine = true, patchInstance = vi.fn(), config = {} }) {
+function show(
+  card: ReactElement,
+  {
+    loopbackEngine = true,
+    patchInstance = vi.fn(),
+    config = {},
+    instances = [makeInstance('opencodeGo')],
+  },
+) {
+  const getInstances = async () => instances;
   const engine = {
-    ...createStore({ instances: [makeInstance('opencodeGo')] }),
-    api: mockEngineCalls(new EngineClient(), { patchInstance }),
+    ...createStore({ instances }),
+    api: mockEngineCalls(new EngineClient(), { patchInstance, getInstances }),
     refreshInstances: vi.fn(async () => null),
+    loadSection: vi.fn(),
     loopbackEngine,
   };
   const settings = createStore({ config: normalizeConfig(config) });
@@ -56,9 +66,12 @@ it('explains why the default model cannot be removed, and keeps a saved header v
   patchInstance.mockRejectedValueOnce(new EngineError('', 409));
   const header = { name: 'X-Key', value: '', secret: true, configured: true, required: true };
   const own = { ...server, customHeaders656: { enabled: true, headers: [header] } };
-  show(<CustomServerCard instance={own} />, { patchInstance });
+  const addedElsewhere = { id: 'c', label: 'C' };
+  const models = { ...own.models, options: [...own.models.options, addedElsewhere] };
+  show(<CustomServerCard instance={own} />, { patchInstance, instances: [{ ...own, models }] });
   type('Models (one per line)', 'b');
   await press('Save models');
+  expect(patchInstance).toHaveBeenLastCalledWith('own', { models: ['c', 'b'] });
   expect(screen.getByRole('alert').textContent).toMatch(/can't remove the default model/);
   await press('Save headers');
   expect(screen.queryByRole('alert')).toBeNull();
