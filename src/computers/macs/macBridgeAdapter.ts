@@ -1,5 +1,12 @@
 import { findDesktopBridge } from '../../engine/desktopBridge';
-import { asRecord, asSentText, asTrue, isRecord, nonEmptyText, type RawRecord } from '../../engine/records/coerce';
+import {
+  asRecord,
+  asSentText,
+  asTrue,
+  isRecord,
+  nonEmptyText,
+  type RawRecord,
+} from '../../engine/records/coerce';
 import { cutText } from '../../engine/shortenText';
 import { parseDeviceId } from './macDevice';
 

@@ -1,6 +1,16 @@
-import { asRecord, asTrue, collect, isNonBlankText, isNumber, isRecord, nonEmptyText, numberOrNull, type RawRecord } from '../../engine/records/coerce';
-import { cutText } from '../../engine/shortenText';
+import {
+  asRecord,
+  asTrue,
+  collect,
+  isNonBlankText,
+  isNumber,
+  isRecord,
+  nonEmptyText,
+  numberOrNull,
+  type RawRecord,
+} from '../../engine/records/coerce';
 import type { HostInfo } from '../../engine/records/providerTypes';
+import { cutText } from '../../engine/shortenText';
 import { formatTime } from '../../i18n/formatTime';
 import { translate } from '../../i18n/translate';
 

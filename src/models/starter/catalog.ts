@@ -1,4 +1,11 @@
-import { asRecord, asTrue, collect, hasFields, isNonBlankText, oneOf } from '../../engine/records/coerce';
+import {
+  asRecord,
+  asTrue,
+  collect,
+  hasFields,
+  isNonBlankText,
+  oneOf,
+} from '../../engine/records/coerce';
 import { cutText } from '../../engine/shortenText';
 import {
   normalizeStarterLimits,

@@ -1,6 +1,6 @@
 import { activityLabel } from '../../../chat/activity/toolText';
-import { cutText } from '../../../engine/shortenText';
 import type { Bot } from '../../../engine/records/types';
+import { cutText } from '../../../engine/shortenText';
 import { isAuthErrorLine, isQuotaErrorLine, replaceAttachmentTags } from '../../../i18n/botText';
 import { translate } from '../../../i18n/translate';
 import { isBotBusy } from '../../engineState/threads/bots';

@@ -1,5 +1,5 @@
-import { cutText } from '../../../engine/shortenText';
 import type { Bot, Message, Thread } from '../../../engine/records/types';
+import { cutText } from '../../../engine/shortenText';
 import { getMainThreadId, isBotBusy } from '../../engineState/threads/bots';
 import type { EngineValues } from '../../engineState/types';
 
