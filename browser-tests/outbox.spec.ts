@@ -148,6 +148,20 @@ test('an unsent message stays visible in its chat after an offline reload', asyn
   await expect(live).toHaveCount(0);
 });
 
+test('a message written offline waits above the running answer, where it is stored later', async ({
+  context,
+  engine,
+}) => {
+  const page = await openChat(context, engine);
+  await engine.control({ do: 'halt', at: 'Good things' });
+  await sendMessage(page, 'slow');
+  await expect(page.locator('.message--streaming')).toContainText('Good things');
+  await context.setOffline(true);
+  await sendMessage(page, 'Written meanwhile');
+  const last = page.locator('.chat-column article').filter({ hasText: /meanwhile|Good things/ });
+  await expect(last).toHaveText([/Written meanwhile/, /Good things/]);
+});
+
 test('a queued message can be edited or removed while an answer is running', async ({
   context,
   engine,

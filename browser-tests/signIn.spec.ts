@@ -32,7 +32,7 @@ test('a sign-in link opened while the engine is unavailable keeps its code for a
   page.on('request', (call) => call.url().endsWith('/api/auth/pair') && sent.push(call.url()));
   await engine.control({ do: 'answer', path: '/api/auth/session', status: 503, times: 999 });
   await page.goto(link);
-  const retry = page.getByRole('button', { name: 'Retry' });
+  const retry = page.getByRole('button', { name: 'Check connection' });
   await retry.click();
   await expect(page.getByRole('alert')).toContainText('still unavailable');
   await retry.click();

@@ -131,6 +131,15 @@ export function localComputerReadiness(
   );
 }
 
+/** With a Mac of the user online, "this computer" is ready although its screen was never used. */
+export const withOnlineMac = (
+  localComputer: SurfaceReadiness,
+  isMacOnline: boolean,
+): SurfaceReadiness =>
+  isMacOnline && localComputer.state !== 'blocked'
+    ? surfaceReady(translate('В сети'))
+    : localComputer;
+
 /** Returns why the bot or thread cannot switch to `surface` now, or null. */
 export function surfaceChangeRefusal(
   bot: Bot,

@@ -43,6 +43,19 @@ it('shows an error when the workspace is signed out after a Telegram sign-in', a
   expect(countSignIns()).toBe(1);
 });
 
+it('a link that opens a window gives the same haptic feedback as a tap', async () => {
+  answerSignIn(200, {});
+  const impacts = () =>
+    receivedEvents.filter(([, data]) => data?.type === 'impact').map(([, data]) => data);
+  const { unmount } = open(`?tgWebAppStartParam=tasks${inTelegram}&tgWebAppVersion=8.0`);
+  await screen.findByText('Workspace');
+  expect(impacts()).toEqual([]);
+  unmount();
+  open(`?tgWebAppStartParam=connectors${inTelegram}&tgWebAppVersion=8.0`);
+  await screen.findByText('Workspace');
+  expect(impacts()).toEqual([{ type: 'impact', impact_style: 'light' }]);
+});
+
 it('signs in at most three times when launched without Telegram', async () => {
   const countSignIns = answerSignIn(200, {});
   open('?tma=1');

@@ -62,6 +62,18 @@ it('signs out everywhere only after a passkey confirmation for exactly the liste
   expect(logout).toHaveBeenCalledOnce();
 });
 
+it('shows why the devices are still connected, and not that the passkey has failed', async () => {
+  vi.spyOn(window, 'confirm').mockReturnValue(true);
+  vi.mocked(findStepUpDigest).mockResolvedValue('digest');
+  const { result, revokeOtherDevices, logout } = start(all);
+  revokeOtherDevices.mockRejectedValue(new EngineError('', 429));
+  await act(async () => result.current.disconnectAll());
+  // A rejection would reach the passkey dialog.
+  await act(async () => (result.current.stepUp || undefined)?.onVerified('token'));
+  expect(result.current.error).toMatch(/^Too many requests/);
+  expect(logout).not.toHaveBeenCalled();
+});
+
 it('disconnecting all devices does not sign out the owner at the engine’s computer', async () => {
   const question = vi.spyOn(window, 'confirm').mockReturnValue(true);
   vi.mocked(findStepUpDigest).mockResolvedValue(null);

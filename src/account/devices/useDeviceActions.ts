@@ -76,7 +76,8 @@ export function useDeviceActions() {
     stepUp: digest && {
       action: 'revoke_all_devices' as const,
       actionDigest: digest,
-      onVerified: revokeAll,
+      // The dialog reports any failure as one of the passkey, so this one is shown in the list.
+      onVerified: (token: string) => run('all', () => revokeAll(token)),
       onClose: () => setDigest(null),
     },
   };

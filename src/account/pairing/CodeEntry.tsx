@@ -130,6 +130,7 @@ export function CodeEntry({
               'Проверьте, что движок запущен на этом устройстве, и повторите. Введённый код сохранится.',
             )}
             onRetry={retry}
+            retryLabel={t('Проверить подключение')}
             busy={check === 'running'}
           />
           {check === 'failed' && (

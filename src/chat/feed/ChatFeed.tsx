@@ -17,21 +17,30 @@ import { useUnseenMessages } from './useUnseenMessages';
 import './ChatFeed.css';
 
 const FeedEnd = lazyNamed(() => import('./FeedEnd'), 'FeedEnd');
+const OutboxList = lazyNamed(() => import('./FeedEnd'), 'OutboxList');
 
 interface RowsProps {
   rows: FeedRow[];
+  /** The messages of the outbox are shown before this row. */
+  outboxKey: string | undefined;
   unseenId: string | null;
   unseenCount: number;
   dividerLeaving: boolean;
 }
 
-const Rows = memo(function Rows({ rows, unseenId, unseenCount, dividerLeaving }: RowsProps) {
+const Rows = memo(function Rows(props: RowsProps) {
+  const { rows, outboxKey, unseenId, unseenCount, dividerLeaving } = props;
   return rows.map(({ key, ...row }) => (
     <Fragment key={key}>
+      {key === outboxKey && (
+        <Suspense fallback={null}>
+          <OutboxList />
+        </Suspense>
+      )}
       {unseenId !== null && row.message?.id === unseenId && (
         <NewMessagesDivider count={unseenCount} leaving={dividerLeaving} />
       )}
-      <ChatMessageItem {...row} />
+      <ChatMessageItem {...row} isContinued={row.isContinued && key !== outboxKey} />
     </Fragment>
   ));
 });
@@ -66,6 +75,9 @@ export function ChatFeed() {
   const { start, renderedRows, isAtEnd, window } = useMessageWindow(rows);
   const isFetching = useStore(feed.loading, (state) => state.isLoading);
   const unseen = useUnseenMessages(rows, isLoading);
+  // A message that is sent during an answer is stored before it, so it also waits there.
+  const hasWaiting = useHasQueuedMessages();
+  const firstDraft = hasWaiting ? renderedRows.find(({ draftKey }) => draftKey) : undefined;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs again for each thread, so that it opens at its end
   useLayoutEffect(() => feed.open(!isAtStart), [feed, threadId, isAtStart]);
@@ -88,9 +100,11 @@ export function ChatFeed() {
             {rows.length === 0 && <NothingShown />}
             <EarlierMessages start={start} window={window} />
             <div className="message-list" data-window-start-seq62={start}>
-              <Rows rows={renderedRows} {...unseen} />
+              <Rows rows={renderedRows} outboxKey={firstDraft?.key} {...unseen} />
             </div>
-            <Suspense fallback={null}>{isAtEnd && <FeedEnd />}</Suspense>
+            <Suspense fallback={null}>
+              {isAtEnd && <FeedEnd hasOutbox={firstDraft === undefined} />}
+            </Suspense>
             <div className="feed-foot" />
           </>
         )}

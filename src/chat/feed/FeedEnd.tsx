@@ -20,7 +20,8 @@ const ThinkingIndicator = lazyNamed(
   'ThinkingIndicator',
 );
 
-function OutboxList() {
+/** The messages of this thread that have not been sent yet. */
+export function OutboxList() {
   const { t } = useI18n();
   const { engine, outbox } = useChat();
   const items = useStore(outbox, (state) => state.items);
@@ -120,13 +121,16 @@ function LiveWork() {
   );
 }
 
-/** Everything below the messages: queued messages and the running turn. */
-export function FeedEnd() {
+/**
+ * Everything below the messages: queued messages, unless they stand before the running answer,
+ * and the running turn.
+ */
+export function FeedEnd({ hasOutbox }: { hasOutbox: boolean }) {
   return (
     <>
       <StarterTip />
       <FirstActions />
-      <OutboxList />
+      {hasOutbox && <OutboxList />}
       <LiveHeader />
       <Suspense fallback={null}>
         <LiveReasoning />

@@ -1,3 +1,4 @@
+import { displayThreadTitle } from '../../bots/mainBot';
 import type { Bot, Thread } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
 
@@ -9,5 +10,5 @@ export function getThreadLabel(
   const isMain = !thread || thread.threadId === (bot?.mainThreadId ?? bot?.threadId);
   const title = thread?.title.trim();
   if (isMain || !title) return bot?.shared ? null : translate('Основной чат');
-  return title;
+  return displayThreadTitle(title);
 }

@@ -351,6 +351,7 @@ it('shows the title of the open thread, or "Main chat"', async () => {
   expect(getThreadLabel(bot, null)).toBe('Main chat');
   expect(line('a-main', 'Main')).toBe('Main chat');
   expect(line('a-2', 'Taxes')).toBe('Taxes');
+  expect(line('a-2', '⚠️ Incidents')).toBe('Problems to look at');
   expect(line('a-2', '')).toBe('Main chat');
   expect(line('a-main', 'Main', true)).toBeNull();
 });

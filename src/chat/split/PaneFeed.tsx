@@ -7,7 +7,7 @@ import { UnavailableState } from '../../shell/kit/UnavailableState';
 import { useStore } from '../../shell/kit/useStore';
 import { PaneMessage } from './PaneMessage';
 import type { PaneParts } from './paneParts';
-import { buildPaneRows, joinDraftKeys, MAX_PANE_MESSAGES } from './paneRows';
+import { buildPaneRows, joinDraftKeys } from './paneRows';
 
 /** Replaces the messages while they load, if they failed to load, or if there are none. */
 function NoMessages({ parts: { view, target } }: { parts: PaneParts }) {
@@ -54,7 +54,10 @@ export function PaneFeed({ parts, isSameChat, follower }: PaneFeedProps) {
   const messages = useStore(view, (state) => state.selectedMessages);
   const hasEarlier = useStore(view, (state) => state.selectedHasEarlier);
   const drafts = useStore(view, (state) => joinDraftKeys(state.selectedStream));
-  const rows = useMemo(() => buildPaneRows(messages, drafts, Date.now()), [messages, drafts]);
+  const rows = useMemo(
+    () => buildPaneRows(messages, drafts, isSameChat, Date.now()),
+    [messages, drafts, isSameChat],
+  );
 
   useEffect(() => {
     if (!feed.current) return;
@@ -63,12 +66,11 @@ export function PaneFeed({ parts, isSameChat, follower }: PaneFeedProps) {
     return bottomFollower.stop;
   }, [follower]);
 
-  const isCut = hasEarlier || messages.length > MAX_PANE_MESSAGES;
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling chat must be reachable by keyboard
     <div ref={feed} className="split-pane-seq70__feed" tabIndex={0}>
       <div className="split-pane-seq70__column">
-        {isCut && !isSameChat && (
+        {hasEarlier && !isSameChat && (
           <Button
             variant="ghost"
             size="sm"

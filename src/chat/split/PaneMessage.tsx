@@ -9,6 +9,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { FileChip } from '../media/FileChip';
 import { authorName } from '../message/authorName';
 import { DayDivider } from '../message/DayDivider';
+import { getDisplayText } from '../message/displayText';
 import type { FeedRow } from '../message/feedRows';
 import { MessageTime } from '../message/MessageTime';
 import { PaneCards } from './PaneCards';
@@ -49,7 +50,7 @@ function PaneText({ parts: { view, target }, message, draftKey }: PaneTextProps)
       },
     [message, target, view],
   );
-  const text = message?.text ?? draft ?? '';
+  const text = message ? getDisplayText(message) : (draft ?? '');
   if (!text.trim()) return null;
   if (message?.role === 'bot' && isAuthNotice(text)) return <ModelNotConnectedNote />;
   return (

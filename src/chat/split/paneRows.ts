@@ -3,8 +3,11 @@ import type { LiveDraft } from '../../shell/engineState/types';
 import { isDraftVisible } from '../message/chooseRenderer';
 import { buildFeedRows, type FeedRow } from '../message/feedRows';
 
-/** Older messages are only available in the main chat, which loads and removes them as needed. */
-export const MAX_PANE_MESSAGES = 60;
+/**
+ * Limits the messages while the main chat shows the same thread. It may have loaded thousands,
+ * and renders only those near the reader.
+ */
+const MAX_REPEATED_MESSAGES = 60;
 
 const hasContent = ({ text, html, card, widget, secret, signIn, attachments }: Message) =>
   text.trim() !== '' || Boolean(html || card || widget || secret || signIn || attachments?.length);
@@ -28,8 +31,14 @@ export const joinDraftKeys = (drafts: LiveDraft[]): string =>
     .map(({ key }) => key)
     .join(separator);
 
-export function buildPaneRows(messages: Message[], drafts: string, now: number): FeedRow[] {
-  const visible = messages.filter(isFeedMessage).slice(-MAX_PANE_MESSAGES);
+export function buildPaneRows(
+  messages: Message[],
+  drafts: string,
+  isSameChat: boolean,
+  now: number,
+): FeedRow[] {
+  const all = messages.filter(isFeedMessage);
+  const visible = isSameChat ? all.slice(-MAX_REPEATED_MESSAGES) : all;
   const draftKeys = drafts ? drafts.split(separator) : [];
   return buildFeedRows({ messages: visible, thread: visible, draftKeys, mode: 'hidden', now });
 }

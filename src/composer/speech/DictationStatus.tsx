@@ -24,6 +24,11 @@ export function DictationStatus({ dictation }: { dictation: Dictation }) {
       <span className="dictation-474__note">{t(note.text, note.values)}</span>
       {isError && (
         <span className="dictation-474__help">
+          {audio && (
+            <Button size="sm" variant="ghost" onClick={dictation.attachAudio}>
+              {t('Прикрепить аудио')}
+            </Button>
+          )}
           {retry && (
             <Button
               size="sm"
@@ -31,11 +36,6 @@ export function DictationStatus({ dictation }: { dictation: Dictation }) {
               onClick={dictation.retry}
             >
               {t('Повторить')}
-            </Button>
-          )}
-          {audio && (
-            <Button size="sm" variant="ghost" onClick={dictation.attachAudio}>
-              {t('Прикрепить аудио')}
             </Button>
           )}
           {failure && failure !== 'prepare' && (

@@ -105,6 +105,8 @@ export function ComputerScreenView(props: ComputerScreenViewProps) {
       {handoverId && (
         <Screen
           name="HandoverBar"
+          // Shows nothing while it loads.
+          as="window"
           props={{
             computerId: computer.computerId,
             handoverId,

@@ -24,7 +24,7 @@ const requiresApprovals = (mode: ApprovalMode | undefined) => mode !== 'auto' &&
 
 /** Saves where a bot or thread works and its access level, one change at a time. */
 export function useSurfaceChoice(
-  places: Pick<WorkPlaces, 'bot' | 'current' | 'ownMode'>,
+  places: Pick<WorkPlaces, 'bot' | 'current' | 'ownMode'> & { isMacOnline?: boolean },
   threadId: string,
   scope: SettingScope,
   isShown = true,
@@ -33,7 +33,7 @@ export function useSurfaceChoice(
   const { running, run, error, setError } = useAction(formatSaveError);
   const [saved, setSaved] = useState<string | null>(null);
   const [digest, setDigest] = useState<string | null>(null);
-  const { bot, current, ownMode } = places;
+  const { bot, current, ownMode, isMacOnline } = places;
   const macs = useMacSurfaceGate(bot.id, isShown);
   const [gateNote, setGateNote] = useState<string | null>(null);
   // The place is also saved in the bot's computer binding, together with the access level. The
@@ -76,7 +76,7 @@ export function useSurfaceChoice(
     translate('Сохранено: {value0}', { value0: surfaceLabel(id) });
 
   const saveSurface = async (id: WorkPlaceId) => {
-    if (await engine.saveSurface(bot.id, threadId, scope, id)) return;
+    if (await engine.saveSurface(bot.id, threadId, scope, id, isMacOnline)) return;
     throw new NotSavedError(
       translate(
         'Сервер не сохранил этот выбор. Подробности — в уведомлении; прежние права намеренно не менялись.',

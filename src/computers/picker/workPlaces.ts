@@ -8,6 +8,7 @@ import {
   surfaceChangeRefusal,
   surfaceReady,
   surfaceUnknown,
+  withOnlineMac,
 } from '../../engine/computerGuards';
 import { type LocalComputerNotice, localComputerNotice } from '../../engine/localHost';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
@@ -55,6 +56,8 @@ export interface WorkPlaces {
   /** The engine's status of the computer on which the bot works. */
   row: ComputerRow | undefined;
   isPinned: boolean;
+  /** Whether one of the user's Macs can be "this computer". */
+  isMacOnline: boolean;
   listed: WorkPlaceId[];
   readiness: Record<WorkPlaceId, SurfaceReadiness>;
   refusals: Record<WorkPlaceId, string | null>;
@@ -88,10 +91,7 @@ function getReadiness(
     status?.computersError,
     isOnlyInApp,
   );
-  const local =
-    computers.local && localReadiness.state !== 'blocked'
-      ? surfaceReady(translate('В сети'))
-      : localReadiness;
+  const local = withOnlineMac(localReadiness, computers.local !== null);
   const cloud = computers.cloud
     ? surfaceReady(computers.cloud.text)
     : isComputerReady(row, 'cloud')
@@ -141,6 +141,7 @@ export function getWorkPlaces(input: WorkPlacesInput): WorkPlaces {
     botSurface,
     row,
     isPinned,
+    isMacOnline: input.computers.local !== null,
     listed: placesOfScope[scope].filter(
       (id) => id !== 'local' || id === current || !isComputerHidden,
     ),

@@ -1,4 +1,4 @@
-import { X } from 'lucide-react';
+import { Blocks, X } from 'lucide-react';
 import { useDeferredValue, useEffect, useMemo, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { mediaMatches } from '../../shell/device/probe';
@@ -84,6 +84,7 @@ export function ConnectorStorefront() {
     >
       <PageTitle
         isSection
+        icon={<Blocks size={20} aria-hidden="true" />}
         title={t('Каталог сервисов Tolva ({value0})', { value0: count })}
         description={
           <span

@@ -111,6 +111,43 @@ test('holds back page events while another chat is open, then sends the latest c
   expect(chat.at(-1)?.name).toBe('heal-seq77');
 });
 
+test('keeps picking an element until its chat is open, and only then reports it', () => {
+  const selection = { botId: 'own', threadId: 'own-1' };
+  const engine = fakeEngine({ selection, selectedMessages: [], threadsSeq70: {} });
+  const onPicked = vi.fn();
+  render(
+    inWorkspace(
+      <PageChatContext value={{ threadId: 'lent-1', engine: engine.state }}>
+        <SandboxFrame
+          html="<script>own</script>"
+          title="Trip"
+          fallback={null}
+          pickActive
+          onPicked={onPicked}
+        />
+      </PageChatContext>,
+      { engine: engine.state },
+    ),
+  );
+  const page = frame().contentWindow as Window;
+  vi.spyOn(page, 'postMessage').mockImplementation((message) => posted.push(message));
+  fireEvent.load(frame());
+  postFromFrame('ready', { caps: ['pick-mode'] });
+  const pick = () => {
+    fireEvent.pointerDown(frame());
+    postFromFrame('picked', { tag: 'B', selector: '#a', text: 'Pay', outerHtml: '<b>' });
+  };
+  pick();
+  expect([chat.length, onPicked.mock.calls.length]).toEqual([0, 0]);
+  expect(screen.getByText('This page is from another chat. Open it to send.')).toBeTruthy();
+  expect(postedAs('pick-mode').at(-1)?.active).toBe(true);
+
+  act(() => engine.set({ selection: { botId: 'lent', threadId: 'lent-1' } }));
+  pick();
+  expect([chat.length, onPicked.mock.calls.length]).toEqual([1, 1]);
+  expect(postedAs('pick-mode').at(-1)?.active).toBe(false);
+});
+
 test('sends no events of a preview to the chat', () => {
   startApp({ isPreview: true }, LiveSandboxFrame);
   const touch = { sincePress: 5, sinceKey: 5 };

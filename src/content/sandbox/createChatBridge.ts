@@ -95,9 +95,11 @@ export function createChatBridge(
       emitPageEvent('tolva:canvas-action-seq77', { label, value, ...getArtifactInfo() });
     },
 
-    sendPickedElement(picked: PickedElement): void {
-      if (isBlockedByOtherChat()) return;
+    /** Returns whether the chat has received the element. */
+    sendPickedElement(picked: PickedElement): boolean {
+      if (isBlockedByOtherChat()) return false;
       emitPageEvent('tolva:canvas-picked-seq78', { picked, ...getArtifactInfo() });
+      return true;
     },
 
     /** Asks the bot to fix the app. Allowed once per artifact and browser tab. */

@@ -106,9 +106,11 @@ export function createSandboxSession(
         : { ok: false, error: 'rate' };
       sendStateResult(request.reqId, result);
     } else if (getProps().pickActive && isUserInitiated(data)) {
-      chatBridge.sendPickedElement(request.picked);
-      post({ type: 'tolva-canvas:pick-mode', active: false });
-      getProps().onPicked?.();
+      const isSent = chatBridge.sendPickedElement(request.picked);
+      // The page has ended its pick mode. It starts again if the user has to open another chat
+      // first.
+      post({ type: 'tolva-canvas:pick-mode', active: !isSent });
+      if (isSent) getProps().onPicked?.();
     }
   }
 

@@ -18,9 +18,9 @@ export function firstText(record: Json, ...names: string[]): string {
 
 export const trimmed = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
 
-/** Returns the first field that is not blank, trimmed. */
+/** Returns the first field that contains a number or a text that is not blank, trimmed. */
 export const firstTrimmedText = (record: Json, ...names: string[]): string =>
-  names.map((name) => trimmed(record[name])).find(Boolean) ?? '';
+  names.map((name) => firstText(record, name).trim()).find(Boolean) ?? '';
 
 export const firstValue = (record: Json, ...names: string[]): unknown =>
   names.map((name) => record[name]).find((value) => value !== undefined && value !== null);

@@ -50,6 +50,8 @@ test('splits a memory text into separate items without losing any', () => {
   expect(splitMemoryItems(notes)).toEqual(['Likes roses\n\n  Red ones', 'We plan a party']);
   const headed = '**Work context**\n\nRuns a studio.\n\n*Recent months*\n\nPlans **a park**';
   expect(splitMemoryItems(headed)).toEqual(['Runs a studio.', 'Plans **a park**']);
+  const emphasized = '**Food**\n\n- **Vegetarian**\n- *No nuts*\n\n**Work**\n\n- Paints';
+  expect(splitMemoryItems(emphasized)).toEqual(['**Vegetarian**', '*No nuts*', 'Paints']);
   const words = 'word '.repeat(900).trim();
   const pieces = splitMemoryItems(words);
   expect(pieces).toHaveLength(3);

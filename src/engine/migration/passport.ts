@@ -71,22 +71,29 @@ export function splitMemoryItems(text: string): string[] {
   const plain = normalizeMessageText(text);
   if (!plain) return [];
   const marker = '(?:[-*•·]|\\d+[.)])\\s';
-  const listed = plain
+  const itemStart = new RegExp(`^\\s*${marker}\\s*`);
+  const pieces = plain
     .split(new RegExp(`\\n(?=[^\\S\\n]*${marker})`))
-    .map((item) => item.replace(new RegExp(`^\\s*${marker}\\s*`), '').trim())
-    .filter(Boolean);
+    .map((piece) => ({ isItem: itemStart.test(piece), text: piece.replace(itemStart, '').trim() }))
+    .filter((piece) => piece.text);
   const paragraphs = (piece: string, gap: RegExp) =>
     piece
       .split(gap)
-      .map((item) => item.trim())
+      .map((paragraph) => paragraph.trim())
       .filter(Boolean);
   // An unindented paragraph after a list does not belong to the last item.
   const found =
-    listed.length > 1
-      ? listed.flatMap((item) => paragraphs(item, /(?<!\n)\n{2,}(?=\S)/))
-      : paragraphs(plain, /\n{2,}/);
-  const statements = found.filter((item) => !heading.test(item));
-  const items = statements.length > 0 ? statements : found;
+    pieces.length > 1
+      ? pieces.flatMap((piece) =>
+          paragraphs(piece.text, /(?<!\n)\n{2,}(?=\S)/).map((paragraph, at) => ({
+            isItem: piece.isItem && at === 0,
+            text: paragraph,
+          })),
+        )
+      : paragraphs(plain, /\n{2,}/).map((paragraph) => ({ isItem: false, text: paragraph }));
+  // A list item is a statement of its own, even if all of it is bold.
+  const statements = found.filter((part) => part.isItem || !heading.test(part.text));
+  const items = (statements.length > 0 ? statements : found).map((part) => part.text);
   return items.flatMap((item) => (item.length > MAX_ITEM_LENGTH ? splitIntoChunks(item) : [item]));
 }
 

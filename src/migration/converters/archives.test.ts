@@ -332,6 +332,46 @@ test('Muse: imports agents with their chats, logs, connections and teammates', a
   });
 });
 
+test('Muse: keeps the team and the connections if the ids are numbers', async () => {
+  const document = await convertMuseExport(
+    createZip({
+      'agents.json': [
+        { id: 1, name: 'Ada', connections: [7], delegates_to: [{ id: 2 }] },
+        { id: 2, name: 'Bob', delegates_to: [3] },
+      ],
+      'connections.json': [
+        { id: 6, name: 'News' },
+        { id: 7, name: 'Mail' },
+      ],
+      'team.json': {
+        directory: [{ id: 3, name: 'Zoe' }],
+        rooms: [{ id: 9, name: 'Office', members: [{ id: 1 }, 2], default_responder: 2 }],
+        delegations: [{ from: 2, to: 1, reason: 'Letters' }],
+      },
+    }),
+    NOW,
+  );
+  const { rooms, delegations, unresolved_links } = document.team_graph as TeamGraph;
+  expect(rooms).toEqual([
+    {
+      source_id: '9',
+      name: 'Office',
+      member_source_agent_ids: ['1', '2'],
+      default_responder_source_id: '2',
+    },
+  ]);
+  expect(delegations.map((one) => [one.from_source_agent_id, one.to_source_agent_id])).toEqual([
+    ['2', '1'],
+    ['1', '2'],
+    ['2', '3'],
+  ]);
+  expect(unresolved_links.map(({ note }) => note)).toEqual(['Zoe']);
+  expect(document.agents.map((one) => one.connections.map(({ name }) => name))).toEqual([
+    ['News', 'Mail'],
+    [],
+  ]);
+});
+
 test('Muse: puts the chats of missing agents into a separate agent', async () => {
   const chat = (id: string) => ({ id, agent_id: 'x', messages: [{ text: 'Hi' }] });
   const { 'agents.json': agents } = muse;

@@ -21,18 +21,18 @@ export function sanitizePairingErrorCode(candidate: unknown, fallback: string): 
   return /^[A-Za-z0-9_.-]{2,64}$/.test(code) ? code : fallback;
 }
 
-const deviceLabel = { ios: 'Tolva Mobile · iOS', android: 'Tolva Mobile · Android' };
+const defaultLabels = { ios: 'Tolva Mobile · iOS', android: 'Tolva Mobile · Android' };
 
 /**
- * Builds the request that exchanges a pairing code. All ways to pair use it, so that the phone
- * always has the same name in the list of devices.
+ * Builds the request that exchanges a pairing code. The label is the phone's name in the list of
+ * devices.
  */
 export const buildNativePairPayload = (
-  { code, attemptId }: JsonObject,
+  { code, label, attemptId }: JsonObject,
   surface: NativePlatform['platform'],
 ) => ({
   code: trimmed(code),
-  label: deviceLabel[surface],
+  label: trimmed(label) || defaultLabels[surface],
   cookie: false,
   attemptId: typeof attemptId === 'string' && attemptId ? attemptId : crypto.randomUUID(),
 });

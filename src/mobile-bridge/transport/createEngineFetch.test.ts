@@ -115,6 +115,9 @@ it('pairs without a credential, and rejects responses from another origin', asyn
     cookie: false,
     attemptId: 'one',
   });
+  const named = JSON.stringify({ code: 'AB12', label: " Anna's phone " });
+  await engineFetch(own('/api/auth/pair'), { method: 'POST', body: named });
+  expect(JSON.parse(decodeText(phone.requests[1]?.body)).label).toBe("Anna's phone");
   await expect(engineFetch(own('/api/bots'))).rejects.toThrow(TypeError);
   expect(await storage.getDeviceCredential(desk)).toBe(credential);
 });

@@ -68,7 +68,7 @@ export function ScreenCover({ state, ...actions }: CoverActions & { state: LiveS
           ? t('Кадр очищен, ввод заблокирован. Агент не продолжит автоматически.')
           : t('Устанавливаем защищённое соединение с VM…')}
       </p>
-      {!isBlocked && <Spinner label={t('Подключение')} />}
+      {!isBlocked && <Spinner label={t('Подключаемся')} />}
     </div>
   );
 }

@@ -19,6 +19,7 @@ export function ChangelogModal({ onClose }: { onClose: () => void }) {
       eyebrow={t('Что нового')}
       title={t('Что нового в Tolva')}
       className="changelog-modal"
+      closesOnOutsideClick
       onClose={onClose}
     >
       <div className="help-page" data-changelog="">

@@ -4,6 +4,7 @@ import { Button } from '../../shell/kit/Button';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { Spinner } from '../../shell/kit/Spinner';
 import { UnavailableState } from '../../shell/kit/UnavailableState';
+import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { CLEANUP_ACTION_LABELS, type CleanupRequest, isPreviewExpired } from './cleanupActions';
 import { DryRunBody } from './DryRunBody';
 import { stalePreview } from './storageTexts';
@@ -33,6 +34,7 @@ export function DryRunDialog({ cleanup, request }: DryRunDialogProps) {
   const isPurge = action === 'purge';
   const isExpired = preview !== null && !isLoading && isPreviewExpired(preview);
   const isBusy = isLoading || isCommitting;
+  const body = useFocusAfterBusy(isLoading);
   return (
     <AppModal
       title={t('Dry-run: {value0}', { value0: t(CLEANUP_ACTION_LABELS[action]) })}
@@ -40,8 +42,8 @@ export function DryRunDialog({ cleanup, request }: DryRunDialogProps) {
       className="storage472-modal"
       onClose={close}
     >
-      <div className="storage472-dry-run" aria-busy={isLoading}>
-        {isLoading && !preview && <Skeleton label={t('Смотрим, что изменится')} lines={5} />}
+      {isLoading && <Skeleton label={t('Смотрим, что изменится')} lines={5} />}
+      <div ref={body} className="storage472-dry-run" tabIndex={-1} hidden={isLoading}>
         {error && (
           <UnavailableState
             title={t('Не удалось узнать, что изменится')}
@@ -67,7 +69,6 @@ export function DryRunDialog({ cleanup, request }: DryRunDialogProps) {
           {t('Закрыть')}
         </Button>
         <Button disabled={isBusy} onClick={cleanup.refresh}>
-          {isLoading && preview && <Spinner label={t('Смотрим, что изменится')} />}
           {t('Проверить ещё раз')}
         </Button>
         {!error && (

@@ -109,6 +109,22 @@ it('cleans up the previewed selection, with the same idempotency key on a retry'
   expect(callsTo('usage')).toHaveLength(2);
 });
 
+it('hides the old preview while a new one loads, and returns the focus to the same item', async () => {
+  await open();
+  await press('Quarantine');
+  let respond = (_response: Response) => {};
+  vi.stubGlobal('fetch', () => new Promise<Response>((resolve) => (respond = resolve)));
+  const pin = screen.getByRole('button', { name: 'Pin film.mp4' });
+  pin.focus();
+  await press('Pin film.mp4');
+  expect(screen.getByRole('status', { name: 'Getting a server dry-run' })).toBeTruthy();
+  expect(screen.queryByRole('button', { name: 'Unpin film.mp4' })).toBeNull();
+  // A browser takes the focus from a hidden element.
+  pin.blur();
+  await act(async () => respond(Response.json(preview)));
+  expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Unpin film.mp4' }));
+});
+
 it('loads a new preview instead of committing an outdated one', async () => {
   const stale = /A fresh dry-run was loaded; commit was not performed/;
   await open();

@@ -67,8 +67,8 @@ export function useCleanup(client: StorageClient, { onPreview, onJob, onDone }: 
     previewController.current.abort();
     previewController.current = new AbortController();
     const { signal } = previewController.current;
-    // Keeps the previous preview visible until the new one has loaded, which also keeps the
-    // keyboard focus.
+    // The dialog hides the previous preview while a new one loads. It stays in the page, so that
+    // the keyboard focus can return to the same item.
     setDialog((before) => ({
       ...closedDialog,
       preview: before.request?.action === newRequest.action ? before.preview : null,

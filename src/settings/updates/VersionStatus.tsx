@@ -67,7 +67,8 @@ interface VersionStatusProps {
 export function VersionStatus({ status, error, isChecking, onCheck }: VersionStatusProps) {
   const { t } = useI18n();
   const { lastCheckedAt, latestVersion } = status;
-  const info = readVersionInfo(status);
+  const engineVersion = status.engineVersion ?? status.currentVersion;
+  const info = readVersionInfo({ ...status, engineVersion });
   const facts = [
     [t('Текущая версия'), versionLine(info)],
     [t('Движок'), info.engineVersion],

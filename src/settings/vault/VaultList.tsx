@@ -90,11 +90,11 @@ export function VaultList({
                 size="sm"
                 variant="ghost"
                 aria-label={`${deleteLabel} · ${label}`}
-                title={deleteLabel}
                 data-vault-delete-r13={`${kind}:${record.id}`}
                 onClick={() => dispatch({ type: 'tap', kind, id: record.id })}
               >
                 <Trash2 size={15} aria-hidden />
+                {deleteLabel}
               </Button>
             )}
           </>

@@ -77,11 +77,11 @@ export function AccessRequests({
             isMultiline
             data-r19-request-row={id}
             title={<strong>{title}</strong>}
-            note={message && `«${presetText ? t(presetText) : message}»`}
-            facts={[who, at !== null && shortDate(at), presetText && t('отправлено кнопкой')]
+            note={[who, at !== null && shortDate(at), presetText && t('отправлено кнопкой')]
               .filter(Boolean)
               .join(' · ')}
           >
+            {message && <p className="access-message">«{presetText ? t(presetText) : message}»</p>}
             {canExtend && renews && (
               <p className="access-renews">
                 {t('Лимит исчерпан. Вместе с доступом он начнётся заново: {value0}.', {

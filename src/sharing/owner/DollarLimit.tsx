@@ -47,7 +47,7 @@ export function DollarLimit({ form, change }: Pick<SheetPartProps, 'form' | 'cha
         hasTabStops
         label={t('Период')}
         options={[
-          { value: 'total', label: t('seq85.period_total') },
+          { value: 'total', label: t('всего') },
           { value: 'monthly', label: t('seq85.period_monthly') },
         ]}
         value={dollarPeriod}

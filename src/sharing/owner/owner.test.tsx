@@ -364,6 +364,7 @@ it('shows the limit that a renewal grants, and marks a message sent with a butto
   vi.spyOn(SharingApi, 'accessRequests').mockResolvedValue([normalizeAccessRequest(request)]);
   await show(<AccessConsole request={{ view: 'access', tab: 'requests' }} onClose={vi.fn()} />);
   expect(screen.getByText(/it begins anew: 5M tokens/)).toBeTruthy();
-  expect(screen.getByText("«Please top up the bot's budget»")).toBeTruthy();
-  expect(screen.getByText(/sent with a button/)).toBeTruthy();
+  const who = screen.getByText(/sent with a button/);
+  const message = screen.getByText("«Please top up the bot's budget»");
+  expect(who.compareDocumentPosition(message)).toBe(Node.DOCUMENT_POSITION_FOLLOWING);
 });

@@ -77,6 +77,22 @@ it('shows that a question to a bot waits while the room is paused', () => {
   expect(hints()).toBe(0);
 });
 
+it('undoes a pause that fails, and says so only in the ribbon', async () => {
+  vi.spyOn(RoomsApi, 'pause').mockRejectedValue(new EngineError('down', 0));
+  const showError = vi.fn();
+  const stop = onPageEvent('tolva:r20a-toast', showError);
+  const toggle = async (role: 'button' | 'switch', isOn: Partial<{ pressed: boolean }>) => {
+    await act(async () => fireEvent.click(screen.getByRole(role, { name: /^Pause/ })));
+    expect(screen.getByRole(role, { name: /^Pause/, ...isOn })).toBeTruthy();
+  };
+  await toggle('button', { pressed: false });
+  expect(showError).toHaveBeenCalledOnce();
+  fireEvent.click(screen.getByRole('tab', { name: /Access/ }));
+  await toggle('switch', {});
+  expect(showError).toHaveBeenCalledOnce();
+  stop();
+});
+
 it('shows that sending is blocked instead of the recipients when the budget is used up', () => {
   expect(screen.getByText('People will read this.')).toBeTruthy();
   act(() => patchRoom('r1', ({ budget }) => ({ budget: { ...budget, exhausted: true } })));

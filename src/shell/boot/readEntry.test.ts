@@ -81,10 +81,17 @@ it('inside Telegram, removes the fragment and ignores pairing and link codes', (
 });
 
 it('reads a Telegram link code, except on the public and the pairing pages', () => {
-  const tasks = { takeTmaLinkCode: () => 'link' };
+  const tasks = { takeTmaLinkCode: () => 'link', saveTmaLinkCode: async () => {} };
   expect(open('/', tasks).entry.linkCode).toBe('link');
   expect(open('/bots', tasks).entry.linkCode).toBeNull();
   expect(open('/pair-mac', tasks).entry.linkCode).toBeNull();
+});
+
+it.each(['/bots', '/pair-mac'])('keeps the link code of %s for the next page', async (path) => {
+  open(`${path}?tmaLinkCode=ABCD`);
+  await vi.waitFor(() => expect(window.location.search).toBe(''));
+  expect(window.location.pathname).toBe(path);
+  expect(open('/').entry.linkCode).not.toBeNull();
 });
 
 it('handles links of the desktop app, except on the page for pairing a computer', () => {

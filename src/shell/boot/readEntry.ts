@@ -41,6 +41,8 @@ export function readEntry(page: Window, tasks = lazyFunctions): PageEntry {
   const initialPairingCode = takePairingCodeFromAddress();
   applyDeviceProfile();
 
+  // These two pages do not ask about the link.
+  if (linkCode && (pairMac || route?.kind === 'bots')) void tasks.saveTmaLinkCode(linkCode);
   if (pairMac) {
     return { root: 'pairMac', userCode: pairMac.userCode, linkCode: null };
   }

@@ -124,6 +124,16 @@ describe('saving the computer of a bot or thread', () => {
     expect(calls).not.toHaveBeenCalled();
   });
 
+  it('accepts "this computer" with an online Mac whose screen was never used', async () => {
+    const { actions, calls, core, notice } = setUp();
+    const computers = [{ botId: 'b', kind: 'auto', autoKind: 'browser', state: 'ready' }];
+    core.set({ surfaceStatus: { ...status, computers } as SurfaceStatus });
+    expect(await actions.saveSurface('b', 't', 'bot', 'local')).toBe(false);
+    expect(notice()).toBe('This Mac’s screen isn’t checked yet');
+    expect(await actions.saveSurface('b', 't', 'bot', 'local', true)).toBe(true);
+    expect(calls).toHaveBeenCalledExactlyOnceWith('setBotSurface', 'b', 'local', undefined);
+  });
+
   it.each([
     [403, /^The server does not allow this change/],
     [409, /^State changed\./],

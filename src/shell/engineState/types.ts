@@ -242,6 +242,8 @@ export interface EngineActions {
     threadId: string,
     scope: SettingScope,
     surface: Surface,
+    /** Whether the caller knows of a Mac that can be "this computer". */
+    isMacOnline?: boolean,
   ): Promise<boolean>;
   saveApproval(
     botId: string,

@@ -20,6 +20,8 @@ interface AppModalProps {
   className?: string;
   onKeyDown?: KeyboardEventHandler<HTMLDialogElement>;
   headerAction?: ReactNode;
+  /** A click beside the dialog closes it. Only for dialogs without input that could be lost. */
+  closesOnOutsideClick?: boolean;
 }
 
 /**
@@ -34,6 +36,7 @@ export function AppModal({
   className = '',
   onKeyDown,
   headerAction,
+  closesOnOutsideClick = false,
 }: AppModalProps) {
   const { t } = useI18n();
   const dialog = useRef<HTMLDialogElement>(null);
@@ -77,6 +80,10 @@ export function AppModal({
       onCancel={cancel}
       onClose={close}
       onKeyDown={onKeyDown}
+      // The frame covers the whole dialog, so only clicks on the backdrop have it as their target.
+      onClick={({ target, currentTarget }) => {
+        if (closesOnOutsideClick && target === currentTarget) onClose();
+      }}
     >
       <ModalFrame
         titleId={titleId}

@@ -3,6 +3,7 @@ import './PageTitle.css';
 
 export interface PageTitleProps {
   eyebrow?: string;
+  icon?: ReactNode;
   title: string;
   description?: ReactNode;
   action?: ReactNode;
@@ -10,13 +11,17 @@ export interface PageTitleProps {
   isSection?: boolean;
 }
 
-export function PageTitle({ eyebrow, title, description, action, isSection }: PageTitleProps) {
+export function PageTitle(props: PageTitleProps) {
+  const { eyebrow, icon, title, description, action, isSection } = props;
   const Heading = isSection ? 'h2' : 'h1';
   return (
     <div className={isSection ? 'page-title section-title' : 'page-title'}>
       <div className="page-title__text">
         {eyebrow && <span className="eyebrow">{eyebrow}</span>}
-        <Heading>{title}</Heading>
+        <Heading>
+          {icon}
+          {title}
+        </Heading>
         {description && (
           <p className={isSection ? 'section-description' : undefined}>{description}</p>
         )}

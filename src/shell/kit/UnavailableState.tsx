@@ -8,6 +8,7 @@ interface UnavailableStateProps {
   title?: string;
   description: string;
   onRetry?: () => void;
+  retryLabel?: string;
   busy?: boolean;
 }
 
@@ -16,6 +17,7 @@ export function UnavailableState({
   title,
   description,
   onRetry,
+  retryLabel,
   busy = false,
 }: UnavailableStateProps) {
   const { t } = useI18n();
@@ -27,7 +29,7 @@ export function UnavailableState({
       {onRetry && (
         <Button size="sm" disabled={busy} onClick={() => onRetry()}>
           {busy ? <Spinner /> : <RefreshCw size={14} aria-hidden="true" />}
-          {t('Повторить')}
+          {retryLabel ?? t('Повторить')}
         </Button>
       )}
     </div>

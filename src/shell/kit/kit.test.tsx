@@ -173,6 +173,24 @@ it('keeps a window open when a provider or file dialog inside it is cancelled', 
   expect(onClose).toHaveBeenCalledOnce();
 });
 
+it('closes a window by a click beside it only if nothing in it could be lost', () => {
+  const onClose = vi.fn();
+  const page = (closesOnOutsideClick: boolean) => (
+    <I18nProvider>
+      <AppModal title="window" onClose={onClose} closesOnOutsideClick={closesOnOutsideClick}>
+        text
+      </AppModal>
+    </I18nProvider>
+  );
+  const { rerender } = render(page(false));
+  fireEvent.click(screen.getByRole('dialog'));
+  rerender(page(true));
+  fireEvent.click(screen.getByText('text'));
+  expect(onClose).not.toHaveBeenCalled();
+  fireEvent.click(screen.getByRole('dialog'));
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
 it('runs a menu item after the menu has closed', () => {
   const seen: unknown[] = [];
   show(

@@ -57,6 +57,8 @@ interface StartupFunctions {
    * stored such a code.
    */
   takeTmaLinkCode(page: Window): string | null;
+  /** Moves the link code from this address to the tab storage, for the next page of the tab. */
+  saveTmaLinkCode(href: string): Promise<void>;
   installBridgeDeepLinks(page: Window): void;
 }
 
@@ -114,6 +116,9 @@ export const lazyFunctions: LazyFunctions = {
   },
   takeTmaLinkCode: ({ location: { href } }) =>
     /tmaLinkCode=/.test(href) || tabStorage.read('tolva.tma73.linkcode.v1') ? href : null,
+  async saveTmaLinkCode(href) {
+    (await import('../../tma/link/linkCode')).readLinkCode(href);
+  },
   installBridgeDeepLinks(page) {
     const open = async (link: unknown) =>
       (await import('../../computers/bridge/bridgeDeepLinks')).openBridgeLink(link);

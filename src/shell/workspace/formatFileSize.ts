@@ -1,4 +1,3 @@
-import { formatBytes } from '../../engine/storageFormat';
 import { translate, uiLocale } from '../../i18n/translate';
 
 const megabyte = 1024 * 1024;
@@ -8,7 +7,6 @@ export function formatFileSize(bytes: number | undefined): string {
   if (bytes <= megabyte) {
     return translate('{value0} КБ', { value0: Math.max(1, Math.round(bytes / 1024)) });
   }
-  if (bytes >= 1024 * megabyte) return formatBytes(bytes);
   const options = { minimumFractionDigits: 1, maximumFractionDigits: 1 };
   const size = (bytes / megabyte).toLocaleString(uiLocale(), options);
   return translate('{value0} МБ', { value0: size });

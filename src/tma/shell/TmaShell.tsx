@@ -58,22 +58,23 @@ export function TmaShell({ bridge, route, app }: TmaShellProps) {
   );
   useEffect(() => saveRecentCanvases(recent), [recent]);
 
+  const openWindow = (action: () => void) => {
+    bridge.haptic('light');
+    openInApp(action);
+  };
+
   // biome-ignore lint/correctness/useExhaustiveDependencies: the start parameter is handled only once
   useEffect(() => {
     const { kind, id = '' } = route;
     if (kind === 'bot') {
       return whenWorkspaceIsReady(() => emitPageEvent('tolva:tma73-select-bot', { botId: id }));
     }
-    if (kind === 'screen') openInApp(() => openComputersView('live', id));
-    if (kind === 'connectors') openInApp(() => emitPageEvent('tolva:open-apps-589'));
+    if (kind === 'screen') openWindow(() => openComputersView('live', id));
+    if (kind === 'connectors') openWindow(() => emitPageEvent('tolva:open-apps-589'));
     const canvas = kind === 'canvas' && findCanvas(recent, id);
-    if (canvas) openInApp(() => showCanvas(canvas));
+    if (canvas) openWindow(() => showCanvas(canvas));
   }, []);
 
-  const openFromTab = (action: () => void) => {
-    bridge.haptic('light');
-    openInApp(action);
-  };
   const goToChat = (open: () => void) => {
     setTab('chat');
     leave();
@@ -108,7 +109,7 @@ export function TmaShell({ bridge, route, app }: TmaShellProps) {
   });
 
   const selection = { picked, onPick: setPicked };
-  const actions = { openInApp: openFromTab, openChat, openRoom };
+  const actions = { openInApp: openWindow, openChat, openRoom };
   return (
     <div
       className="tma73-root"
@@ -154,7 +155,7 @@ export function TmaShell({ bridge, route, app }: TmaShellProps) {
               bridge={bridge}
               botId={state?.botId}
               {...selection}
-              openInApp={openFromTab}
+              openInApp={openWindow}
             />
           )}
           {tab === 'canvas' && (
@@ -165,7 +166,7 @@ export function TmaShell({ bridge, route, app }: TmaShellProps) {
               {...actions}
             />
           )}
-          {tab === 'more' && <MoreTab bridge={bridge} openInApp={openFromTab} />}
+          {tab === 'more' && <MoreTab bridge={bridge} openInApp={openWindow} />}
         </main>
       )}
       <TabBar

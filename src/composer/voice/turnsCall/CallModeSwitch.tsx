@@ -26,7 +26,7 @@ export function CallModeSwitch() {
         options={options.map((mode) => ({
           value: mode,
           label: t(modes[mode].label),
-          dataAttributes: { [`data-r19k-mode-${mode}`]: '' },
+          marks: { [`data-r19k-mode-${mode}`]: '' },
         }))}
         value={chosen}
         onChange={callMode.set}

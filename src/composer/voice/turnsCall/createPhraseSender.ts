@@ -1,4 +1,3 @@
-import { engineErrorText } from '../../../engine/errorTexts';
 import { createStore } from '../../../engine/store';
 import type { EngineState } from '../../../shell/engineState/types';
 import type { CallTarget } from '../callTypes';
@@ -43,7 +42,8 @@ export function createPhraseSender(engine: EngineState, target: CallTarget) {
       store.set({ send: { phase: 'confirmed', text } });
       checkReply();
     } catch (error) {
-      store.set({ send: { phase: 'error', text, message: engineErrorText(error) } });
+      const message = error instanceof Error ? error.message : String(error);
+      store.set({ send: { phase: 'error', text, message } });
     } finally {
       sending.delete(sendId);
     }

@@ -83,9 +83,9 @@ it('sends a phrase only once, and shows when the bot has replied', async () => {
 
 it('shows why a phrase was not sent, and retries it under the same id', async () => {
   const { phrases, send, status } = open();
-  send.mockRejectedValueOnce(new EngineError('Engine unreachable', 0));
+  send.mockRejectedValueOnce(new EngineError('The bot is paused', 409));
   await phrases.send('Buy milk');
-  expect(status()).toMatch(/^Not sent: Cannot reach Tolva/);
+  expect(status()).toBe('Not sent: The bot is paused');
   await phrases.retry();
   expect(status()).toBe('Sent to chat · confirmed by server');
   expect(send.mock.calls[0]).toEqual(send.mock.calls[1]);

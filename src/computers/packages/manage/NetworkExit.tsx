@@ -31,7 +31,6 @@ export function NetworkExit({ exit }: { exit: ReturnType<typeof useNetworkExit> 
               'Банки и магазины видят твой обычный домашний или рабочий адрес — меньше проверок и капчи. Работает через твой собственный Tailscale; Tolva не хранит ключи.',
             )}
           </p>
-          {note && <p role="status">{note}</p>}
           {authUrl && (
             <a
               className="button button--primary manage-link"
@@ -43,6 +42,7 @@ export function NetworkExit({ exit }: { exit: ReturnType<typeof useNetworkExit> 
               {t('Подтвердить в Tailscale')}
             </a>
           )}
+          {note && <p role="status">{note}</p>}
         </>
       ) : (
         <p className="t21-hint">

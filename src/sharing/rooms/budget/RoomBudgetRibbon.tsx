@@ -20,7 +20,7 @@ import {
   unknownPriceText,
 } from '../roomRules';
 import { patchRoom } from '../roomsStore';
-import { useRoomAction } from '../useRoomAction';
+import { showRoomError, useRoomAction } from '../useRoomAction';
 import { RoomCosts } from './RoomCosts';
 import { toggleRoomPause } from './toggleRoomPause';
 import './RoomBudgetRibbon.css';
@@ -115,7 +115,9 @@ export function RoomBudgetRibbon({ room }: { room: Room }) {
             aria-pressed={budget.paused}
             title={t(budget.paused ? 'r20a.resume' : 'r20a.pause')}
             data-r20a-pause=""
-            onClick={() => toggleRoomPause(room)}
+            onClick={async () => {
+              if (!(await toggleRoomPause(room))) showRoomError();
+            }}
           >
             {budget.paused ? <Play aria-hidden="true" /> : <Pause aria-hidden="true" />}
             {t(budget.paused ? 'r20a.resume' : 'r20a.pause')}

@@ -3,6 +3,7 @@ import {
   browserReadiness,
   localComputerReadiness,
   surfaceChangeRefusal,
+  withOnlineMac,
 } from '../../../engine/computerGuards';
 import {
   setBotApproval,
@@ -80,7 +81,7 @@ export function createAccessActions(
   }
 
   return {
-    async saveSurface(botId, threadId, scope, surface) {
+    async saveSurface(botId, threadId, scope, surface, isMacOnline = false) {
       setNotice(null);
       const bot = findBot(botId);
       if (!bot) return false;
@@ -100,7 +101,10 @@ export function createAccessActions(
         task,
         surface,
         browserReadiness(bot, instance, status?.config ?? null, status?.configError),
-        localComputerReadiness(row, instance, mode, status?.computersError),
+        withOnlineMac(
+          localComputerReadiness(row, instance, mode, status?.computersError),
+          isMacOnline,
+        ),
         scope,
       );
       if (refusal !== null) return refuse(refusal);
