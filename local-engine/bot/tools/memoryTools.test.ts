@@ -158,7 +158,7 @@ test('the model reads a new note once, with the next question', async () => {
     await tolva.ask('Note this');
     await tolva.ask('Is it there?');
     expect(model.requests.at(-1)?.messages.at(-1)?.content).toBe(
-      `[New in your notes:\n${news}]\n\nIs it there?`,
+      `[New in your notes:]\n<notes>\n${news}\n</notes>\n\nIs it there?`,
     );
   }
   await model.stop();
