@@ -1,4 +1,4 @@
-import { notFound } from '../base/http/apiError';
+import { ApiError, notFound } from '../base/http/apiError';
 import { newId } from '../base/ids';
 import { type Workspace, workspaceOf } from '../context';
 import { listServers } from '../integrations/connectors/mcpServers';
@@ -11,7 +11,7 @@ import type { Terms } from '../sharing/terms';
 import { stopEndedLoans } from '../sharing/watchLoans';
 import { type Bot, changeBot, findBot, requireBot } from '../workspaces/bots/bots';
 import { isLentModel, lentInstanceId } from '../workspaces/bots/lentModelId';
-import { publishRoomEvent } from '../workspaces/rooms';
+import { publishRoomEvent, requireRoom } from '../workspaces/rooms';
 import { numberRepeated } from './memberNames';
 import type { RoomContext } from './roomMembers';
 
@@ -103,14 +103,22 @@ export function addBotToRoom({ workspace, room }: RoomContext, botId: string, pa
   });
 }
 
+/** After a room has ended, only its owner has access, and only the owner's bots work there. */
 export function lendBotToRoom(
   workspace: Workspace,
   owner: Workspace,
   botId: string,
   terms: Terms,
 ): Grant {
+  const room = requireRoom(workspace, workspace.accountId);
+  const endsAt = room.ownerId === owner.accountId ? null : room.endsAt;
+  if (endsAt !== null && endsAt <= workspace.clock.now()) {
+    throw new ApiError(409, 'room_ended', 'This room has ended. Only your own bots can work here.');
+  }
   const { token } = createInvite(owner, botId, terms);
-  return redeem(workspace, { code: token, claimId: newId() }).grant;
+  const { grant } = redeem(workspace, { code: token, claimId: newId() });
+  changeGrant(workspace, grant.id, { endsAt });
+  return { ...grant, endsAt };
 }
 
 export function setPayer(workspace: Workspace, { id, inviteId, botId }: Grant, payer: Payer): void {

@@ -1,4 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { Database } from '../base/database/database';
+import { migrate } from '../base/database/migrate';
+import { migrations } from '../base/database/migrations';
 import { workspaceOf } from '../context';
 import { NotesService } from '../integrations/connectors/testing/notesService';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
@@ -7,7 +10,7 @@ import { Lending } from '../sharing/testSharing';
 import type { CardRecord } from '../wire';
 import { requireRoom } from '../workspaces/rooms';
 import { listRoomBots } from './roomBots';
-import { RoomClient, type SeenRoom } from './testRoom';
+import { RoomClient } from './testRoom';
 
 interface InboxRow {
   tab: string;
@@ -25,14 +28,16 @@ afterEach(() => Promise.all([lending.remove(), service.stop()]));
  * Opens a room of Ada's with a bot of the engine's owner, who also owns the service that the bot
  * uses.
  */
-async function openGarden() {
+async function openGarden(settings: { expiresAt?: number } = {}) {
   const { tolva, guest: ada, botId } = lending;
   const notes = { name: 'notes', type: 'http', url: service.url };
   await tolva.call('POST', '/api/mcp/servers', notes);
   await tolva.call('PATCH', '/api/mcp/servers/notes', { enabled: true });
   service.notes.push('Water the beans');
-  const { body } = await ada.call<{ room: SeenRoom }>('POST', '/api/rooms', { title: 'Garden' });
-  const adasRoom = new RoomClient(body.room.id, ada, ada.headers, ada.accountId);
+  const path = '/api/collab/chats/share';
+  const sharing = { title: 'Garden', ...settings };
+  const { roomId } = (await ada.call<{ roomId: string }>('POST', path, sharing)).body;
+  const adasRoom = new RoomClient(roomId, ada, ada.headers, ada.accountId);
   const { body: invite } = await adasRoom.call('POST', '/invites', {});
   const code = new URL(String(invite.url)).pathname;
   await tolva.call('POST', '/api/bots/activate-code', { code, claim_id: 'one' });
@@ -98,6 +103,59 @@ test.each([
     card: { stopped: true },
   });
   expect(model.requests).toHaveLength(1);
+});
+
+test('the bots of other people end with the room, and so do the questions to their owners', async () => {
+  const { model, botId, tolva, guest: ada } = lending;
+  const { adasRoom } = await openGarden({ expiresAt: tolva.engine.clock.now() + 3600_000 });
+  const adasBot = String((await ada.bots())[0]?.id);
+  await adasRoom.call('POST', '/participants', { kind: 'bot', id: adasBot, payer: 'room' });
+  model.replies.push({ calls: [{ name: 'mcp__notes__read_notes', arguments: '{}' }] });
+  await adasRoom.send('What is noted?', [botId]);
+  await adasRoom.waitUntilIdle();
+  const readCard = async () => {
+    const { rows } = (await tolva.call<{ rows: InboxRow[] }>('GET', '/api/inbox')).body;
+    return rows.find(({ card }) => card?.guestWish);
+  };
+  expect(await readCard()).toMatchObject({ tab: 'inbox' });
+  tolva.engine.clock.advance(3600_000);
+  await expect.poll(readCard, { timeout: 5000 }).toMatchObject({
+    tab: 'done',
+    card: { stopped: true },
+  });
+  expect((await adasRoom.read()).bots.map(({ id }) => id)).toEqual([adasBot]);
+});
+
+test('migration ends the bots of other people with their room', () => {
+  const db = new Database(':memory:');
+  const step = migrations.findIndex((sql) => sql.includes('the bots of others end with the room'));
+  migrate(db, { steps: migrations.slice(0, step) });
+  db.exec(`
+    INSERT INTO accounts (id, createdAt) VALUES ('ada', 1), ('bob', 1), ('room', 1);
+    INSERT INTO rooms (id, ownerId, threadId, endsAt, record) VALUES ('room', 'ada', 't', 5, '{}');
+  `);
+  for (const [id, guestId] of [
+    ['ada', 'room'],
+    ['bob', 'room'],
+    ['bob', 'ada'],
+  ]) {
+    const name = `${id} for ${guestId}`;
+    db.run(
+      `INSERT INTO botInvites (id, ownerId, botId, token, code, status, createdAt, record)
+        VALUES (?1, ?2, 'b', ?1, ?1, 'active', 1, '{}')`,
+      name,
+      id as string,
+    );
+    db.run(
+      `INSERT INTO grants (id, inviteId, guestId, botId, claimId, status, setBy, takenAt, record)
+        VALUES (?1, ?1, ?2, 'b', ?1, 'active', 'owner', 1, '{}')`,
+      name,
+      guestId as string,
+    );
+  }
+  migrate(db);
+  expect(db.all('SELECT id FROM grants WHERE endsAt = 5')).toEqual([{ id: 'bob for room' }]);
+  db.close();
 });
 
 test('a member cannot answer the question to another one with a forged card', async () => {

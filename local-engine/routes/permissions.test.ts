@@ -215,6 +215,9 @@ test('a chat-only device reads no links that let people in, and no keys in addre
     { name: 'shelf', command: 'shelf-program', args: ['sunflower-77'] },
   ];
   for (const server of servers) await tolva.call('POST', '/api/mcp/servers', server);
+  const { url: modelUrl, key } = lending.model;
+  const model = { displayName: 'Keyed', url: `${modelUrl}/sunflower-77`, key };
+  await tolva.call('POST', '/api/instances/openai-compat', model);
   const readWith = async (scopes: string[]) => {
     const headers = signIn(LOOPBACK_ACCOUNT, scopes);
     const read = async (path: string) =>
@@ -222,10 +225,11 @@ test('a chat-only device reads no links that let people in, and no keys in addre
     return [
       (await read(`/api/rooms/${owner.roomId}`)).includes(String(url)),
       (await read('/api/mcp/servers')).match(/sunflower-77/g)?.length,
+      (await read('/api/instances')).match(/sunflower-77/g)?.length,
     ];
   };
-  expect(await readWith(['client'])).toEqual([false, undefined]);
-  expect(await readWith(['admin', 'client'])).toEqual([true, 2]);
+  expect(await readWith(['client'])).toEqual([false, undefined, undefined]);
+  expect(await readWith(['admin', 'client'])).toEqual([true, 2, 1]);
 });
 
 test('a second account cannot access this computer or its local network', async () => {

@@ -24,7 +24,7 @@ import {
 import { replacePracticeModel } from '../integrations/models/replacePracticeModel';
 import { fetchFor, requireUrlAccess } from '../integrations/networkAccess';
 import { changeConfig, readConfig } from '../integrations/settings/config';
-import { requireComputerOwner } from '../people/access';
+import { hasFullRights, requireComputerOwner } from '../people/access';
 
 const KEY_TEXT = { max: 20_000 };
 
@@ -64,13 +64,21 @@ function readHeaders(input: Input): ProviderChange['headers'] {
   return { enabled: input.flag('enabled'), rows };
 }
 
+/** The path of a server's address may contain a key, which only devices with full rights see. */
+function withoutUrlPath(instance: ReturnType<typeof listInstances>[number]) {
+  const url = 'url' in instance && instance.url;
+  return url ? { ...instance, url: new URL(url).origin } : instance;
+}
+
 export const providers = new Hono<ApiEnv>()
   .get('/instances', async (c) => {
     const w = c.var.workspace;
     if (c.req.query('fresh') === '1') await refreshAll(w);
     else await w.localServers.refresh();
     replacePracticeModel(w);
-    return c.json({ instances: listInstances(w), claudeSignIn: w.simulatedAgents.signIn });
+    const instances = listInstances(w);
+    const shown = hasFullRights(c.var.caller) ? instances : instances.map(withoutUrlPath);
+    return c.json({ instances: shown, claudeSignIn: w.simulatedAgents.signIn });
   })
   .post('/instances/openai-compat', async (c) => {
     const w = c.var.workspace;

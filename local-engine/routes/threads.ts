@@ -1,4 +1,5 @@
 import { Hono } from 'hono';
+import { collapseText } from '../../src/engine/migration/text';
 import { ApiError, notFound } from '../base/http/apiError';
 import { queryNumber, readInput } from '../base/http/input';
 import { newId } from '../base/ids';
@@ -112,7 +113,7 @@ export const threads = new Hono<ApiEnv>()
     const input = await readInput(c);
     const folders = getFolders(bot);
     requireBelowLimit(w, 'maxSections', listBots(w).flatMap(getFolders).length);
-    const name = input.text('name', FOLDER_NAME_TEXT).trim();
+    const name = collapseText(input.text('name', FOLDER_NAME_TEXT));
     const project = { id: newId(), name, emoji: input.optionalText('emoji', { max: 16 }) };
     const { settings } = changeBot(w, bot.id, { projects: [...folders, project] });
     return c.json({ project, bot: { id: bot.id, threadId: bot.threadId, ...settings } }, 201);
@@ -120,7 +121,7 @@ export const threads = new Hono<ApiEnv>()
   .patch('/bots/:botId/projects/:id', async (c) => {
     const w = c.var.workspace;
     const bot = requireBot(w, c.req.param('botId'));
-    const name = (await readInput(c)).text('name', FOLDER_NAME_TEXT).trim();
+    const name = collapseText((await readInput(c)).text('name', FOLDER_NAME_TEXT));
     const folders = bot.settings.projects ?? [];
     const folder = folders.find(({ id }) => id === c.req.param('id'));
     if (!folder) throw notFound('folder');

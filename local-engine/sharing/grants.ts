@@ -26,9 +26,11 @@ export interface Grant {
   folders?: string[];
   /** The owner had paused the access when the guest left, and has not resumed it since. */
   leftPaused?: boolean;
+  /** When the owner paused or ended the access, unless they have resumed it since. */
+  stoppedAt?: number | undefined;
 }
 
-interface GrantRow extends Omit<Grant, 'model' | 'folders' | 'leftPaused'> {
+interface GrantRow extends Omit<Grant, 'model' | 'folders' | 'leftPaused' | 'stoppedAt'> {
   record: string;
 }
 
@@ -110,15 +112,10 @@ export function requireOwnGrant(
 export function changeGrant(
   { db }: Pick<Engine, 'db'>,
   id: string,
-  change: Partial<
-    Pick<
-      Grant,
-      'botId' | 'status' | 'setBy' | 'takenAt' | 'endsAt' | 'model' | 'folders' | 'leftPaused'
-    >
-  >,
+  change: Partial<Omit<Grant, 'id' | 'inviteId' | 'guestId'>>,
 ): void {
   const grant = { ...requireGrant({ db }, id), ...change };
-  const { botId, status, setBy, takenAt, endsAt, model, folders, leftPaused } = grant;
+  const { botId, status, setBy, takenAt, endsAt, model, folders, leftPaused, stoppedAt } = grant;
   db.run(
     `UPDATE grants SET botId = ?, status = ?, setBy = ?, takenAt = ?, endsAt = ?, record = ?
       WHERE id = ?`,
@@ -127,7 +124,7 @@ export function changeGrant(
     setBy,
     takenAt,
     endsAt,
-    JSON.stringify({ model, folders, leftPaused }),
+    JSON.stringify({ model, folders, leftPaused, stoppedAt }),
     id,
   );
 }

@@ -348,6 +348,28 @@ test('a guest cannot end the owner’s pause by leaving and coming back', async 
   expect((await lending.ask('Hello', { text: 'Good day.' }))?.text).toBe('Good day.');
 });
 
+test.each([
+  ['pause', 'ERR_GRANT_PAUSED'],
+  ['revoke', 'ERR_INVITE_REVOKED'],
+])(
+  'after the owner’s “%s”, only a later invitation to the bot lets the guest in',
+  async (action, code) => {
+    const { tolva, guest } = lending;
+    const [used, unused] = [await lending.invite(), await lending.invite({ max_redemptions: 5 })];
+    await lending.redeem(used, guest, 'used');
+    const { grant_id } = await lending.redeem(await lending.invite(), guest, 'newest');
+    await tolva.call('POST', `/api/bot-invites/grants/${grant_id}/${action}`, {});
+    for (const invite of [used, unused]) {
+      expect((await lending.redeem(invite, guest, `again ${invite.code}`)).code).toBe(code);
+    }
+    expect((await lending.redeem(unused, new Guest(tolva, 'bob@example.test'))).ok).toBe(true);
+
+    tolva.engine.clock.advance(1000);
+    await lending.redeem(await lending.invite(), guest, 'later');
+    expect((await lending.ask('Hello', { text: 'Good day.' }))?.text).toBe('Good day.');
+  },
+);
+
 test('guests cannot use a bot that its owner has archived or deleted', async () => {
   const { tolva, guest } = lending;
   const { body: bot } = await tolva.call('POST', '/api/bots', { name: 'Spare' });

@@ -81,7 +81,7 @@ export function changeGrantStatus(w: Workspace, id: string, action: AccessAction
   const { grant, side } = requireOwnGrant(w, id);
   if (grant.leftPaused && side === 'owner' && action === 'resume') {
     // The guest can come back now.
-    changeGrant(w, id, { leftPaused: false });
+    changeGrant(w, id, { leftPaused: false, stoppedAt: undefined });
     return;
   }
   if (!canChangeGrant(grant, side, action)) {
@@ -92,7 +92,9 @@ export function changeGrantStatus(w: Workspace, id: string, action: AccessAction
   if (!isEnded || side === 'owner') {
     const isPausedByOwner = grant.status === 'paused' && grant.setBy === 'owner';
     const leftPaused = isPausedByOwner && side === 'guest';
-    changeGrant(w, id, { status: statusAfter[action], setBy: side, leftPaused });
+    const stoppedAt = action === 'resume' ? undefined : w.clock.now();
+    const change = { status: statusAfter[action], setBy: side, leftPaused };
+    changeGrant(w, id, side === 'owner' ? { ...change, stoppedAt } : change);
   }
   notifyGuests(w, [grant]);
 }

@@ -76,6 +76,7 @@ test.each([
 test.each(
   [
     ...['.bashrc', '.bash_profile', '.bashrc.d/a', '.profile', '.zshenv', '.zprofile', '.cshrc'],
+    ...['.oh-my-zsh/custom/a.zsh', '.config/elvish/rc.elv', '.gnomerc', '.xinputrc', '.i3/config'],
     ...['.config/fish/conf.d/a.fish', '.config/powershell/profile.ps1', '.xprofile', '.xsessionrc'],
     ...[
       '.config/autostart/a.desktop',

@@ -86,11 +86,12 @@ export function isProtected(path: string): boolean {
 const startupFiles = [
   // Shells
   /\/\.(bash|zsh|z?profile|z?log(in|out)|[a-z]{0,3}shrc|shinit|inputrc|pam_environment)/,
-  /\/\.config\/(fish|nushell|powershell)\/|\/documents\/(windows)?powershell\/|profile\.ps1$/,
+  /\/\.(config\/(fish|nushell|powershell|elvish|xonsh)|elvish|oh-my-(bash|zsh))\/|\/documents\/(windows)?powershell\/|profile\.ps1$/,
   // Linux
-  /\/\.(x(initrc|profile|serverrc|session)|forward$|procmailrc$)/,
+  /\/\.(x(initrc|inputrc|profile|serverrc|session)|gnomerc$|forward$|procmailrc$)/,
   /\/autostart(-scripts)?(\/|$|\.sh$)/,
-  /\/\.config\/(environment\.d|plasma-workspace|i3|sway|hypr|bspwm|awesome|qtile)\//,
+  /\/\.config\/(environment\.d|plasma-workspace|i3|sway|hypr|bspwm|awesome|qtile|river|niri)\//,
+  /\/\.(i3|fluxbox|xmonad)\/|\/\.config\/user-dirs\.dirs$/,
   /\/(etc|lib|run|share|\.config)\/(systemd|dbus-1)\/|\/var\/(at|spool\/(at|(ana)?cron))\//,
   /\/etc\/((ana)?cron|profile|environment|bash|zsh|z?login|[ck]sh|rc|init|ld\.so|udev|pam|sudoers|x11|xdg)/,
   /\/etc\/(apt|logrotate|network|periodic|update-motd|gitconfig)/,

@@ -46,21 +46,32 @@ function requireValidGrant(w: Workspace, grant: Grant, invite: Invite): void {
   if (invite.status === 'paused') throw new SharingError('ERR_INVITE_PAUSED');
 }
 
-/** Throws if this person cannot use the invite. Existing guests keep their seat. */
+const isForSameBot = (one: Invite, other: Invite): boolean =>
+  one.ownerId === other.ownerId && one.botId === other.botId;
+
+/**
+ * Throws if this person cannot use the invite. Existing guests keep their seat. If the owner has
+ * stopped a guest's access to a bot, all invites to this bot that existed then are closed to them.
+ */
 export function requireUsableInvite(w: Workspace, invite: Invite): void {
-  const grant = listGrantsOfGuest(w).find(({ inviteId }) => inviteId === invite.id);
+  const grants = listGrantsOfGuest(w);
+  const grant = grants.find(({ inviteId }) => inviteId === invite.id);
   if (grant) requireValidGrant(w, grant, invite);
   else requireOpenInvite(w, invite);
+  for (const other of grants) {
+    if (other.stoppedAt === undefined || other.stoppedAt < invite.createdAt) continue;
+    const otherInvite = requireInvite(w, other.inviteId);
+    if (isForSameBot(otherInvite, invite)) requireValidGrant(w, other, otherInvite);
+  }
 }
 
 /**
  * Returns the bot that the person got by an earlier invite for the same original bot. Its
  * conversations continue.
  */
-function findEarlierBot(w: Workspace, grants: Grant[], { ownerId, botId }: Invite) {
+function findEarlierBot(w: Workspace, grants: Grant[], invite: Invite) {
   for (const grant of grants) {
-    const earlierInvite = requireInvite(w, grant.inviteId);
-    const isSame = earlierInvite.ownerId === ownerId && earlierInvite.botId === botId;
+    const isSame = isForSameBot(requireInvite(w, grant.inviteId), invite);
     const bot = isSame && findBot(w, grant.botId);
     if (bot) return bot;
   }

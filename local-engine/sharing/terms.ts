@@ -1,3 +1,4 @@
+import { collapseText } from '../../src/engine/migration/text';
 import { asFields, type Fields, getText, Input } from '../base/http/input';
 import { isLentModel } from '../workspaces/bots/lentModelId';
 import { type ComputerTerms, readComputerTerms } from './computerTerms';
@@ -95,7 +96,8 @@ function readCap(input: Input, isPool: boolean): Cap {
 }
 
 function readLentModel(input: Input): LentModel {
-  const text = (field: string) => input.optionalText(field, { max: MAX_ID_LENGTH })?.trim();
+  const text = (field: string) =>
+    collapseText(input.optionalText(field, { max: MAX_ID_LENGTH }) ?? '') || undefined;
   const [instanceId, model] = [text('sponsor_instance_id'), text('allowed_model_id')];
   if (!instanceId || !model || isLentModel({ instanceId })) {
     throw new SharingError('ERR_MODEL_NOT_ALLOWED');

@@ -173,6 +173,8 @@ export function publishListing(w: Workspace, botId: string, given: ListingTexts)
     ...given,
     title: collapseText(given.title),
     tagline: collapseText(given.tagline),
+    useCases: given.useCases.map(collapseText),
+    price: given.price && collapseText(given.price),
   };
   requireBot(w, botId);
   // Guests cannot publish a bot that was lent to them.

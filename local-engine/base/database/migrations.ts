@@ -973,4 +973,12 @@ export const migrations = [
   -- The device that has linked the Telegram user. The link ends when the device is removed.
   ALTER TABLE telegramLinks ADD COLUMN madeBy TEXT;
   `,
+  `
+  -- After a room has ended, only its owner has access, so the bots of others end with the room.
+  UPDATE grants SET endsAt = (SELECT endsAt FROM rooms WHERE rooms.id = guestId)
+    WHERE guestId IN (
+      SELECT rooms.id FROM rooms JOIN botInvites ON botInvites.id = inviteId
+        WHERE rooms.ownerId <> botInvites.ownerId
+    );
+  `,
 ];

@@ -12,6 +12,7 @@ test.each([
 
 const makePart = (header: string, value: string) =>
   `--x\r\nContent-Disposition: form-data; ${header}\r\n\r\n${value}\r\n`;
+const nestedJson = `{"to":${'['.repeat(50_000)}${']'.repeat(50_000)}}`;
 const longText = `${'tea '.repeat(500)}and 9000 EUR`;
 
 test.each([
@@ -35,6 +36,12 @@ test.each([
     'to=Ann&to=Mallory&passengers=2',
     { to: ['Ann', 'Mallory'], passengers: '2' },
   ],
+  [
+    'fields of JSON with the same name',
+    '{"sum":9000,"sum":1,"to":[{"a: \\"b":"c","x":2,"x":{"pin":3}}]}',
+    { sum: [9000, 1], to: [{ 'a: "b': 'c', x: [2, { pin: 3 }] }] },
+  ],
+  ['deeply nested JSON', nestedJson, { content: nestedJson }],
   ['a long text', longText, { content: longText }],
 ])('leaves out no part of a request body: %s', (_, body, content) => {
   expect(parseRequestBody(body)).toEqual(content);

@@ -1,4 +1,5 @@
 import { isRecord } from '../../base/http/input';
+import { isTooDeep } from '../../base/nesting';
 
 type Fields = Record<string, unknown>;
 
@@ -10,7 +11,7 @@ export function readJson(text: string): unknown {
   }
 }
 
-type Entry = [name: string, value: string];
+type Entry<Value = string> = [name: string, value: Value];
 
 const LINE_BREAK = '\r\n';
 /** Control characters, and the one that replaces bytes that are no text. */
@@ -38,8 +39,8 @@ function parseMultipart(body: string): Entry[] | null {
 }
 
 /** Fields with the same name become a list. */
-function groupByName(entries: Iterable<Entry>): Fields {
-  const groups = new Map<string, string[]>();
+function groupByName<Value>(entries: Iterable<Entry<Value>>): Fields {
+  const groups = new Map<string, Value[]>();
   for (const [name, value] of entries) {
     const group = groups.get(name);
     if (group) group.push(value);
@@ -50,8 +51,28 @@ function groupByName(entries: Iterable<Entry>): Fields {
   );
 }
 
+/**
+ * Parses valid JSON without leaving out a field whose name stands twice in an object: nobody knows
+ * which of the two the site reads.
+ */
+function parseWholeJson(body: string): unknown {
+  let count = 0;
+  const numbered = body.replace(/"((?:[^"\\]|\\.)*)"(\s*:)?/g, (text, name, colon) => {
+    count += 1;
+    return colon ? `"${count} ${name}":` : text;
+  });
+  const withoutNumber = ([name, value]: Entry<unknown>): Entry<unknown> => [
+    name.slice(name.indexOf(' ') + 1),
+    value,
+  ];
+  return JSON.parse(numbered, (_, value) =>
+    isRecord(value) ? groupByName(Object.entries(value).map(withoutNumber)) : value,
+  );
+}
+
 function parseFields(body: string): Fields {
-  const json = readJson(body);
+  const parsed = readJson(body);
+  const json = parsed === undefined || isTooDeep(parsed) ? undefined : parseWholeJson(body);
   if (isRecord(json)) return json;
   const parts = parseMultipart(body);
   if (parts) return groupByName(parts);

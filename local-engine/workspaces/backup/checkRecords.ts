@@ -30,7 +30,9 @@ const recordChecks: Record<string, Check> = {
   webhooks: checkWebhook,
   appTriggers: checkTrigger,
   secrets: checkSecret,
-  modelGroups: readModelGroup,
+  modelGroups(group) {
+    Object.assign(group.fields, readModelGroup(group));
+  },
   limits: readLimits,
   spendRules(rules) {
     readSpendRules(rules, Object.keys(rules.record('bots').fields));

@@ -114,8 +114,7 @@ export const connectionRecords: Record<string, (record: Input) => void> = {
   },
   movedBots(bot) {
     for (const field of ['folder', 'folderId', 'sourceId', 'stage']) bot.text(field);
-    bot.texts('routines');
-    bot.texts('waiting');
+    for (const field of ['routines', 'waiting']) bot.fields[field] = bot.texts(field);
     for (const field of ['syncedAt', 'activatedAt']) bot.optionalTime(field);
   },
 };
@@ -128,7 +127,7 @@ function checkTexts(record: Input): void {
 function checkServerSetup(setup: Input): void {
   if (setup.text('type') === 'stdio') {
     setup.text('command');
-    setup.texts('args');
+    setup.fields.args = setup.texts('args');
     checkTexts(setup.record('env'));
     return;
   }

@@ -48,7 +48,7 @@ export class StoredInput extends CorrectingInput {
     return new StoredInput(fields, this.onCorrection, path);
   }
 
-  /** A missing list counts as an empty one. */
+  /** A missing list counts as an empty one. Store the result where the engine needs the list. */
   protected override list(field: string): unknown[] {
     this.removeNull(field);
     return this.has(field) ? super.list(field, Number.POSITIVE_INFINITY) : [];

@@ -25,6 +25,7 @@ import {
   addServer,
   findServer,
   listServers,
+  type Setup,
   updateServerState,
 } from '../../integrations/connectors/mcpServers';
 import { readUsageSince, recordCost } from '../../integrations/models/modelUsage';
@@ -34,6 +35,7 @@ import { Lending } from '../../sharing/testSharing';
 import { TestEngine } from '../../testEngine';
 import { listBots } from '../bots/bots';
 import { addJobNode, cancelJobNodes } from '../bots/delegatedJobs';
+import { listModelGroups, saveModelGroup } from '../bots/modelGroups';
 import { addFile, findFileByPath, toAttachment, usedBytes } from '../files/files';
 import { changeNote, readMemory } from '../memory/memory';
 import {
@@ -181,6 +183,24 @@ test('corrects impossible values and names them in the preview', async () => {
   expect(listMessagesTo(w, threadId, last.id).map(({ text }) => text)).toEqual(['One', 'Two']);
   engine = await engine.restart();
   expect((await engine.ask('thanks')).text).toContain('You are welcome');
+});
+
+test('a list that is missing in a backup comes back empty', async () => {
+  const botId = listBots(w)[0]?.id ?? '';
+  const group = { id: 'quick', name: 'Quick', botIds: [botId], fallback: [] };
+  saveModelGroup(w, group);
+  createWebhook(w, { botId, name: 'Post', prompt: 'Tea', enabled: true, eventTypes: ['sent'] });
+  addServer(w, 'helper', { type: 'stdio', command: 'sh', env: {} } as unknown as Setup);
+  const id = await uploadChangedBackup(
+    w,
+    `UPDATE modelGroups SET record = json_remove(record, '$.botIds', '$.fallback');
+      UPDATE webhooks SET record = json_set(record, '$.eventTypes', NULL)`,
+  );
+  const { programs } = await w.backups.preview(w, id, password);
+  expect(programs).toEqual([{ name: 'helper', command: 'sh' }]);
+  await w.backups.restore(w, id);
+  expect(listModelGroups(w)).toEqual([{ ...group, botIds: [] }]);
+  expect(listWebhooks(w)).toMatchObject([{ name: 'Post', eventTypes: [] }]);
 });
 
 test('names in a backup get one line without control characters', async () => {

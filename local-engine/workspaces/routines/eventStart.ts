@@ -1,3 +1,4 @@
+import { collapseText } from '../../../src/engine/migration/text';
 import type { Input } from '../../base/http/input';
 import type { AppTrigger } from './appTriggers';
 import type { Webhook } from './webhooks';
@@ -6,7 +7,8 @@ import type { Webhook } from './webhooks';
  * What a bot does when a webhook is called or a connected app reports something. Both are read
  * by these functions, whether a person sends them or a backup contains them.
  */
-export const readTaskName = (input: Input): string => input.text('name', { max: 120 }).trim();
+export const readTaskName = (input: Input): string =>
+  collapseText(input.text('name', { max: 120 }));
 export const readTaskPrompt = (input: Input): string =>
   input.text('prompt', { max: 20_000 }).trim();
 
@@ -34,7 +36,7 @@ export function checkTrigger(trigger: Input): void {
 export function checkWebhook(webhook: Input): void {
   readTaskName(webhook);
   readTaskPrompt(webhook);
-  readEventTypes(webhook);
+  webhook.fields.eventTypes = readEventTypes(webhook);
   webhook.optionalFlag('enabled');
   webhook.optionalTime('removedAt');
 }
