@@ -34,7 +34,7 @@ export const shares = new Hono<ApiEnv>()
   .post('/canvas/share', async (c) => {
     // JSON can encode one character as up to six.
     const input = await readInput(c, 8 * MAX_PAGE_SIZE);
-    const html = input.text('html', { max: Number.POSITIVE_INFINITY, mayBeBlank: true });
+    const html = input.text('html', { max: Number.POSITIVE_INFINITY });
     if (Buffer.byteLength(html) > MAX_PAGE_SIZE) {
       throw new ApiError(413, 'too_large', 'The page is too large to share: the limit is 512 KB.');
     }

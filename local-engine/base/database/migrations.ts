@@ -976,7 +976,7 @@ export const migrations = [
   `
   -- After a room has ended, only its owner has access, so the bots of others end with the room.
   UPDATE grants SET endsAt = (SELECT endsAt FROM rooms WHERE rooms.id = guestId)
-    WHERE guestId IN (
+    WHERE endsAt IS NULL AND guestId IN (
       SELECT rooms.id FROM rooms JOIN botInvites ON botInvites.id = inviteId
         WHERE rooms.ownerId <> botInvites.ownerId
     );
