@@ -1,5 +1,6 @@
 import { rm, writeFile } from 'node:fs/promises';
 import type { BrowserContext, Page } from '@playwright/test';
+import { getStableBoxes } from './boundingBoxes';
 import { expect, type TestEngine, test } from './engine';
 import { holdRequests } from './holdRequests';
 
@@ -146,6 +147,53 @@ test('an unsent message stays visible in its chat after an offline reload', asyn
   await expect(waiting).toBeVisible();
   await expect(page.locator('.offline-status-pill')).toBeVisible();
   await expect(live).toHaveCount(0);
+
+  await page.setViewportSize({ width: 390, height: 760 });
+  await page.reload();
+  const banner = page.locator('.outbox-banner');
+  await expect(banner).toBeVisible();
+  const [above, text] = await getStableBoxes(banner, waiting.getByText('Still here'));
+  expect(text.top).toBeGreaterThan(above.bottom);
+  await page.getByRole('button', { name: 'Bots and threads' }).click();
+  await expect(page.locator('[data-r18-bot-row]')).not.toHaveCount(0);
+  await expect(page.getByText('Start a conversation')).toHaveCount(0);
+});
+
+test('an unsent message for a deleted bot can be read, copied and removed', async ({
+  context,
+  engine,
+}) => {
+  const { id } = await engine.send<{ id: string }>('POST', '/api/bots', { name: 'Nora' });
+  const page = await openChat(context, engine);
+  await page.getByText('Nora').click();
+  await expect(field(page)).toHaveAttribute('placeholder', /Nora/);
+  await engine.kill();
+  await sendMessage(page, 'Written for Nora');
+  await expect(page.locator('.message--queued')).toBeVisible();
+  await page.close();
+
+  await engine.start();
+  await engine.send('PATCH', `/api/bots/${id}`, { hidden: true });
+  const deletion = await context.request.post(
+    `${engine.url}/api/tolva-bots/${id}/delete-permanently`,
+    {
+      headers: { 'x-tolva-delete-confirm': '2-step' },
+      data: { acknowledgedIrreversible: true, confirmName: 'Nora' },
+    },
+  );
+  expect(deletion.ok()).toBe(true);
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  const next = await openChat(context, engine);
+  const banner = next.locator('.outbox-banner');
+  await banner.getByRole('button', { name: 'Open' }).click();
+  const list = next.getByRole('dialog', { name: 'Not sent' });
+  await expect(list.getByText('Written for Nora')).toBeVisible();
+  await list.getByRole('button', { name: 'Copy' }).click();
+  await expect
+    .poll(() => next.evaluate(() => navigator.clipboard.readText()))
+    .toBe('Written for Nora');
+  await list.getByRole('button', { name: 'Cancel queued message' }).click();
+  await expect(banner).toHaveCount(0);
 });
 
 test('a message written offline waits above the running answer, where it is stored later', async ({

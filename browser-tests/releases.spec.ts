@@ -1,4 +1,4 @@
-import { cpSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
@@ -21,6 +21,19 @@ async function openWithServiceWorker(page: Page, url: string): Promise<void> {
   await page.waitForFunction(() => navigator.serviceWorker.controller !== null);
 }
 
+function change(file: string, from: string, to: string): void {
+  const path = join(clientFolder, file);
+  rmSync(`${path}.br`, { force: true });
+  writeFileSync(path, readFileSync(path, 'utf8').replaceAll(from, to));
+}
+
+/** Gives the client another entry script, as each release does. */
+async function publishNextRelease(page: Page): Promise<void> {
+  const entry = (await page.locator('script[type=module][src]').getAttribute('src')) ?? '';
+  cpSync(join(clientFolder, entry), join(clientFolder, 'assets/next.js'));
+  change('index.html', entry, '/assets/next.js');
+}
+
 test('offers a new version, and keeps the typed text after the reload', async ({
   page,
   engine,
@@ -28,14 +41,7 @@ test('offers a new version, and keeps the typed text after the reload', async ({
   await openWithServiceWorker(page, engine.url);
   await field(page).fill('Half a thought');
 
-  const change = (file: string, from: string, to: string) => {
-    const path = join(clientFolder, file);
-    rmSync(`${path}.br`, { force: true });
-    writeFileSync(path, readFileSync(path, 'utf8').replaceAll(from, to));
-  };
-  const entry = (await page.locator('script[type=module][src]').getAttribute('src')) ?? '';
-  cpSync(join(clientFolder, entry), join(clientFolder, 'assets/next.js'));
-  change('index.html', entry, '/assets/next.js');
+  await publishNextRelease(page);
   change('sw.js', 'tolva-static-', 'tolva-static-x');
   await page.evaluate(async () => (await navigator.serviceWorker.ready).update());
   await expect(page.getByText('A new version of Tolva is ready.')).toBeVisible();
@@ -44,6 +50,25 @@ test('offers a new version, and keeps the typed text after the reload', async ({
   await page.getByRole('button', { name: 'Reload' }).click();
   await expect(page.getByText('A new version of Tolva is ready.')).toHaveCount(0);
   await expect(field(page)).toHaveValue('Half a thought');
+});
+
+test('a page whose files were deleted by an update offers the new version', async ({
+  page,
+  engine,
+}) => {
+  await openWithServiceWorker(page, engine.url);
+  await publishNextRelease(page);
+  const assets = join(clientFolder, 'assets');
+  renameSync(assets, `${assets}-next`);
+  await page.keyboard.press('Control+,');
+  const retry = page.getByRole('button', { name: 'Retry' });
+  await expect(retry).toBeVisible();
+  await expect(page.getByText('A new version of Tolva is ready.')).not.toHaveCount(0);
+  await expect(page.getByText('Check the connection')).toHaveCount(0);
+
+  renameSync(`${assets}-next`, assets);
+  await retry.click();
+  await expect(page.locator('script[src="/assets/next.js"]')).toBeAttached();
 });
 
 test('opens the settings for the first time while the engine is down', async ({ page, engine }) => {

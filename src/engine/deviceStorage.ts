@@ -54,6 +54,24 @@ export const deviceStorage = openStorage(
 /** sessionStorage: kept until the tab closes. */
 export const tabStorage = openStorage(() => window.sessionStorage);
 
+/**
+ * Keeps texts that exist nowhere else: while localStorage is full, they are kept for this tab.
+ * `write` then returns false.
+ */
+export const draftStorage: DeviceStorage = {
+  read: (key) => tabStorage.read(key) ?? deviceStorage.read(key),
+  write(key, value) {
+    const isWritten = deviceStorage.write(key, value);
+    if (isWritten) tabStorage.remove(key);
+    else tabStorage.write(key, value);
+    return isWritten;
+  },
+  remove(key) {
+    tabStorage.remove(key);
+    deviceStorage.remove(key);
+  },
+};
+
 function listKeys(area: () => Storage): string[] {
   try {
     return Object.keys(area());

@@ -154,6 +154,34 @@ test('a run that is 13 hours late is marked as missed', async () => {
   await expect.poll(runs).toMatchObject([{ status: 'missed' }]);
 });
 
+test.each([
+  ['while the engine runs', 30 * DAY, 0],
+  ['before a start', 30 * DAY, 0],
+  ['before a start, after the planned run has taken place', HOUR, DAY],
+])('a clock that was ahead is set right %s', async (moment, lead, delay) => {
+  const { routine } = await create('table', nightly);
+  const at = tolva.engine.clock.now() + 2 * HOUR;
+  const { routine: reminder } = await create('table', { type: 'once', at });
+  const planned = async () =>
+    (await tolva.call<{ routines: object[] }>('GET', '/api/routines')).body.routines;
+  tolva.engine.clock.advance(lead);
+  await expect.poll(async () => (await plan()).nextRunAt).toBeGreaterThan(routine.nextRunAt);
+  if (lead > DAY) await expect.poll(planned).toMatchObject([{}, { enabled: false }]);
+
+  if (moment === 'while the engine runs') {
+    const read = Date.now;
+    vi.spyOn(Date, 'now').mockImplementation(() => read() - lead);
+  } else {
+    tolva.engine.clock.advance(-lead);
+    tolva = await tolva.restart();
+  }
+  await expect.poll(planned).toMatchObject([
+    { id: routine.id, nextRunAt: routine.nextRunAt + delay },
+    { id: reminder.id, nextRunAt: at, enabled: true },
+  ]);
+  expect((await runs()).filter(({ status }) => status === 'missed')).toEqual([]);
+});
+
 test('a time of day keeps the time zone in which it was set', async () => {
   const zone = (timeZone: string) => ({ 'x-tolva-time-zone': timeZone });
   const { id: botId } = await tolva.mainBot();

@@ -12,6 +12,7 @@ import { publishBot, requireBot } from '../../workspaces/bots/bots';
 import {
   archiveEarlierRuns,
   changeRoutine,
+  correctNextRun,
   findLastRun,
   findRunOfThread,
   holdRoutine,
@@ -247,14 +248,35 @@ export function closeInterruptedRuns(engine: Engine, error: string, accountId?: 
   }
 }
 
+/** Corrects the routines after the clock was ahead. Runs that are due stay due. */
+function correctNextRuns(engine: Engine): void {
+  releaseHeldRoutines(engine);
+  const planned = engine.db.all<{ id: string; accountId: string; name: string }>(
+    `SELECT id, accountId, name FROM routines
+      WHERE (isEnabled = 1 AND nextRunAt > ?1) OR EXISTS (SELECT 1 FROM runs
+        WHERE accountId = routines.accountId AND routineId = routines.id AND scheduledFor > ?1)`,
+    engine.clock.now(),
+  );
+  for (const { id, accountId, name } of planned) {
+    guardRow(
+      engine,
+      { accountId, automation: { id, name } },
+      (w) => engine.db.transaction(() => correctNextRun(w, id)),
+      (w) => pauseRoutine(w, id),
+    );
+  }
+}
+
 /** Closes the runs that the previous process left unfinished, then starts the scheduler. */
 export function startRoutineScheduler(engine: Engine): NodeJS.Timeout {
   closeInterruptedRuns(engine, 'Tolva was restarted during this run.');
-  void engine.db.retryUntilStored(() => releaseHeldRoutines(engine));
+  const correct = () => void engine.db.retryUntilStored(() => correctNextRuns(engine));
+  correct();
   let checkedAt = Date.now();
   let resumesAt = 0;
   return repeat(CHECK_INTERVAL, () => {
     const now = Date.now();
+    if (now < checkedAt) correct();
     // Timers stop while the computer sleeps, so a gap means that it has just woken up.
     if (now - checkedAt > WAKE_UP_DELAY) resumesAt = now + WAKE_UP_DELAY;
     // If the system clock was set back, the pause would last too long, so it ends now.

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { saveTimeZone } from '../../base/texts/timeZone';
 import { workspaceOf } from '../../context';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
@@ -59,4 +60,23 @@ test.each([
   expect((await tolva.call('PATCH', path, { enabled: true })).status).toBe(400);
   expect((await tolva.call('PATCH', path, { enabled: true, schedule })).status).toBe(200);
   await tolva.call('DELETE', path);
+});
+
+test('undoing a change gives a routine its time zone back', async () => {
+  const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  const { id: botId } = await tolva.mainBot();
+  const fields = { name: 'Tea', prompt: 'Brew', botId, schedule: { type: 'daily', time: '09:00' } };
+  const { body } = await tolva.call('POST', '/api/routines', fields, {
+    'x-tolva-time-zone': 'Asia/Tokyo',
+  });
+  const planned = body.routine as Told;
+  saveTimeZone(w, 'America/Lima');
+  for (const isRemoved of [true, false]) {
+    const card = { title: '', routineRequest: { ...fields, routineId: planned.id, isRemoved } };
+    const applied = { ...card, ...applyCardChange(w, botId, card) };
+    const find = async () => (await list()).find(({ id }) => id === planned.id);
+    expect((await find())?.nextRunAt).not.toBe(planned.nextRunAt);
+    revertCardChange(w, applied);
+    expect(await find()).toMatchObject({ timeZone: 'Asia/Tokyo', nextRunAt: planned.nextRunAt });
+  }
 });

@@ -1,5 +1,6 @@
 import { collapseText } from '../../../src/engine/migration/text';
 import { isUsableTime } from '../../../src/engine/moment';
+import { jsonFieldSql } from '../../base/database/jsonFieldSql';
 import { readRecord } from '../../base/database/readRecord';
 import { notFound } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
@@ -27,7 +28,13 @@ export interface Routine {
   updatedAt: number;
 }
 
-export type RoutineFields = Pick<Routine, 'botId' | 'name' | 'prompt' | 'isEnabled' | 'schedule'>;
+export type RoutineFields = Pick<
+  Routine,
+  'botId' | 'name' | 'prompt' | 'isEnabled' | 'schedule'
+> & {
+  /** Only set if a stored schedule comes back. Others are in the time zone of the person. */
+  timeZone?: string;
+};
 
 export interface Run {
   id: string;
@@ -63,7 +70,6 @@ const parseRoutine = (w: Workspace, row: RoutineRow): Routine => ({
 export const describeRoutine = ({
   isEnabled,
   accountId: _,
-  timeZone: __,
   heldFor,
   schedule,
   ...routine
@@ -126,7 +132,7 @@ function insertRoutine(w: Workspace, fields: RoutineFields, id = newId()): Routi
     fields.prompt,
     Number(fields.isEnabled),
     JSON.stringify(fields.schedule),
-    timeZoneOf(w),
+    fields.timeZone ?? timeZoneOf(w),
     w.clock.now(),
   );
   return scheduleNextRun(w, id);
@@ -134,7 +140,9 @@ function insertRoutine(w: Workspace, fields: RoutineFields, id = newId()): Routi
 
 function updateRoutine(w: Workspace, id: string, change: Partial<RoutineFields>): Routine {
   const known = requireRoutine(w, id);
-  const fields = { ...known, ...change };
+  const keepsTimeZone = !change.schedule && isTimeZone(known.timeZone);
+  const timeZone = keepsTimeZone ? known.timeZone : timeZoneOf(w);
+  const fields = { ...known, timeZone, ...change };
   w.db.run(
     `UPDATE routines SET botId = ?, name = ?, prompt = ?, isEnabled = ?, schedule = ?,
       timeZone = ?, updatedAt = ? WHERE id = ?`,
@@ -143,7 +151,7 @@ function updateRoutine(w: Workspace, id: string, change: Partial<RoutineFields>)
     fields.prompt,
     Number(fields.isEnabled),
     JSON.stringify(fields.schedule),
-    change.schedule || !isTimeZone(known.timeZone) ? timeZoneOf(w) : known.timeZone,
+    fields.timeZone,
     w.clock.now(),
     id,
   );
@@ -163,6 +171,32 @@ export function scheduleNextRun(w: Workspace, id: string): Routine {
   const { isEnabled, botId, schedule, timeZone } = requireRoutine(w, id);
   const isActive = isEnabled && !isArchived(w, botId);
   return setNextRun(w, id, isActive ? nextRunAfter(schedule, w.clock.now(), timeZone) : null);
+}
+
+/**
+ * Corrects what was planned or marked as missed while the clock was ahead. A run that has already
+ * taken place is not repeated.
+ */
+export function correctNextRun(w: Workspace, id: string): void {
+  const now = w.clock.now();
+  const missed = w.db.all<{ scheduledFor: number }>(
+    `DELETE FROM runs WHERE accountId = ? AND routineId = ? AND scheduledFor > ?
+      AND ${jsonFieldSql('record', '$.status')} = 'missed' RETURNING scheduledFor`,
+    w.accountId,
+    id,
+    now,
+  );
+  const { isEnabled, botId, schedule, timeZone, nextRunAt, heldFor } = requireRoutine(w, id);
+  if (schedule.type === 'once' && missed.some(({ scheduledFor }) => scheduledFor === schedule.at)) {
+    changeRoutine(w, id, { isEnabled: true });
+    return;
+  }
+  if (!isEnabled || heldFor || isArchived(w, botId)) return;
+  const slot = nextRunAfter(schedule, now, timeZone);
+  const sql = 'SELECT 1 FROM runs WHERE accountId = ? AND routineId = ? AND scheduledFor = ?';
+  const hasRun = w.db.first(sql, w.accountId, id, slot) !== undefined;
+  const next = slot && hasRun ? nextRunAfter(schedule, slot, timeZone) : slot;
+  if (next && nextRunAt && next < nextRunAt) setNextRun(w, id, next);
 }
 
 /**

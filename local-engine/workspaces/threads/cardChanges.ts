@@ -27,7 +27,7 @@ export interface RoutineRequest {
   enabled: boolean;
   routineId?: string;
   /** The previous values, if the routine existed before. */
-  earlier?: Pick<Routine, 'prompt' | 'schedule'> & Partial<Pick<Routine, 'isEnabled'>>;
+  earlier?: Pick<Routine, 'prompt' | 'schedule'> & Partial<Pick<Routine, 'isEnabled' | 'timeZone'>>;
   /** Whether the routine is to be deleted. */
   isRemoved?: boolean;
   /** The deleted routine, which an undo creates again. */
@@ -56,9 +56,9 @@ export function applyCardChange(
   if (!request) return {};
   const { name, prompt, schedule, enabled: isEnabled, routineId } = request;
   if (routineId && request.isRemoved) {
-    const { botId, name, prompt, isEnabled, schedule } = requireRoutine(w, routineId);
+    const { botId, name, prompt, isEnabled, schedule, timeZone } = requireRoutine(w, routineId);
     deleteRoutine(w, routineId);
-    const removed = { botId, name, prompt, isEnabled, schedule };
+    const removed = { botId, name, prompt, isEnabled, schedule, timeZone };
     return { routineRequest: { ...request, removed } };
   }
   if (routineId) {
@@ -69,6 +69,7 @@ export function applyCardChange(
       prompt: known.prompt,
       schedule: known.schedule,
       isEnabled: known.isEnabled,
+      timeZone: known.timeZone,
     };
     return { routineRequest: { ...request, earlier } };
   }

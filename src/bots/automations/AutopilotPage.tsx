@@ -13,7 +13,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { hasArchivedBot, isRoutineActive } from './isRoutineActive';
 import { getRunNote, getRunStatus } from './runs';
-import { describeRoutineSchedule, formatDayTime } from './schedule';
+import { describeRoutineTimes, formatDayTime } from './schedule';
 import './AutopilotPage.css';
 
 const getStartTime = ({ startedAt, scheduledFor }: RoutineRun): number => startedAt ?? scheduledFor;
@@ -51,7 +51,7 @@ function RoutineCard({ routine }: { routine: Routine }) {
   const bot = useStore(engine, (state) => state.allBots.find(({ id }) => id === routine.botId));
   const isBusy = useStore(engine, (state) => state.routineBusy === routine.id);
   const isBotArchived = useStore(engine, (state) => hasArchivedBot(routine, state.allBots));
-  const { name, prompt, enabled, schedule, nextRunAt, heldFor } = routine;
+  const { name, prompt, enabled, nextRunAt, heldFor } = routine;
   return (
     <Row
       as="article"
@@ -70,7 +70,7 @@ function RoutineCard({ routine }: { routine: Routine }) {
       note={prompt}
       facts={
         <span className="routine-meta">
-          <span>{describeRoutineSchedule(schedule)}</span>
+          <span>{describeRoutineTimes(routine)}</span>
           {bot && <span>{`${t('Выполняет:')} ${bot.name}`}</span>}
           {nextRunAt && <span>{`${t('Следующий запуск:')} ${formatDayTime(nextRunAt)}`}</span>}
           {heldFor && <span>{t('Действует лимит запусков')}</span>}

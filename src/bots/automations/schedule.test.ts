@@ -1,5 +1,11 @@
 import { describe, expect, it } from 'vitest';
-import { cronScheduleOf, describeRoutineSchedule, formatDayTime } from './schedule';
+import {
+  cronScheduleOf,
+  describeRoutineSchedule,
+  describeRoutineTimes,
+  formatDayTime,
+  localTimeZone,
+} from './schedule';
 
 describe('the description of a schedule', () => {
   it.each([
@@ -33,3 +39,15 @@ describe('a cron schedule', () => {
     expect(cronScheduleOf({ schedule: { type: 'daily' } })).toBeNull();
   });
 });
+
+it.each([
+  [{ type: 'daily', time: '09:00' }, 'Asia/Tokyo', 'Every day · 09:00 · Asia/Tokyo'],
+  [{ type: 'daily', time: '09:00' }, localTimeZone(), 'Every day · 09:00'],
+  [{ type: 'interval', everyMinutes: 45 }, 'Asia/Tokyo', 'Every 45 min'],
+  [{ type: 'cron', expression: '', timeZone: 'Asia/Tokyo' }, '', 'On a schedule · Asia/Tokyo'],
+])(
+  'names the time zone of %j in %s only if this device has another',
+  (schedule, timeZone, text) => {
+    expect(describeRoutineTimes({ schedule, timeZone })).toBe(text);
+  },
+);

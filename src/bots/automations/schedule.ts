@@ -76,3 +76,11 @@ export function cronScheduleOf({ schedule }: Pick<Routine, 'schedule'>) {
   if (type !== 'cron' || typeof expression !== 'string') return null;
   return { expression, timeZone: typeof timeZone === 'string' ? timeZone : 'UTC' };
 }
+
+/** Describes the schedule, with the time zone of its times if this device has another one. */
+export function describeRoutineTimes(routine: Pick<Routine, 'schedule' | 'timeZone'>): string {
+  const description = describeRoutineSchedule(routine.schedule);
+  const hasTimeOfDay = ['daily', 'weekly'].includes(String(routine.schedule.type));
+  const timeZone = hasTimeOfDay ? routine.timeZone : cronScheduleOf(routine)?.timeZone;
+  return timeZone && timeZone !== localTimeZone() ? `${description} · ${timeZone}` : description;
+}

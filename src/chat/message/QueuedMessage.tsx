@@ -1,9 +1,12 @@
 import { Check, File } from 'lucide-react';
+import { useState } from 'react';
 import type { OutboxItem } from '../../composer';
+import { writeClipboardText } from '../../content/clipboard';
 import { MessageMarkdown } from '../../content/markdown/MessageMarkdown';
 import { formatTimeOfDay } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { CopyLabel } from '../../shell/kit/CopyLabel';
 import { RowTime } from '../../shell/kit/Row';
 import { Spinner } from '../../shell/kit/Spinner';
 import './message.css';
@@ -26,6 +29,7 @@ export function QueuedMessage({ item, onRetry, onCancel }: QueuedMessageProps) {
   const { t } = useI18n();
   const { id, status, text, attachments, lastError, createdAt } = item;
   const state = t(stateKeys[status]);
+  const [isCopied, setIsCopied] = useState(false);
   return (
     <article className={`message message--user message--queued is-${status}`} aria-label={state}>
       <div className="message-content">
@@ -57,6 +61,15 @@ export function QueuedMessage({ item, onRetry, onCancel }: QueuedMessageProps) {
               >
                 {t('Повторить')}
               </Button>
+              {status === 'failed' && text && (
+                <Button
+                  variant="ghost"
+                  size="sm"
+                  onClick={async () => setIsCopied(await writeClipboardText(text))}
+                >
+                  <CopyLabel isCopied={isCopied}>{t('Скопировать')}</CopyLabel>
+                </Button>
+              )}
               <Button
                 variant="ghost"
                 size="sm"

@@ -14,6 +14,7 @@ import { ConnectBanner } from './ConnectBanner';
 import { useDelayedTrue } from './useDelayedTrue';
 import { WaitingForTeammates } from './WaitingForTeammates';
 
+const UnsentMessages = lazyNamed(() => import('../message/UnsentMessages'), 'UnsentMessages');
 const MissingModelBanner = lazyNamed(() => import('./MissingModelBanner'), 'MissingModelBanner');
 
 /**
@@ -43,6 +44,33 @@ function useConnectionLoss(): 'offline' | 'reconnecting' | null {
   const now = isReconnecting ? 'reconnecting' : isOffline ? 'offline' : isTrying ? last : null;
   if (now !== last) setLast(now);
   return now;
+}
+
+/** Opens the failed messages that the current chat does not show. */
+function UnsentElsewhere() {
+  const { t } = useI18n();
+  const { engine, outbox } = useChat();
+  const threadId = useStore(engine, (state) => state.selection?.threadId);
+  const items = useStore(outbox, (state) => state.items);
+  const [isOpen, setIsOpen] = useState(false);
+  // While the list is open, a message stays in it during another attempt.
+  const unsent = items.filter(
+    (item) => item.threadId !== threadId && (isOpen || item.status === 'failed'),
+  );
+  if (isOpen && unsent.length === 0) setIsOpen(false);
+  if (unsent.length === 0) return null;
+  return (
+    <>
+      <Button variant="ghost" size="sm" onClick={() => setIsOpen(true)}>
+        {t('Открыть')}
+      </Button>
+      {isOpen && (
+        <Suspense fallback={null}>
+          <UnsentMessages items={unsent} onClose={() => setIsOpen(false)} />
+        </Suspense>
+      )}
+    </>
+  );
 }
 
 function OutboxBanner() {
@@ -86,12 +114,12 @@ function OutboxBanner() {
             <Button variant="ghost" size="sm" onClick={engine.checkSession}>
               {t('Подключиться снова')}
             </Button>
+          ) : isOffline ? (
+            <Button variant="ghost" size="sm" onClick={engine.refreshAll}>
+              {t('Обновить данные')}
+            </Button>
           ) : (
-            isOffline && (
-              <Button variant="ghost" size="sm" onClick={engine.refreshAll}>
-                {t('Обновить данные')}
-              </Button>
-            )
+            <UnsentElsewhere />
           )}
         </>
       }

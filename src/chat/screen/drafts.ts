@@ -1,7 +1,9 @@
-import { deviceStorage, readJson } from '../../engine/deviceStorage';
+import { deviceStorage, draftStorage, readJson } from '../../engine/deviceStorage';
 import { asRecord } from '../../engine/records/coerce';
 
-/** How many characters of a draft are saved if the device storage has no space for all of it. */
+/**
+ * How many characters of a draft outlive the tab if the device storage has no space for all of it.
+ */
 const SHORTENED_LENGTH = 100_000;
 
 /** The storage key of a thread's draft. */
@@ -9,13 +11,15 @@ export const draftKey = (account: string, thread: string): string =>
   ['tolva.draft.v1', account || 'anon', thread].map(encodeURIComponent).join('.');
 
 export function readDraft(key: string): string {
-  const { v } = asRecord(readJson(deviceStorage, key));
+  const { v } = asRecord(readJson(draftStorage, key));
   return typeof v === 'string' ? v : '';
 }
 
 /** Saves the draft with its time. A blank text removes the draft. */
 export function writeDraft(key: string, text: string, now = Date.now()): void {
-  const write = (v: string) => deviceStorage.write(key, JSON.stringify({ v, at: now }));
-  if (text.trim() === '') deviceStorage.remove(key);
-  else if (!write(text)) write(text.slice(0, SHORTENED_LENGTH));
+  const serialize = (v: string) => JSON.stringify({ v, at: now });
+  if (text.trim() === '') draftStorage.remove(key);
+  else if (!draftStorage.write(key, serialize(text))) {
+    deviceStorage.write(key, serialize(text.slice(0, SHORTENED_LENGTH)));
+  }
 }

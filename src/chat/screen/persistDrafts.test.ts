@@ -110,3 +110,23 @@ it.each([
   expect(await isInOutbox()).toBe(test.place === null);
   close();
 });
+
+it('keeps a draft for this tab while the device storage is full', async () => {
+  const write = Storage.prototype.setItem;
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, key, value) {
+    if (this === localStorage && value.length > 150_000) throw new DOMException('full');
+    write.call(this, key, value);
+  });
+  const long = 'word '.repeat(40_000);
+  const first = await openChat();
+  setDraft(first.composer, 'a-main', long);
+  first.close();
+  const reloaded = await openChat();
+  expect(reloaded.composer.get().drafts['a-main']).toBe(long);
+
+  setDraft(reloaded.composer, 'a-main', 'short');
+  reloaded.close();
+  const last = await openChat();
+  expect(last.composer.get().drafts['a-main']).toBe('short');
+  last.close();
+});

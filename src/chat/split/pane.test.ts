@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../engine/errors';
 import type { Message } from '../../engine/records/types';
 import {
@@ -81,6 +81,17 @@ it('clears the sent text in its own thread and keeps text typed during the send'
   expect([readSplitDraft('b-2'), readSplitDraft('b-main')]).toEqual(['and more', 'for later']);
   expect(localStorage.getItem('tolva.split70.draft.b-2')).toBe('and more');
   expect(engine.get().threadsSeq70['b-2']?.map(({ id }) => id)).toEqual(['m1']);
+});
+
+it('keeps a draft over a reload while the device storage is full', () => {
+  const write = Storage.prototype.setItem;
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, key, value) {
+    if (this === localStorage) throw new DOMException('full');
+    write.call(this, key, value);
+  });
+  writeSplitDraft('b-2', 'hello');
+  paneDrafts.set({ drafts: {} });
+  expect(readSplitDraft('b-2')).toBe('hello');
 });
 
 it('resends a failed text under the same id, and a changed text under a new one', async () => {

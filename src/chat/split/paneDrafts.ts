@@ -1,5 +1,5 @@
 import { newId } from '../../engine/client/requestCore';
-import { deviceStorage } from '../../engine/deviceStorage';
+import { draftStorage } from '../../engine/deviceStorage';
 import { sendMessage } from '../../engine/endpoints/sendMessage';
 import { onUserSignOut } from '../../engine/pageEvents';
 import { createStore } from '../../engine/store';
@@ -7,7 +7,7 @@ import type { EngineState } from '../../shell/engineState/types';
 import type { SplitTarget } from './splitTargets';
 
 export const splitDraftKey = (threadId: string) => `tolva.split70.draft.${threadId}`;
-const readStoredDraft = (threadId: string) => deviceStorage.read(splitDraftKey(threadId)) ?? '';
+const readStoredDraft = (threadId: string) => draftStorage.read(splitDraftKey(threadId)) ?? '';
 
 interface PendingSend {
   state: 'running' | 'failed';
@@ -32,8 +32,8 @@ export const readSplitDraft = (threadId: string): string =>
 
 export function writeSplitDraft(threadId: string, text: string): void {
   paneDrafts.set(({ drafts }) => ({ drafts: { ...drafts, [threadId]: text } }));
-  if (text) deviceStorage.write(splitDraftKey(threadId), text);
-  else deviceStorage.remove(splitDraftKey(threadId));
+  if (text) draftStorage.write(splitDraftKey(threadId), text);
+  else draftStorage.remove(splitDraftKey(threadId));
 }
 
 /** Sends the draft of a thread. Text that is typed meanwhile is kept. */

@@ -26,7 +26,7 @@ export function normalizeRoutine(value: unknown): Routine | null {
     nextRunAt: numberOrNull(raw.nextRunAt),
     updatedAt: asNumber(raw.updatedAt),
   };
-  copyIds(routine, raw, ['heldFor']);
+  copyIds(routine, raw, ['timeZone', 'heldFor']);
   return routine;
 }
 

@@ -288,6 +288,8 @@ export interface Routine {
   schedule: Record<string, unknown>;
   nextRunAt: number | null;
   updatedAt: number;
+  /** The time zone of a daily or weekly schedule. */
+  timeZone?: string;
   heldFor?: string;
 }
 

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, expect, it, vi } from 'vitest';
-import { release } from './newRelease';
+import { release } from '../../engine/loading/newRelease';
 import { registerServiceWorker } from './registerServiceWorker';
 
 afterEach(() => {

@@ -1,4 +1,5 @@
-import { release } from './newRelease';
+import { isOtherRelease, watchMissingFiles } from '../../engine/loading/findNewRelease';
+import { release } from '../../engine/loading/newRelease';
 
 const second = 1000;
 const minute = 60 * second;
@@ -35,11 +36,10 @@ async function install(workers: ServiceWorkerContainer): Promise<ServiceWorkerRe
  * may have loaded the new release before the worker took control.
  */
 async function isOutdated(): Promise<boolean> {
-  const entry = document.querySelector('script[type=module][src]')?.getAttribute('src');
   // The caches of older workers still exist. The newest worker's cache is the last one.
   const cacheName = (await caches.keys()).at(-1) ?? '';
   const cachedPage = await caches.match('/index.html', { cacheName });
-  return !entry || !cachedPage || !(await cachedPage.text()).includes(entry);
+  return !cachedPage || isOtherRelease(await cachedPage.text());
 }
 
 /** Enables offline use, and reports a new release that was installed while the page is open. */
@@ -72,6 +72,7 @@ async function register(workers: ServiceWorkerContainer): Promise<void> {
 }
 
 export function registerServiceWorker(): void {
+  watchMissingFiles();
   const workers = window.navigator.serviceWorker;
   if (!workers) return;
   if (document.readyState === 'complete') register(workers);

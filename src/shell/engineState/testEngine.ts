@@ -26,7 +26,7 @@ export function makeBot(id: string, values: Partial<Bot> = {}): Bot {
     selection: { botId: id, threadId: `${id}-main`, threadTitle: '' },
   });
   if (!bot) throw new Error('no bot');
-  return { ...bot, ...values };
+  return { ...bot, hasMore: false, ...values };
 }
 
 export const makeThread = (threadId: string, values: Partial<Bot['tasks'][number]> = {}) => ({

@@ -1,6 +1,6 @@
 import { Suspense, useEffect } from 'react';
+import { release } from '../../engine/loading/newRelease';
 import { useI18n } from '../../i18n/I18nProvider';
-import { release } from '../boot/newRelease';
 import { lazyNamed } from '../kit/lazyNamed';
 import { useStore } from '../kit/useStore';
 import { useWorkspace } from '../screens/useWorkspace';

@@ -8,7 +8,7 @@ import { Switch } from '../../../shell/kit/Switch';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { getRunStatus, lastRunOf, recentRunsOf, routineRunTime } from '../runs';
-import { cronScheduleOf, describeRoutineSchedule, formatDayTime } from '../schedule';
+import { cronScheduleOf, describeRoutineTimes, formatDayTime } from '../schedule';
 import { RunHistory } from './RunHistory';
 import './RoutineRow.css';
 
@@ -50,7 +50,7 @@ interface RoutineRowProps {
 /** Adds the cron expression to the description of a cron schedule. */
 function describeSchedule(routine: Routine): string {
   const cron = cronScheduleOf(routine);
-  return [describeRoutineSchedule(routine.schedule), cron?.expression].filter(Boolean).join(' · ');
+  return [describeRoutineTimes(routine), cron?.expression].filter(Boolean).join(' · ');
 }
 
 export function RoutineRow({ routine, isBotArchived, onEdit }: RoutineRowProps) {
@@ -84,9 +84,7 @@ export function RoutineRow({ routine, isBotArchived, onEdit }: RoutineRowProps) 
             <strong>{name}</strong>
             {task && <span>{describeSchedule(routine)}</span>}
           </span>
-          <span className="auto578-row__desc">
-            {task || describeRoutineSchedule(routine.schedule)}
-          </span>
+          <span className="auto578-row__desc">{task || describeRoutineTimes(routine)}</span>
           <RunTimes routine={routine} isBotArchived={isBotArchived} lastRun={lastRunOf(runs, id)} />
         </button>
         <div className="auto578-row__actions">

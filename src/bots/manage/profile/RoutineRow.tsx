@@ -6,7 +6,7 @@ import { Row } from '../../../shell/kit/Row';
 import { Switch } from '../../../shell/kit/Switch';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { describeRoutineSchedule, formatDayTime } from '../../automations/schedule';
+import { describeRoutineTimes, formatDayTime } from '../../automations/schedule';
 
 interface RoutineRowProps {
   routine: Routine;
@@ -17,8 +17,8 @@ export function RoutineRow({ routine, onEdit }: RoutineRowProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const isBusy = useStore(engine, (state) => state.routineBusy === routine.id);
-  const { name, enabled, schedule, nextRunAt } = routine;
-  const times = [describeRoutineSchedule(schedule), nextRunAt && formatDayTime(nextRunAt)];
+  const { name, enabled, nextRunAt } = routine;
+  const times = [describeRoutineTimes(routine), nextRunAt && formatDayTime(nextRunAt)];
   const withName = (action: string) => t('{value0} {value1}', { value0: action, value1: name });
   return (
     <Row

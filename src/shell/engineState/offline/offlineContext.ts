@@ -133,7 +133,7 @@ export function restoreOfflineBots(context: OfflineContext): Bot[] {
     ...(stored.color && { color: stored.color }),
     tasks: restoredTasks(stored),
     messages: [],
-    hasMore: false,
+    hasMore: true,
     busy: false,
     fallback: [],
     voice656: {

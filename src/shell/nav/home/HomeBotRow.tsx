@@ -31,6 +31,8 @@ export const HomeBotRow = memo(function HomeBotRow({
   onMore,
 }: HomeBotRowProps) {
   const { t } = useI18n();
+  // Without a connection, the messages of a bot may be unknown.
+  const isEmpty = bot.messages.length === 0 && !bot.hasMore;
   return (
     <Row
       className={isMain ? 'r18-botrow is-chief60' : 'r18-botrow'}
@@ -60,7 +62,7 @@ export const HomeBotRow = memo(function HomeBotRow({
         isBotBusy(bot) ? (
           <em className="r18-typing">{t('Думает…')}</em>
         ) : (
-          botPreviewText(bot) || bot.description || t('Начните разговор')
+          botPreviewText(bot) || bot.description || (isEmpty && t('Начните разговор'))
         )
       }
       actions={
