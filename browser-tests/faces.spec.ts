@@ -138,3 +138,15 @@ test('puts the request for a mascot into the text field, ready to be sent', asyn
   await expect(page.getByRole('dialog')).toHaveCount(0);
   await expect(page.locator(sidebarFace).first()).toHaveAttribute('data-r18-color', 'blue');
 });
+
+test('the eyes of a bot blink again and again', async ({ page, engine }) => {
+  await page.goto(engine.url);
+  const eyes = page.locator('.r18-eyes').first();
+  await eyes.waitFor();
+  for (const _ of ['first', 'second']) {
+    await eyes.evaluate((element) => element.getAnimations()[0]?.finish());
+    await expect
+      .poll(() => eyes.evaluate((element) => element.getAnimations()[0]?.playState))
+      .toBe('running');
+  }
+});

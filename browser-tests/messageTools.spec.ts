@@ -142,3 +142,17 @@ test.describe('on a phone', () => {
     expect(await page.evaluate(isWider)).toBe(false);
   });
 });
+
+test('the time of an answer never covers its tools', async ({ page, engine }) => {
+  await page.goto(engine.url);
+  await page.locator('#tolva-composer').fill('steps');
+  await page.keyboard.press('Enter');
+  const answer = page.locator('.message.is-continued.is-newest');
+  await expect(answer.locator('time')).toContainText('Worked');
+  for (const width of [1440, 1000, 940, 880]) {
+    await page.setViewportSize({ width, height: 800 });
+    for (const name of ['Regenerate', 'Fork chat']) {
+      await answer.getByRole('button', { name }).click({ trial: true });
+    }
+  }
+});

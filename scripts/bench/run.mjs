@@ -10,6 +10,7 @@ import { startEngine } from './engine.mjs';
 import { measureEntrances } from './entrances.mjs';
 import { measureFirstScreen } from './firstScreen.mjs';
 import { measureHostileAnswers } from './hostileAnswers.mjs';
+import { measureIdleWindow } from './idleWindow.mjs';
 import { measureSearch } from './search.mjs';
 import { measureStreaming } from './streaming.mjs';
 import { measureThreads } from './threads.mjs';
@@ -58,6 +59,7 @@ const rows = [];
 try {
   const measures = [
     measureFirstScreen,
+    measureIdleWindow,
     measureThreads,
     measureStreaming,
     measureHostileAnswers,

@@ -1,4 +1,4 @@
-import { Suspense } from 'react';
+import { Fragment, type ReactNode, Suspense } from 'react';
 import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import type { StoppedPartial } from '../../shell/engineState/types';
@@ -58,6 +58,10 @@ function QuestionVersions({ message, versions }: { message: Message; versions: M
   );
 }
 
+const ContinuedFoot = ({ children }: { children: ReactNode }) => (
+  <div className="message-foot">{children}</div>
+);
+
 interface MessageBlockProps {
   message?: Message;
   draftKey?: string;
@@ -76,6 +80,7 @@ export function MessageBlock({ message, draftKey, partial, isContinued }: Messag
   const botName = useBotName();
   const isEditing = useStore(view, ({ editingId }) => editingId === (message?.id ?? ''));
   const isUser = message?.role === 'user';
+  const Foot = isContinued && !isUser ? ContinuedFoot : Fragment;
   const author = authorName(message, { you: t('r20a.you_label'), bot: botName });
   const className = [
     'message',
@@ -126,20 +131,20 @@ export function MessageBlock({ message, draftKey, partial, isContinued }: Messag
           </Suspense>
         )}
         {partial && (
-          <>
+          <Foot>
             <Suspense fallback={<div className="message-tools-r17c" />}>
               <StoppedTools partial={partial} />
             </Suspense>
             <MessageTime at={partial.at} />
-          </>
+          </Foot>
+        )}
+        {message && !isPlainText(message) && (
+          <Suspense fallback={<CardsPlaceholder message={message} />}>
+            <MessageCards message={message} />
+          </Suspense>
         )}
         {message && (
-          <>
-            {!isPlainText(message) && (
-              <Suspense fallback={<CardsPlaceholder message={message} />}>
-                <MessageCards message={message} />
-              </Suspense>
-            )}
+          <Foot>
             <Suspense fallback={<div className="message-tools-r17c" />}>
               <MessageButtons message={message} author={author} details={details} />
             </Suspense>
@@ -149,7 +154,7 @@ export function MessageBlock({ message, draftKey, partial, isContinued }: Messag
               )}
             </Suspense>
             <MessageTime at={message.at} workedMs={details.workedMs} />
-          </>
+          </Foot>
         )}
       </div>
     </article>

@@ -1,3 +1,4 @@
+import { offersSubscriptions } from '../../engine/records/isInstanceReady';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
@@ -15,12 +16,15 @@ export function PracticeBanner() {
   const isKnown = useStore(readiness, (state) => state.usesOnlyPractice);
   const isChecking = useStore(readiness, (state) => state.check === 'checking');
   const isLikely = useStore(engine, allBotsUsePractice);
+  const canSignIn = useStore(engine, (state) => offersSubscriptions(state.instances));
   if (!isKnown && !(isChecking && isLikely)) return null;
   return (
     <ConnectBanner>
       <strong>{t('Пока отвечает учебный бот')}</strong>
       <span className="practice-banner__how">
-        {t('Настоящие ответы даст ваша подписка на ИИ или API-ключ.')}
+        {canSignIn
+          ? t('Настоящие ответы даст ваша подписка на ИИ или API-ключ.')
+          : t('Настоящие ответы даст API-ключ или свой сервер моделей.')}
       </span>
     </ConnectBanner>
   );

@@ -1,5 +1,6 @@
 import { CircleAlert, CloudOff, RefreshCw } from 'lucide-react';
 import { Suspense, useState } from 'react';
+import { offersSubscriptions } from '../../engine/records/isInstanceReady';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { CountBadge } from '../../shell/kit/CountBadge';
@@ -219,7 +220,8 @@ function ModelBanners() {
 /** Shown if none of the user's own models is ready. An empty conversation shows this itself. */
 function ProviderBanner() {
   const { t } = useI18n();
-  const { readiness } = useChat();
+  const { engine, readiness } = useChat();
+  const canSignIn = useStore(engine, (state) => offersSubscriptions(state.instances));
   const needsProvider = useStore(readiness, (state) => state.needsProvider);
   const hasNoModel = useStore(readiness, (state) => state.hasNoModel);
   const isEmpty = useIsEmptyThread();
@@ -227,7 +229,11 @@ function ProviderBanner() {
   return (
     <ConnectBanner icon={<CircleAlert aria-hidden="true" />}>
       <strong>{t('Подключите ИИ, чтобы получить ответ')}</strong>
-      <span>{t('Можно использовать имеющуюся подписку или добавить API-ключ.')}</span>
+      <span>
+        {canSignIn
+          ? t('Можно использовать имеющуюся подписку или добавить API-ключ.')
+          : t('Добавьте API-ключ или свой сервер моделей.')}
+      </span>
     </ConnectBanner>
   );
 }

@@ -3,24 +3,24 @@
 /** Messages of the connector setup in Russian and English. */
 const texts = {
   mintDesktopFailed: [
-    'Tolva Desktop не смог подготовить шаблон Connector Mint. Настройки не сохранены, ничего не включено. Нажмите «Подключить» ещё раз.',
-    'Tolva Desktop could not prepare the Connector Mint template. Settings were not saved, nothing was turned on. Press “Connect” again.',
+    'Tolva не удалось подготовить шаблон Connector Mint. Настройки не сохранены, ничего не включено. Нажмите «Подключить» ещё раз.',
+    'Tolva could not prepare the Connector Mint template. Settings were not saved, nothing was turned on. Press “Connect” again.',
   ],
   localToolOnly: [
-    'Этот инструмент работает только на вашем компьютере (Tolva Desktop или локальный стенд) с установленной программой. Настройки не сохранены, ничего не включено.',
-    'This tool works only on your computer (Tolva Desktop or a local stand) with the program installed. Settings were not saved, nothing was turned on.',
+    'Этот инструмент работает только на вашем компьютере с установленной программой. Настройки не сохранены, ничего не включено.',
+    'This tool works only on your computer with the program installed. Settings were not saved, nothing was turned on.',
   ],
   mintStagingOnly: [
     'Connector Mint пока записывает этот шаблон только на локальном стенде. В облаке и в обычной сборке Tolva Desktop он появится отдельным выпуском. Настройки не сохранены, ничего не включено. Остальные карточки работают как обычно.',
     'Connector Mint writes this template only on the local staging stand for now. In the cloud and in the regular Tolva Desktop build it arrives in a separate release. Settings were not saved, nothing was turned on. Other cards work as usual.',
   ],
   desktopFound: [
-    'Готово: Tolva Desktop найден на этом Mac. Выберите папку проекта и нажмите «Подключить».',
-    'Ready: Tolva Desktop found on this Mac. Choose the project folder and press “Connect”.',
+    'Готово: обёртка Tolva найдена на этом Mac. Выберите папку проекта и нажмите «Подключить».',
+    'Ready: the Tolva wrapper was found on this Mac. Choose the project folder and press “Connect”.',
   ],
   desktopMissing: [
-    'Tolva Desktop на этом устройстве пока не найден. Установите его на Mac — там карточка подключится в 1 клик.',
-    'Tolva Desktop is not found on this device yet. Install it on your Mac — the card connects there in 1 click.',
+    'Обёртка Tolva на этом компьютере не найдена. Укажите путь к ней в расширенных настройках.',
+    'The Tolva wrapper was not found on this computer. Enter its path in the advanced settings.',
   ],
 
   addSecretFirst: [

@@ -204,7 +204,7 @@ describe('a read-only template', () => {
   });
 
   it.each([
-    ['another command', ready, /^Tolva Desktop could not prepare/],
+    ['another command', ready, /^Tolva could not prepare/],
     ['a relative runner path', undefined, /^Connector Mint writes this template only/],
   ])('is not registered if the response contains %s', async (_, mint, detail) => {
     const { api, storefront, sent, cardOf } = await openStorefront({ mint });

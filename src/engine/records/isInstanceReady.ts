@@ -10,3 +10,10 @@ export function isInstanceReady(instance: ProviderInstance): boolean {
 /** True for the built-in practice bot, which has no model. */
 export const isPracticeInstance = ({ driverKind }: Pick<ProviderInstance, 'driverKind'>): boolean =>
   driverKind === 'practice';
+
+/**
+ * True if users can sign in with a subscription of theirs. Otherwise they connect providers by API
+ * key.
+ */
+export const offersSubscriptions = (instances: ProviderInstance[]): boolean =>
+  instances.some(({ access }) => access === 'subscription');

@@ -84,6 +84,13 @@ it('offers a provider to a user without a model until "Later" is pressed', async
   expect(screen.queryByText('Connect AI to start a conversation')).toBeNull();
 });
 
+it('speaks of subscriptions only if the engine can connect one', () => {
+  open([makeInstance('openai', 'OpenAI', { ...off, access: 'api' })]);
+  expect(screen.getByText('Connect your own API key (BYO)')).toBeTruthy();
+  expect(screen.getByText(/^Add an API key\./)).toBeTruthy();
+  expect(screen.queryByText(/your( own)? subscription/)).toBeNull();
+});
+
 it('adds Ollama without a key, but another server only with one', async () => {
   const { addServer, setNotice } = open([]);
   await press('Add server / API');

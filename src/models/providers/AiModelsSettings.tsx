@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { offersSubscriptions } from '../../engine/records/isInstanceReady';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useRefreshOnFocus } from '../../shell/kit/useRefreshOnFocus';
@@ -58,6 +59,7 @@ export function AiModelsSettings({
     setOpenId(instance.instanceId);
   };
   const hasNoProvider = !loadError && getConnectedProviders(instances).length === 0;
+  const canSignIn = offersSubscriptions(instances);
   const connect = () => {
     const picked = pickProviderToConnect(sortProviders(instances));
     if (picked) return open(picked);
@@ -79,9 +81,13 @@ export function AiModelsSettings({
     <div ref={page} role="tabpanel" className="settings-panel" aria-label={t(titles[view])}>
       {view === 'all' && (
         <>
-          {hasNoProvider && <ByoSubscriptionBanner onConnect={connect} />}
+          {hasNoProvider && <ByoSubscriptionBanner canSignIn={canSignIn} onConnect={connect} />}
           {hasNoProvider && instances.length > 0 && !hidesOnboarding && (
-            <OnboardingCard onConnect={connect} onLater={() => setHidesOnboarding(true)} />
+            <OnboardingCard
+              canSignIn={canSignIn}
+              onConnect={connect}
+              onLater={() => setHidesOnboarding(true)}
+            />
           )}
           <ProviderCard
             advanced={advanced}

@@ -1,4 +1,5 @@
 import { Plus } from 'lucide-react';
+import { offersSubscriptions } from '../../engine/records/isInstanceReady';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
@@ -41,7 +42,6 @@ export function ProviderCard(props: ProviderCardProps) {
   const candidates = advanced ? sorted : getMainProviders(sorted);
   const shown = candidates.filter((one) => !needsDesktopApp(one));
   const desktopOnly = sorted.filter(needsDesktopApp);
-  const canAddAccount = instances.some(({ access }) => access === 'subscription');
 
   const body = () => {
     if (errorText) {
@@ -70,7 +70,7 @@ export function ProviderCard(props: ProviderCardProps) {
         )}
       </p>
       <div className="settings-card__actions">
-        {canAddAccount && (
+        {offersSubscriptions(instances) && (
           <Button data-add-account="" onClick={onAddAccount}>
             {t('Добавить аккаунт')}
           </Button>

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { SETTINGS_TABS } from '../pages';
-import { findHomeRows, HOME_GROUPS } from './homeRows';
+import { findHomeRows, HOME_GROUPS, type HomeRow } from './homeRows';
 import {
   deepScreenTitle,
   menuRowForTab,
@@ -79,6 +79,13 @@ it.each([
 ])('finds rows of the settings home with the search "%s"', (query, keys) => {
   const groups = findHomeRows({ query, translate: same, isOffered: () => true });
   expect(groups.flatMap(({ rows }) => rows).map(({ key }) => key)).toEqual(keys);
+});
+
+it.each(SETTINGS_TABS)('finds the settings page $id by its name', ({ id, label }) => {
+  const groups = findHomeRows({ query: label, translate: same, isOffered: () => true });
+  const opensPage = ({ key, to }: HomeRow) =>
+    key === id || (typeof to === 'object' && 'tab' in to && to.tab === id);
+  expect(groups.flatMap(({ rows }) => rows).some(opensPage)).toBe(true);
 });
 
 it('hides settings rows that are not offered, and groups without rows', () => {

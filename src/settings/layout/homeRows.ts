@@ -291,12 +291,12 @@ interface HomeFilter {
 const getTabId = ({ key, to }: HomeRow): string =>
   typeof to === 'object' && 'tab' in to ? to.tab : key;
 
-/** Searches the texts and keywords of the row, and the keywords of its settings tab. */
+/** Searches the texts and keywords of the row, and the name and keywords of its settings tab. */
 const matchesFilter = ({ query, translate, isOffered }: HomeFilter, row: HomeRow): boolean => {
   const { label, sub = '', keywords = [] } = row;
-  return (
-    isOffered(row) && matchesQuery(query, [label, sub, ...keywords].map(translate), getTabId(row))
-  );
+  const tabId = getTabId(row);
+  const texts = [label, sub, findTab(tabId)?.label ?? '', ...keywords];
+  return isOffered(row) && matchesQuery(query, texts.map(translate), tabId);
 };
 
 /** Returns rows that the home page does not list, but the search finds. */

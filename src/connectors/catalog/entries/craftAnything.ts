@@ -26,11 +26,11 @@ export const craftAnything: ConnectorEntry = {
     ],
   },
   notice:
-    'Работает локально на вашем компьютере (Tolva Desktop или локальный стенд): изучает сайты и приложения и сверяет вашу версию с оригиналом. Режим Clean Room — внутренности чужих продуктов не читаются. Бесплатно, ключи не нужны.',
+    'Работает локально на вашем компьютере: изучает сайты и приложения и сверяет вашу версию с оригиналом. Режим Clean Room — внутренности чужих продуктов не читаются. Бесплатно, ключи не нужны.',
   en: {
     subtitle: 'study and check UI/API',
     category: 'Developer tools · local',
     notice:
-      'Runs locally on your computer (Tolva Desktop or a local stand): studies websites and apps and checks your version against the original. Clean room mode — nothing inside other products is read. Free, no keys needed.',
+      'Runs locally on your computer: studies websites and apps and checks your version against the original. Clean room mode — nothing inside other products is read. Free, no keys needed.',
   },
 };

@@ -39,9 +39,9 @@ export function CardFlags({ spec, isCloud, isMintReady, needsDesktop }: CardFlag
     return isMintReady
       ? renderFlag(
           { 'data-mint-desktop-ready-675': spec.id },
-          t('Tolva Desktop · готов'),
+          t('Connector Mint · готов'),
           t(
-            'Tolva Desktop на этом компьютере запускает шаблон Connector Mint: только чтение, ключ берётся из сейфа. Нажмите «Подключить» — Tolva проверит чтение и включит сервис.',
+            'Tolva на этом компьютере запускает шаблон Connector Mint: только чтение, ключ берётся из сейфа. Нажмите «Подключить» — Tolva проверит чтение и включит сервис.',
           ),
         )
       : renderFlag(

@@ -48,7 +48,7 @@ export function LocalToolPart({
       </code>
       <p>
         {t(
-          'Запускается через обёртку Tolva в режиме Clean Room на macOS (Tolva Desktop или локальный стенд), без ключей и облака. Видит только выбранную папку проекта. Лицензия: {value0}.',
+          'Запускается через обёртку Tolva в режиме Clean Room на macOS, без ключей и облака. Видит только выбранную папку проекта. Лицензия: {value0}.',
           { value0: local.license },
         )}
       </p>
@@ -56,8 +56,8 @@ export function LocalToolPart({
         <div className="wave1-local__found" data-craft-desktop-665={spec.id}>
           <span>
             {isFound
-              ? t('Tolva Desktop найден — можно подключать')
-              : t('Работает в Tolva Desktop на вашем Mac')}
+              ? t('Обёртка Tolva найдена — можно подключать')
+              : t('Нужна обёртка Tolva на вашем Mac')}
           </span>
           <Button
             size="sm"
