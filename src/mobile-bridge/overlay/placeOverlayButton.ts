@@ -4,6 +4,12 @@
  */
 const COVERING_SELECTOR = '[aria-modal="true"], .passkey-offer574';
 const UPDATE_DELAY_MS = 120;
+/**
+ * The first screen still grows while its parts load, and would move the button away from a finger.
+ * So it appears once nothing has been added for a moment, at the latest after `MAX_SETTLE_MS`.
+ */
+const SETTLE_MS = 1000;
+const MAX_SETTLE_MS = 6000;
 
 const isTyping = (): boolean => document.activeElement?.matches('input, textarea') ?? false;
 
@@ -33,16 +39,30 @@ function getPlacement(): { away: boolean; over: string } {
  */
 export function placeOverlayButton(root: HTMLElement): void {
   let timer = 0;
+  let settleTimer = 0;
+  let isSettled = false;
   const update = () => {
     timer = 0;
     const { away, over } = getPlacement();
-    root.toggleAttribute('data-away', away);
+    root.toggleAttribute('data-away', away || !isSettled);
     if (root.dataset.over !== over) root.dataset.over = over;
   };
   const scheduleUpdate = () => {
     if (timer === 0) timer = window.setTimeout(update, UPDATE_DELAY_MS);
   };
-  new MutationObserver(scheduleUpdate).observe(document.body, {
+  const settle = () => {
+    isSettled = true;
+    update();
+  };
+  const waitUntilSettled = () => {
+    window.clearTimeout(settleTimer);
+    settleTimer = window.setTimeout(settle, SETTLE_MS);
+  };
+  const handleChange = () => {
+    if (!isSettled) waitUntilSettled();
+    scheduleUpdate();
+  };
+  new MutationObserver(handleChange).observe(document.body, {
     subtree: true,
     childList: true,
     attributeFilter: ['aria-modal', 'data-mobile-tab'],
@@ -50,5 +70,7 @@ export function placeOverlayButton(root: HTMLElement): void {
   document.addEventListener('focusin', update);
   document.addEventListener('focusout', scheduleUpdate);
   window.addEventListener('resize', scheduleUpdate);
+  waitUntilSettled();
+  window.setTimeout(settle, MAX_SETTLE_MS);
   update();
 }
