@@ -31,12 +31,15 @@ export interface CardRecord {
   allowSession?: boolean;
   answered?: string;
   answeredText?: string;
+  /** The answer is the user's message below the card, which they may have edited since. */
+  answeredInChat?: boolean;
   /** How long the user's approval holds. */
   allowedFor?: 'once' | 'here' | 'always';
   dismissed?: boolean;
   stopped?: boolean;
   autoApplied?: boolean;
   undone?: boolean;
+  undoneAt?: number;
   /** The content of the proposed change, under a name such as `routineRequest`. */
   [change: string]: unknown;
 }

@@ -14,7 +14,8 @@ async function revertAction(w: Workspace, request: UserRequest, card: CardRecord
   w.db.transaction(() => {
     const head = card.words?.head ?? card.title;
     const cardText = createCardText(w, head, revertCardChange(w, card));
-    changeMessage(w, threadId, messageId, () => ({ card: { ...card, ...cardText, undone: true } }));
+    const undone = { undone: true, undoneAt: w.clock.now() };
+    changeMessage(w, threadId, messageId, () => ({ card: { ...card, ...cardText, ...undone } }));
     const tool = card.tool ?? 'tool';
     logDecision(w, { decision: 'user-undone', requestId, tool, source: 'user', botId, threadId });
   });

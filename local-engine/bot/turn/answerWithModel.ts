@@ -168,7 +168,7 @@ class ModelConversation {
       done += calls.length;
       const end = await runToolCalls({ turn, tools, loopGuard }, calls);
       if (end) return end;
-      notes = [...callErrors, ...loopGuard.getWarnings()];
+      notes = [...new Set([...callErrors, ...loopGuard.getWarnings()])];
     }
     throw new ModelError('The bot kept repeating the same steps, so I stopped it.');
   }

@@ -17,9 +17,10 @@ export function describeDecision(message: MessageRecord): string | null {
     const who = message.ownerAsked ? 'The owner of what this needs' : 'The user';
     return `${who} said no.${why} Do not try this again unless they ask for it.`;
   }
-  if (card?.undone) return 'This was done, and the user has undone it.';
+  if (card?.undone) return `This was done, and the user has undone it: ${card.title}.`;
   if (card?.autoApplied) return `This is done: ${card.title}.`;
   if (card?.answered === 'Allow') return `The user said yes, and this is done: ${card.title}.`;
+  if (card?.answeredInChat) return 'The user answers with their next message.';
   if (card?.answered) return `The user chose: ${card.answeredText ?? card.answered}`;
   // A form that was closed without an answer has no values.
   if (widget?.settled?.values)

@@ -44,33 +44,46 @@ const reopen = (question: MessageRecord): MessageRecord => {
   };
 };
 
+const makeNews = (message: MessageRecord, changes: Partial<MessageRecord>): MessageRecord => ({
+  ...message,
+  kind: DECISION,
+  text: '',
+  callsBehind: undefined,
+  attachments: undefined,
+  saidBefore: undefined,
+  ...changes,
+});
+
 const makeDecision = (question: MessageRecord, turnId: string, at: number): MessageRecord => {
   const { id, name, input } = question.call as NonNullable<MessageRecord['call']>;
-  return {
-    ...question,
-    id: `${turnId}.${DECISION}`,
-    kind: DECISION,
-    text: '',
-    turnId,
-    at,
-    call: { id, name, input },
-    callsBehind: undefined,
-    attachments: undefined,
-    saidBefore: undefined,
-  };
+  const call = { id, name, input };
+  return makeNews(question, { id: `${turnId}.${DECISION}`, turnId, at, call });
 };
+
+/** Returns the messages up to `start` whose change the user has undone after it. */
+const listUndone = (w: Workspace, threadId: string, start: string | null): MessageRecord[] =>
+  w.db
+    .all<{ record: string }>(
+      `SELECT record FROM requests JOIN messages ON messages.id = messageId
+        WHERE messages.threadId = ?1 AND seq <= (SELECT seq FROM messages WHERE id = ?2)
+          AND record ->> '$.card.undoneAt' > (SELECT at FROM messages WHERE id = ?2)`,
+      threadId,
+      start,
+    )
+    .map(({ record }) => JSON.parse(record));
 
 /**
  * Adds the decisions that the user has made after the model had already read the open question:
  * other messages were written since, or the question was summarized. They follow as something new,
- * as a further call with its result, and the question stays as the model has read it.
+ * as a further call with its result, and the question stays as the model has read it. A change that
+ * the user has undone stays too, and a note follows.
  */
 export function addLateDecisions(
   w: Workspace,
   threadId: string,
   { branch, from }: Pick<ThreadContext, 'branch' | 'from'>,
 ): MessageRecord[] {
-  const start = branch[0] ? branch[0].parentId : from;
+  const start = (branch[0] ? branch[0].parentId : from) ?? null;
   const turns = new Map(listDecisionTurns(w, threadId).map((turn) => [turn.questionId, turn]));
   const changed = new Map<string, MessageRecord>();
   const decisions = new Map<string, MessageRecord[]>();
@@ -99,6 +112,19 @@ export function addLateDecisions(
     if (shown) changed.set(questionId, reopen(shown));
     // Without its reasoning, the call gets an id of its own.
     if (step) changed.set(step.id, { ...step, call: decision.call });
+  }
+  const undone = branch.filter(({ card }) => card?.undoneAt !== undefined);
+  for (const message of [...listUndone(w, threadId, start), ...undone]) {
+    const { id, card } = message;
+    const undoneAt = Number(card?.undoneAt);
+    const index = Math.max(
+      branch.indexOf(message),
+      branch.findLastIndex(({ at }) => at <= undoneAt),
+    );
+    const afterId = branch[index]?.id ?? start ?? '';
+    const note = makeNews(message, { id: `${id}.${DECISION}`, call: undefined });
+    decisions.set(afterId, [...(decisions.get(afterId) ?? []), note]);
+    if (card) changed.set(id, { ...message, card: { ...card, undone: undefined } });
   }
   return [
     ...(decisions.get(start ?? '') ?? []),

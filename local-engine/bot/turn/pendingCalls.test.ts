@@ -115,3 +115,43 @@ test('a message sent since the question cancels the remaining calls', async () =
   expect((await answer(card, { behavior: 'allow' }))?.text).toBe('One it is.');
   expect(await routines()).toEqual(['One']);
 });
+
+test('an undone change is news for the model, also after a summary', async () => {
+  const undoLast = async () => {
+    const { requestId } = (await tolva.messages()).findLast(({ card }) => card)?.card ?? {};
+    await tolva.call('POST', `/api/threads/${bot.threadId}/undo`, { requestId });
+  };
+  model.replies = [{ calls: [plan('One')] }, { text: 'Planned.' }];
+  await answer(await tolva.ask('Plan one'), { behavior: 'allow', always: true });
+  model.replies = [{ calls: [plan('Two')] }, { text: 'Planned too.' }, { text: 'I see.' }];
+  await tolva.ask('Plan two');
+  const known = model.requests.at(-1)?.messages ?? [];
+  await undoLast();
+  await tolva.ask('Better not');
+  const sent = model.requests.at(-1)?.messages ?? [];
+  expect(sent.slice(0, known.length)).toEqual(known);
+  expect(sent.at(-1)?.content).toMatch(/the user has undone it: Two.*Better not/s);
+
+  model.replies = [{ calls: [plan('Three')] }, { text: 'Planned.' }, { text: 'They plan things.' }];
+  await tolva.ask('Plan three');
+  await tolva.call('POST', `/api/threads/${bot.threadId}/compact`, {});
+  await undoLast();
+  await tolva.ask('What is planned?');
+  const { messages } = model.requests.at(-1) ?? {};
+  expect(JSON.stringify(messages).match(/has undone it: \w+/g)).toEqual(['has undone it: Three']);
+});
+
+test('an answer typed below a question is told once, and after an edit only the new one', async () => {
+  const question = { question: 'Which colour?', options: ['Red', 'Blue'] };
+  const calls = [{ name: 'show_widget', arguments: JSON.stringify(question) }];
+  model.replies = [{ calls }, { text: 'Violet.' }, { text: 'Green.' }];
+  await tolva.ask('Paint it');
+  await tolva.ask('Rather violet');
+  const read = () => JSON.stringify(model.requests.at(-1)?.messages).match(/violet|green/g);
+  expect(read()).toEqual(['violet']);
+  const { id } = (await tolva.messages()).findLast(({ role }) => role === 'user') ?? {};
+  const edit = { text: 'Rather green', threadId: bot.threadId, sendId: 'edit' };
+  await tolva.call('POST', `/api/bots/${bot.id}/messages/${id}/edit`, edit);
+  await tolva.waitUntilIdle();
+  expect(read()).toEqual(['green']);
+});

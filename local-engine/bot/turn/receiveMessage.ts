@@ -98,7 +98,7 @@ function findAnsweredQuestion(
 function answerQuestion(w: Workspace, question: UserRequest, text: string): TurnHandler {
   const answered = withoutAttachmentTags(text);
   changeMessage(w, question.threadId, question.messageId, ({ card }) => ({
-    card: card && { ...card, answered, answeredText: answered },
+    card: card && { ...card, answered, answeredText: answered, answeredInChat: true },
   }));
   closeRequest(w, question);
   return continueAfterDecision(w, question);
