@@ -1,6 +1,6 @@
 import { formatTime } from '../i18n/formatTime';
+import { isUsableTime } from '../i18n/isUsableTime';
 import { translate, uiLocale } from '../i18n/translate';
-import { isUsableTime } from './moment';
 
 /**
  * The functions in this file format values for the storage screens. Unknown values appear as a

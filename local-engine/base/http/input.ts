@@ -1,7 +1,7 @@
 import type { Context } from 'hono';
 import { collapseText } from '../../../src/engine/migration/text';
-import { isUsableTime } from '../../../src/engine/moment';
 import { wellFormedJson } from '../../../src/engine/wellFormedJson';
+import { isUsableTime } from '../../../src/i18n/isUsableTime';
 import { createNestingError, isTooDeep } from '../nesting';
 import { ApiError, BadInput } from './apiError';
 

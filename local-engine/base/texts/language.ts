@@ -1,4 +1,4 @@
-import { isUsableTime } from '../../../src/engine/moment';
+import { isUsableTime } from '../../../src/i18n/isUsableTime';
 import type { Workspace } from '../../context';
 import type { Database } from '../database/database';
 import { russian } from './russian/russian';

@@ -1,4 +1,4 @@
-import { isUsableTime } from '../../../src/engine/moment';
+import { isUsableTime } from '../../../src/i18n/isUsableTime';
 import { asPerson, type Workspace } from '../../context';
 import type { Database } from '../database/database';
 import { getFormat, wallTime } from './wallTime';

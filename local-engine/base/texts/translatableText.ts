@@ -1,6 +1,6 @@
 import { toMarkdown } from '../../../src/engine/escapeMarkdown';
-import { isUsableTime } from '../../../src/engine/moment';
 import { showDirectionMarks } from '../../../src/engine/showDirectionMarks';
+import { isUsableTime } from '../../../src/i18n/isUsableTime';
 import type { Workspace } from '../../context';
 import { asFields, isRecord } from '../http/input';
 import { fillTemplate, localeOf, type TextValues, translate } from './language';

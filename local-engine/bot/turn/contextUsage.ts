@@ -1,4 +1,4 @@
-import { isUsableTime } from '../../../src/engine/moment';
+import { isUsableTime } from '../../../src/i18n/isUsableTime';
 import type { Workspace } from '../../context';
 import { modelSelectionOf } from '../../integrations/models/modelSelection';
 import { readContextWindow } from '../../integrations/models/modelServer';

@@ -1,5 +1,5 @@
 import type { ModelMessage, UserContent } from 'ai';
-import { isUsableTime } from '../../../src/engine/moment';
+import { isUsableTime } from '../../../src/i18n/isUsableTime';
 import { languageOf } from '../../base/texts/language';
 import { timeZoneOf } from '../../base/texts/timeZone';
 import type { Workspace } from '../../context';

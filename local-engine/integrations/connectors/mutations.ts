@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { isUsableTime } from '../../../src/engine/moment';
+import { isUsableTime } from '../../../src/i18n/isUsableTime';
 import { ApiError, notFound } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';

@@ -1,5 +1,5 @@
 import type { ImapFlow, MessageAddressObject, MessageStructureObject } from 'imapflow';
-import { isUsableTime } from '../../../src/engine/moment';
+import { isUsableTime } from '../../../src/i18n/isUsableTime';
 import { readInSubprocess } from '../../base/readInSubprocess';
 import { localDateTimeOf } from '../../base/texts/timeZone';
 import type { Workspace } from '../../context';

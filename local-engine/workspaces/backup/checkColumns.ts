@@ -1,6 +1,6 @@
 import { statSync } from 'node:fs';
 import { join } from 'node:path';
-import { MAX_TIME } from '../../../src/engine/moment';
+import { MAX_TIME } from '../../../src/i18n/isUsableTime';
 import type { Database } from '../../base/database/database';
 import { MAX_COST, MAX_TOKENS } from '../settings/spendRules';
 import { damagedBackup } from './archive';

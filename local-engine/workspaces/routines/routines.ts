@@ -1,5 +1,5 @@
 import { collapseText } from '../../../src/engine/migration/text';
-import { isUsableTime } from '../../../src/engine/moment';
+import { isUsableTime } from '../../../src/i18n/isUsableTime';
 import { jsonFieldSql } from '../../base/database/jsonFieldSql';
 import { readRecord } from '../../base/database/readRecord';
 import { notFound } from '../../base/http/apiError';

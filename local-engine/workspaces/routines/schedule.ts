@@ -1,5 +1,5 @@
-import { isUsableTime, MAX_TIME } from '../../../src/engine/moment';
 import { findCronError, parseCron } from '../../../src/engine/parseCron';
+import { isUsableTime, MAX_TIME } from '../../../src/i18n/isUsableTime';
 import { ApiError } from '../../base/http/apiError';
 import { asFields, Input } from '../../base/http/input';
 import { isTimeZone } from '../../base/texts/timeZone';

@@ -1,7 +1,7 @@
 import { jsonInit } from '../../engine/callApi';
 import { fetchEngineJson } from '../../engine/client/engineFetch';
-import { isUsableTime } from '../../engine/moment';
 import { asList, asRecord, isNumber, isRecord } from '../../engine/records/coerce';
+import { isUsableTime } from '../../i18n/isUsableTime';
 import { notifyLocalPairHelper, thisComputerLabel } from './localPairHelper';
 import {
   type HistoryScope,

@@ -1,7 +1,7 @@
 import { isValidTimeZone } from '../../engine/endpoints/automations';
-import { isUsableTime } from '../../engine/moment';
 import type { Routine } from '../../engine/records/types';
 import { formatTime } from '../../i18n/formatTime';
+import { isUsableTime } from '../../i18n/isUsableTime';
 import { translate } from '../../i18n/translate';
 
 /** A schedule as the engine sends it. Its fields are not validated. */

@@ -1,6 +1,6 @@
-import { isUsableTime } from '../../engine/moment';
 import { dateKey, formatDay } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
+import { isUsableTime } from '../../i18n/isUsableTime';
 
 export function DayDivider({ at }: { at: number }) {
   // Renders again when the language changes.

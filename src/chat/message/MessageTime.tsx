@@ -1,6 +1,6 @@
-import { isUsableTime } from '../../engine/moment';
 import { formatDateAndTime, formatTimeOfDay } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
+import { isUsableTime } from '../../i18n/isUsableTime';
 import { formatDuration } from '../activity/turnActivity/durations';
 
 interface MessageTimeProps {

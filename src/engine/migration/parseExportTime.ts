@@ -1,4 +1,4 @@
-import { isUsableTime } from '../moment';
+import { isUsableTime } from '../../i18n/isUsableTime';
 
 /** Smaller numbers are seconds. In ms they would mean a time before the spring of 1973. */
 const MAX_SECONDS = 1e11;

@@ -1,6 +1,6 @@
 import { cleanDisplayName, replaceAttachmentTags } from '../../i18n/botText';
+import { isUsableTime } from '../../i18n/isUsableTime';
 import { translate } from '../../i18n/translate';
-import { isUsableTime } from '../moment';
 
 /**
  * These functions read values that the engine has sent. Texts for people are cleaned up. Ids,

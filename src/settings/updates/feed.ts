@@ -1,6 +1,6 @@
-import { isUsableTime } from '../../engine/moment';
 import { asRecord, collect, oneOf, type RawRecord } from '../../engine/records/coerce';
 import type { Announcement, NewsChannel } from '../../engine/records/updates';
+import { isUsableTime } from '../../i18n/isUsableTime';
 import { currentLanguage } from '../../i18n/translate';
 import { fetchJsonCapped } from './fetchJsonCapped';
 

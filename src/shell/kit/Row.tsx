@@ -1,5 +1,5 @@
 import { type ComponentProps, type ElementType, type ReactNode, useId } from 'react';
-import { isUsableTime } from '../../engine/moment';
+import { isUsableTime } from '../../i18n/isUsableTime';
 import { Spinner } from './Spinner';
 import './Row.css';
 

@@ -1,6 +1,6 @@
 import type { RoutineFields } from '../../../engine/endpoints/routines';
-import { isUsableTime } from '../../../engine/moment';
 import type { Routine } from '../../../engine/records/types';
+import { isUsableTime } from '../../../i18n/isUsableTime';
 import type { SyncedFormOptions } from '../../../shell/kit/useSyncedForm';
 import { defaultCron, getWeekdays, type RoutineSchedule } from '../schedule';
 

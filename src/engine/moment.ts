@@ -1,1 +1,0 @@
-export { isUsableTime, MAX_TIME } from '../i18n/isUsableTime';
