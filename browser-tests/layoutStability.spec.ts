@@ -307,9 +307,10 @@ test.describe('at 1280 × 800', () => {
     const moved = page.evaluate(async () => {
       const sidebar = document.querySelector('.bot-sidebar') as Element;
       const places = new Set<number>();
-      // The faces blink endlessly, so the loop only waits for animations that end.
-      const isEnding = ({ effect }: Animation) =>
-        Number.isFinite(Number(effect?.getComputedTiming().endTime));
+      // The faces blink and move endlessly, so the loop only waits for animations that end.
+      const isEnding = (animation: Animation) =>
+        !(animation instanceof CSSAnimation && animation.animationName === 'mascot-blink') &&
+        Number.isFinite(Number(animation.effect?.getComputedTiming().endTime));
       while (!document.querySelector('.side577') || document.getAnimations().some(isEnding)) {
         places.add(sidebar.getBoundingClientRect().x);
         await new Promise(requestAnimationFrame);
