@@ -141,8 +141,8 @@ export const entrances = [
   },
   {
     name: 'team file with bots',
-    input: '450 bots',
-    send: (account) => importTeam(account, { agents: createBots(450) }),
+    input: '380 bots',
+    send: (account) => importTeam(account, { agents: createBots(380) }),
   },
   {
     name: 'team file with skills',
