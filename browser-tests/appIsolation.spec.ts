@@ -142,7 +142,7 @@ test.describe('on a LAN address without a domain name', () => {
 
     await canvas.getByRole('button', { name: 'Share' }).click();
     const dialog = page.getByRole('dialog', { name: 'Share' });
-    await expect(dialog.getByText('The page opens only in your home network.')).toBeVisible();
+    await expect(dialog.getByText('The page opens only on your home network.')).toBeVisible();
     await dialog.getByLabel(/^PIN/).fill('Oslo7');
     await dialog.getByRole('button', { name: 'Create link' }).click();
     const address = await dialog.getByRole('textbox', { name: 'Link' }).inputValue();

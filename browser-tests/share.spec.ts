@@ -142,8 +142,8 @@ test.describe('with an address in the home network', () => {
     await dialog.getByText('How others can open it').click();
     await expect(dialog.getByText(/set up a tunnel/)).toContainText(engine.url);
     await expectAccessible(page, '[data-share-seq78]');
-    await dialog.getByRole('button', { name: 'Open it in my home network' }).click();
-    await expect(dialog.getByText('The page opens only in your home network.')).toBeVisible();
+    await dialog.getByRole('button', { name: 'Open it on my home network' }).click();
+    await expect(dialog.getByText('The page opens only on your home network.')).toBeVisible();
     await expect(dialog.getByLabel(/^PIN/)).toHaveValue('Oslo7');
     // The form is higher than the window, and the button is at its end.
     await page.setViewportSize({ width: 1280, height: 600 });

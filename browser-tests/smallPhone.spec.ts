@@ -40,7 +40,7 @@ test('the message box keeps one row beside a long model name, and its menu fits 
     expect([name.top, last.top]).toEqual([first.top, first.top]);
     expect(name.right).toBeLessThan(last.left);
   };
-  await expect(pill).toHaveText('Тренировка');
+  await expect(pill).toHaveText('Учебная');
   await expectOneRow();
   expect(await pill.locator('span').evaluate((name) => name.scrollWidth - name.clientWidth)).toBe(
     0,

@@ -77,7 +77,7 @@ test('the chosen language and theme are kept after a reload', async ({ page, eng
   await page.getByRole('button', { name: /^Language/ }).click();
   await page.getByRole('button', { name: 'Русский' }).click();
   await expect(page.getByRole('dialog', { name: 'Настройки' })).toBeVisible();
-  await expect(page.locator('[data-r20b-model-pill]')).toHaveText('Тренировка');
+  await expect(page.locator('[data-r20b-model-pill]')).toHaveText('Учебная');
   await page.locator('[data-r18-settings-back]').click();
   await page.getByRole('button', { name: /^Оформление/ }).click();
   await page.getByRole('button', { name: /^Светлая/ }).click();
@@ -191,8 +191,8 @@ const labels = {
     backup: 'Резерв 1',
     save: 'Сохранить',
     saved: 'Сохранено',
-    model: 'Тренировка · Тренировка',
-    quickModel: 'Тренировка · Быстрая тренировка',
+    model: 'Учебная · Учебная',
+    quickModel: 'Учебная · Быстрая учебная',
     newThread: 'Новый диалог',
     inbox: 'Входящие, непрочитанных: 1',
     back: 'Назад в чат',

@@ -29,8 +29,9 @@ import { control } from './routes/testControls';
 import { webhookEndpoint } from './routes/webhookEndpoint';
 import { TestRules } from './testRules';
 
-const phonesOnlyMessage = `Only phones may open this Tolva here.
-On its computer, under Settings, Devices, switch on "My other computers".`;
+const phonesOnlyMessage = `Only phones may open this Tolva here. On its computer, under Settings, Devices, switch on “My other computers (Tailscale)”.
+
+Этот Tolva открывается здесь только с телефонов. Включите на его компьютере «Мои другие компьютеры (Tailscale)»: Настройки, Устройства.`;
 
 /**
  * Returns the language of the page that sent the request. The client's own requests name exactly

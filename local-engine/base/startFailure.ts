@@ -10,7 +10,7 @@ export function asStartFailure(error: unknown, folder: string): unknown {
   const code = errorCodeOf(error);
   if (/^SQLITE_(CORRUPT|NOTADB)/.test(code)) {
     return new StartFailure(
-      `The database in ${folder} is damaged. Replace the folder with your last copy; or move it away, start Tolva and restore a backup under “Settings, Backup”.`,
+      `The database in ${folder} is damaged. Replace the folder with your last copy; or move it away, start Tolva and restore a backup under “Settings, Import and export”.`,
     );
   }
   if (/^(EACCES|EPERM|EROFS|SQLITE_READONLY|SQLITE_CANTOPEN)/.test(code)) {

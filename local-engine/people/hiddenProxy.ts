@@ -27,7 +27,7 @@ Visitors could act as the owner, so everybody must now sign in until Tolva resta
 Configure the proxy as described in docs/engine.md, "Behind a proxy", and restart Tolva.`);
   if (sign.isIntermittent) {
     console.log(`Visitors may already have acted as the owner. Devices added since then are signed out.
-Check under Settings, Account that all passkeys are yours.`);
+Check under Settings, Passkeys and 2FA that all passkeys are yours.`);
   }
   const end = () => {
     revokeOwnerCodes(engine);

@@ -1,7 +1,6 @@
 import { Hono } from 'hono';
 import { ApiError } from '../base/http/apiError';
 import { queryNumber, readInput } from '../base/http/input';
-import { translate } from '../base/texts/language';
 import { findKeywords, getKeywordName, keywords } from '../bot/practice/keywords';
 import { compactThread } from '../bot/turn/compactConversation';
 import { suggestReply } from '../bot/turn/suggestReply';
@@ -12,7 +11,7 @@ import { type JobNode, listJobNodes } from '../workspaces/bots/delegatedJobs';
 import { hasFeature } from '../workspaces/settings/storedConfig';
 import { exportMarkdown } from '../workspaces/threads/exportMarkdown';
 import { listMessages } from '../workspaces/threads/messages';
-import { requireThread, requireThreadOfBot } from '../workspaces/threads/threads';
+import { getShownTitle, requireThread, requireThreadOfBot } from '../workspaces/threads/threads';
 
 const POLL_INTERVAL = 250;
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
@@ -36,7 +35,7 @@ function suggestPracticeTask(w: Workspace, threadId: string): string {
     .filter(({ role }) => role === 'user')
     .flatMap(({ text }) => findKeywords(text));
   const next = usedWords.length > 0 && keywords.find((word) => !usedWords.includes(word));
-  return next ? `${getKeywordName(w, next)}: ${translate(w, next.about)}` : '';
+  return next ? getKeywordName(w, next) : '';
 }
 
 export const conversationTools = new Hono<ApiEnv>()
@@ -75,7 +74,7 @@ export const conversationTools = new Hono<ApiEnv>()
     const w = c.var.workspace;
     const thread = requireThread(w, c.req.param('threadId'));
     const days = c.req.query('days') === 'all' ? null : queryNumber(c, 'days', 30, 365);
-    const name = `${requireBot(w, thread.botId).settings.name}, ${thread.title}.md`;
+    const name = `${requireBot(w, thread.botId).settings.name}, ${getShownTitle(w, thread)}.md`;
     return c.body(exportMarkdown(w, thread, days), 200, {
       'content-type': 'text/markdown; charset=utf-8',
       'content-disposition': `attachment; filename*=UTF-8''${encodeURIComponent(name)}`,

@@ -27,7 +27,7 @@ function describeCredential(w: Workspace, origin: string, id: string, secret: st
   const url = `${origin}/hooks/${id}`;
   const isHere = /^(127\.|localhost$)/.test(new URL(url).hostname);
   const note = [
-    'Send the secret in the header “Authorization: Bearer …”, or give it to a service that signs with it, as GitHub does.',
+    'Send the secret in the header “Authorization: Bearer …”, or give it to a service that signs its requests with it, as GitHub does.',
     isHere && 'This address only works on this computer.',
   ];
   return { url, secret, note: note.flatMap((text) => (text ? translate(w, text) : [])).join(' ') };

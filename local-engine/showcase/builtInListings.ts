@@ -30,7 +30,7 @@ const texts: Record<string, Pick<BuiltInListing, 'category' | 'texts'>> = {
         tagline: 'Plans trips, evenings and errands, with the reasons for each choice.',
         useCase: 'Find a hotel and flight',
         request: 'Two days in Milan near the Duomo, under €250 for the hotel',
-        answer: 'A plan for both days, three quarters to stay in, and what to check before booking',
+        answer: 'A plan for both days, three areas to stay in, and what to check before booking',
       },
       ru: {
         title: 'Консьерж Tolva',
@@ -113,7 +113,7 @@ const texts: Record<string, Pick<BuiltInListing, 'category' | 'texts'>> = {
         tagline: 'Делает из одного факта о продукте текст, который можно публиковать.',
         useCase: 'Написать пост о моём продукте',
         request: 'Наше приложение теперь работает без сети',
-        answer: 'Пост вашим голосом и короткая проверка перед публикацией',
+        answer: 'Пост в вашем стиле и короткая проверка перед публикацией',
       },
     },
   },

@@ -210,7 +210,7 @@ it('focuses the key field if a server needs a key, and rejects a value without a
   type('Headers · value', 'north');
   await press('Save');
   expect(method('updateMcpServerEntry')).not.toHaveBeenCalled();
-  expect(screen.getByRole('alert').textContent).toBe('Write what this value is called.');
+  expect(screen.getByRole('alert').textContent).toBe('Enter a name for this value.');
   expect(document.activeElement).toBe(screen.getByLabelText('Headers · 2'));
 });
 

@@ -7,7 +7,7 @@ export function getRussianForm(count: number, [one, few, many]: PluralForms): st
 }
 
 const englishPlurals = new Set(
-  'agents apps assignments bots characters chats connections days departments dialogs entries files keys libraries lines logins messages minutes models msgs notes paths people responses routines rows schedules services sessions skills steps tasks things threads tokens'.split(
+  'agents apps assignments bots branches bytes characters chats cols connections conversations days departments dialogs entries files keys libraries lines logins messages minutes models msgs notes paths people responses routines rows schedules seconds services sessions skills steps tasks things threads tokens'.split(
     ' ',
   ),
 );
@@ -41,7 +41,10 @@ export function formatCountedNoun(value: string | number, noun: string, words = 
   if (!Number.isInteger(count)) return words + noun;
   if (englishPlurals.has(noun)) {
     if (count !== 1) return words + noun;
-    return words + (noun === 'people' ? 'person' : noun.replace(/ies$/, 'y').replace(/s$/, ''));
+    return (
+      words +
+      (noun === 'people' ? 'person' : noun.replace(/ies$/, 'y').replace(/(?<=ch)es$|s$/, ''))
+    );
   }
   const forms = russianForms.find((known) => known.includes(noun));
   if (!forms) return words + noun;

@@ -25,7 +25,7 @@ export const uiLocale = () => (activeLanguage === 'ru' ? 'ru-RU' : 'en-US');
  * inflected.
  */
 const placeholderPattern =
-  /\{(\w+)\}(?:( (?:memory |more |secret |service |unchanged |[а-я]+ых )?)(\p{L}+)( are)?(?!\p{L}|\.\)))?/gu;
+  /\{(\w+)\}(?:( (?:extra |memory |more |secret |service |unchanged |[а-я]+ых )?)(\p{L}+)( are)?(?!\p{L}|\.\)))?/gu;
 
 /**
  * Returns the text of a key in the current language and replaces its `{placeholders}` with

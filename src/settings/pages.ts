@@ -95,7 +95,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     label: 'Группы ботов и резервирование',
     Icon: Users,
     isForDesktop: true,
-    hint: 'Группы и запасные модели',
+    hint: 'Группы и резервные модели',
     keywords: 'backup model запасная модель failover group группа',
     load: async () => (await import('../models/groups/ModelGroupsSettings')).ModelGroupsSettings,
   },

@@ -4,6 +4,7 @@ import { Guest } from '../../sharing/testSharing';
 import { TestEngine } from '../../testEngine';
 import type { MessageRecord } from '../../wire';
 import { translateSeedMessage } from '../../workspaces/seed/translateSeedTexts';
+import { fillTemplate } from './language';
 import { russian } from './russian/russian';
 
 let tolva: TestEngine;
@@ -37,7 +38,7 @@ test('the practice bot answers in the language of the page and understands both 
     title: 'Какой день спланировать?',
     requestType: 'question',
   });
-  expect((await sendInLanguage('Суббота', 'ru'))?.text).toContain('План на **Суббота**');
+  expect((await sendInLanguage('Суббота', 'ru'))?.text).toContain('План: **Суббота**');
 });
 
 test('suggests the next message in the language of the page', async () => {
@@ -49,7 +50,7 @@ test('suggests the next message in the language of the page', async () => {
     { botId, threadId },
     { 'accept-language': 'ru' },
   );
-  expect(body.text).toBe('таблица: цифры, которые можно сортировать');
+  expect(body.text).toBe('таблица');
   expect((await sendInLanguage(body.text, 'ru'))?.text).toContain('| Понедельник |');
 });
 
@@ -107,7 +108,9 @@ test('a card is translated for each reader, also in the inbox and after Undo', a
   const [english, russianCard] = [await cardIn('en'), await cardIn('ru')];
   expect(english).toMatchObject({
     title: 'Change “Water the roses”',
-    subtitle: expect.stringMatching(/^Runs: \w{3}, \w{3} \d+, 10:00 · .*\nUntil now: .*08:00 …$/),
+    subtitle: expect.stringMatching(
+      /^Runs: \w{3}, \w{3} \d+, 10:00 AM · .*\nUntil now: .*08:00 AM …$/,
+    ),
   });
   expect(english).not.toHaveProperty('words');
   expect(russianCard).toMatchObject({
@@ -197,4 +200,36 @@ test('every translation has the same placeholders as its text', () => {
   const findPlaceholders = (text: string) => [...new Set(text.match(/\{\w+\}/g))].sort();
   for (const [text, own] of Object.entries(russian))
     expect(findPlaceholders(own), text).toEqual(findPlaceholders(text));
+});
+
+test('what a Russian page sends, gets and saves has no English words of Tolva', async () => {
+  const { id, threadId } = await tolva.mainBot();
+  const form = await sendInLanguage('анкета', 'ru');
+  const values = { dish: 'Soup and fresh bread', day: '2031-01-05', guests: '4' };
+  const widgetAction = { messageId: form?.id, ref: 'invitation', rev: 1, values };
+  const headers = { 'accept-language': 'ru' };
+  const answer = { text: '', threadId, sendId: 'form', widgetAction };
+  await tolva.call('POST', `/api/bots/${id}/messages`, answer, headers);
+  const [sent, invitation] = (await tolva.waitUntilIdle()).slice(-2);
+  expect(sent?.text).toContain('День: 5 января 2031');
+  expect(sent?.text).toMatch(/^Что будет на столе\? /);
+  expect(invitation?.text).toContain('5 января 2031');
+
+  const request = 'Сделай краткую структурированную выжимку этого чата';
+  expect((await sendInLanguage(request, 'ru'))?.text).toMatch(
+    /^\*\*1\) Цель\*\*[\s\S]*\n- пока ничего/,
+  );
+
+  const file = await fetch(`${tolva.url}/api/tolva-export/thread/${threadId}`, { headers });
+  const name = decodeURIComponent(file.headers.get('content-disposition') ?? '');
+  expect(name).toContain('Tolva, Основной чат.md');
+  expect(await file.text()).toMatch(/^# Tolva: Основной чат\n[\s\S]*Я Tolva[\s\S]*\n## Вы · /);
+});
+
+test('an English noun has the form that fits its number', () => {
+  const text = 'Ask again in {count} seconds, {name}.';
+  const fill = (count: number | string) => fillTemplate(text, { count, name: 'Ada' });
+  expect([1, '1', 2, '500+'].map(fill)).toEqual(
+    ['1 second', '1 second', '2 seconds', '500+ seconds'].map((one) => `Ask again in ${one}, Ada.`),
+  );
 });

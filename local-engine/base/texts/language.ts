@@ -1,4 +1,5 @@
 import { isUsableTime } from '../../../src/i18n/isUsableTime';
+import { formatCountedNoun } from '../../../src/i18n/pluralForms';
 import type { Workspace } from '../../context';
 import type { Database } from '../database/database';
 import { russian } from './russian/russian';
@@ -41,18 +42,38 @@ export function formatTime(w: Workspace, at: number): string {
   if (!isUsableTime(at)) return '?';
   const day = { day: 'numeric', month: 'long', hour: '2-digit', minute: '2-digit' } as const;
   const timeZone = timeZoneOf(w);
-  return new Date(at).toLocaleString(localeOf(w), { ...day, hourCycle: 'h23', timeZone });
+  return new Date(at).toLocaleString(localeOf(w), { ...day, timeZone });
 }
 
 export type TextValues = Record<string, string | number>;
 
-/** A value in quotation marks cannot end them: it gets other ones inside. */
-export const fillTemplate = (text: string, values: TextValues): string =>
-  text.replace(/([“«]?)\{(\w+)\}/g, (place, mark: string, name: string) => {
-    const value = values[name] ?? null;
-    if (value === null) return place;
-    return mark + (mark ? String(value).replace(/[“”«»]/g, "'") : value);
+/** Formats a date such as 2027-01-05 with its month, and with its year if it is not the current one. */
+export function formatDay(w: Workspace, day: string): string {
+  const at = Date.parse(`${day}T00:00Z`);
+  if (!isUsableTime(at)) return day;
+  const isThisYear = day.startsWith(String(new Date(w.clock.now()).getFullYear()));
+  return new Date(at).toLocaleDateString(localeOf(w), {
+    day: 'numeric',
+    month: 'long',
+    year: isThisYear ? undefined : 'numeric',
+    timeZone: 'UTC',
   });
+}
+
+/**
+ * Inserts the values. A value in quotation marks cannot end them: it gets other ones inside. An
+ * English noun after a number gets the singular if the number is 1.
+ */
+export const fillTemplate = (text: string, values: TextValues): string =>
+  text.replace(
+    /([“«]?)\{(\w+)\}(?: ([a-z]+))?/g,
+    (place, mark: string, name: string, noun?: string) => {
+      const value = values[name] ?? null;
+      if (value === null) return place;
+      const shown = mark ? String(value).replace(/[“”«»]/g, "'") : value;
+      return `${mark}${shown}${noun ? ` ${formatCountedNoun(value, noun)}` : ''}`;
+    },
+  );
 
 /** Translates an English text of the engine for the reader and fills in its values. */
 export const translate = (w: Workspace, text: string, values: TextValues = {}): string =>

@@ -41,7 +41,7 @@ export function formatTimeWithWeekday(w: Workspace, at: number): string {
   if (!isUsableTime(at)) return '?';
   const [year, thisYear] = [at, w.clock.now()].map((one) => localDateTimeOf(w, one)[0].slice(0, 4));
   const day = { weekday: 'short', day: 'numeric', month: 'short' } as const;
-  const time = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
+  const time = { hour: '2-digit', minute: '2-digit' } as const;
   return new Date(at).toLocaleString(localeOf(w), {
     ...day,
     ...(year !== thisYear && { year: 'numeric' }),

@@ -47,7 +47,7 @@ export function describeScope(w: Workspace, allowKey: string): string {
         site: allowKey.slice('browser:'.length),
       });
     case 'address':
-      return translate(w, 'send anything to {site} in its address', {
+      return translate(w, 'open {site} with anything in the link', {
         site: allowKey.slice('address:'.length),
       });
     case 'login':

@@ -58,11 +58,11 @@ test('the card of a new routine shows its task and its next runs', async () => {
   const card = await tolva.ask('Every morning at 8 give me a table');
   expect(card.card).toMatchObject({
     title: 'Give me a table',
-    subtitle: expect.stringMatching(/Runs: .* 08:00 · .* 08:00/),
+    subtitle: expect.stringMatching(/Runs: .* 08:00 AM · .* 08:00 AM/),
   });
   await respond(card, 'allow');
   expect((await tolva.waitUntilIdle()).at(-1)?.text).toMatch(
-    /runs for the first time on \w+, \w+ \d+, 08:00/,
+    /runs for the first time on \w+, \w+ \d+, 08:00 AM/,
   );
   const schedule = { type: 'daily', time: '08:00' };
   expect(await routines()).toMatchObject([{ prompt: 'Give me a table', schedule, enabled: true }]);
@@ -78,13 +78,13 @@ test('a chat message reschedules a routine after approval, and Undo restores the
   const card = await tolva.ask('Move it to 10');
   expect(card.card).toMatchObject({
     title: 'Change “Give me a table”',
-    subtitle: expect.stringMatching(/Runs: .* 10:00 · .* 10:00/),
+    subtitle: expect.stringMatching(/Runs: .* 10:00 AM · .* 10:00 AM/),
   });
   const times = async () =>
     (await routines()).map((routine) => (routine as { schedule: { time: string } }).schedule.time);
   expect(await times()).toEqual(['08:00']);
   await respond(card, 'allow', { always: true });
-  expect((await tolva.waitUntilIdle()).at(-1)?.text).toMatch(/runs next on \w+, \w+ \d+, 10:00/);
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toMatch(/runs next on \w+, \w+ \d+, 10:00 AM/);
   expect(await times()).toEqual(['10:00']);
 
   const done = await tolva.ask('Move the table to 11:30');
@@ -104,8 +104,8 @@ test('rescheduling a paused routine turns it on again, and Undo pauses it', asyn
   await pause();
   const card = await tolva.ask('Move it to 10');
   expect(card.card?.subtitle?.split('\n')).toEqual([
-    expect.stringMatching(/^Runs: .* 10:00/),
-    expect.stringMatching(/^Until now: \w+, \w+ \d+, 08:00 …$/),
+    expect.stringMatching(/^Runs: .* 10:00 AM/),
+    expect.stringMatching(/^Until now: \w+, \w+ \d+, 08:00 AM …$/),
     'It was paused until now.',
   ]);
   expect(await routines()).toMatchObject([{ enabled: false, nextRunAt: null }]);
@@ -122,7 +122,7 @@ test('rescheduling a paused routine turns it on again, and Undo pauses it', asyn
 
 test('the card of a routine that is created switched off says when it would run', async () => {
   const { card } = await tolva.ask('undo');
-  expect(card?.subtitle).toMatch(/\nOnce you switch it on, it runs: .* 09:00/);
+  expect(card?.subtitle).toMatch(/\nOnce you switch it on, it runs: .* 09:00 AM/);
   expect(await routines()).toMatchObject([{ enabled: false }]);
 });
 

@@ -1,4 +1,5 @@
 import { ApiError } from '../../base/http/apiError';
+import { formatDay, translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
 import type { WidgetRecord } from '../../wire';
 import { findMessageBySendId, requireMessage } from '../../workspaces/threads/messages';
@@ -35,31 +36,40 @@ export function submitForm(w: Workspace, action: FormAction): SendResult {
   }
   const settled = { ref, values, at: w.clock.now() };
   return w.db.transaction(() => {
-    const message = addUserMessage(w, threadId, { text: formatValues(widget, values), sendId });
+    const message = addUserMessage(w, threadId, { text: formatValues(w, widget, values), sendId });
     settleRequest(w, request, () => ({ widget: { ...widget, settled } }));
     return { ok: true, threadId, message };
   });
 }
 
 interface Field {
+  type?: string;
   name?: string;
   label?: string;
   children?: Field[];
 }
 
 /** Formats the submitted values as a message of the user. */
-function formatValues({ root }: WidgetRecord, values: Record<string, unknown>): string {
+function formatValues(
+  w: Workspace,
+  { root }: WidgetRecord,
+  values: Record<string, unknown>,
+): string {
   const lines: string[] = [];
-  const visit = ({ name, label, children = [] }: Field): void => {
+  const visit = ({ type, name, label, children = [] }: Field): void => {
     const rawValue = name === undefined ? undefined : values[name];
     const resolveOther = (choice: unknown) =>
       choice === '__other__' ? values[`${name}Other`] : choice;
     const value = Array.isArray(rawValue) ? rawValue.map(resolveOther) : resolveOther(rawValue);
-    if (value !== undefined && value !== '') lines.push(`${label ?? name}: ${formatValue(value)}`);
+    if (value !== undefined && value !== '') {
+      const shown = type === 'dayPicker' ? formatDay(w, String(value)) : formatValue(value);
+      // A label that ends a sentence needs no colon.
+      lines.push(`${(label ?? name ?? '').replace(/(?<![?!.:])$/, ':')} ${shown}`);
+    }
     children.forEach(visit);
   };
   visit(root);
-  return lines.join('\n') || 'Sent';
+  return lines.join('\n') || translate(w, 'Sent');
 }
 
 function formatValue(value: unknown): string {

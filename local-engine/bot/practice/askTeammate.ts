@@ -6,6 +6,7 @@ import { formatAnswer } from '../turn/formatAnswer';
 import type { Turn, TurnHandler } from '../turn/turn';
 
 const TASK = 'Find three good places for a picnic';
+const REQUEST = `${TASK}, please. Some shade would be nice, and a view even better.`;
 
 const picnicPlaces = `The old orchard is the best of them.
 
@@ -14,16 +15,17 @@ const picnicPlaces = `The old orchard is the best of them.
 3. **The lake steps**: lovely in the evening, crowded at noon.`;
 
 const findPlaces: TurnHandler = async (turn) => {
+  const { w } = turn;
   const found = await turn.steps.run({
     name: 'session_search',
-    detail: 'picnic',
+    detail: translate(w, 'picnic'),
     delayMs: 1800,
-    work: () => `${searchEarlierChats(turn, 'picnic', 'messages').length} messages mention it`,
+    work: () =>
+      translate(w, 'Found {count} messages.', {
+        count: searchEarlierChats(turn, translate(w, 'picnic'), 'messages').length,
+      }),
   });
-  const { w } = turn;
-  const search = translate(w, 'I looked through our conversations first: {known}.', {
-    known: found,
-  });
+  const search = translate(w, 'I looked through our conversations first. {found}', { found });
   return { text: `${translate(w, picnicPlaces)}\n\n${search}` };
 };
 
@@ -40,12 +42,16 @@ export const askTeammate: TurnHandler = async (turn) => {
     return { text: 'No teammate is free to help. Create a second bot and ask me again.' };
   }
   const { name } = helper.settings;
-  await turn.steps.run({ name: 'coordinate_bots', detail: name, work: () => `${name} takes it.` });
+  await turn.steps.run({
+    name: 'coordinate_bots',
+    detail: name,
+    work: () => translate(w, '{name} takes it.', { name }),
+  });
 
   const { state, storeAnswer } = await delegate(turn, {
     helper,
     title: translate(w, TASK),
-    request: `${TASK}, please. Some shade would be nice, and a view even better.`,
+    request: translate(w, REQUEST),
     start: (threadId) => w.turns.start(w, helper.id, threadId, findPlaces),
   });
   storeAnswer();

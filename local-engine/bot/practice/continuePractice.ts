@@ -1,4 +1,4 @@
-import { translate } from '../../base/texts/language';
+import { formatDay, translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
 import type { CardRecord, MessageRecord, WidgetRecord } from '../../wire';
 import type { RoutineRequest } from '../../workspaces/threads/cardChanges';
@@ -28,7 +28,7 @@ const replies: Record<UserRequest['kind'], FormatReply> = {
   permission: ({ card }, translate, w) => (card ? afterPermission(card, translate, w) : ''),
   owner: ({ card }, translate, w) => (card ? afterPermission(card, translate, w) : ''),
   question: ({ card }, translate) => translate(dayPlan, { day: card?.answeredText ?? '' }),
-  widget: ({ widget }, translate) => (widget ? afterForm(widget, translate) : ''),
+  widget: ({ widget }, translate, w) => (widget ? afterForm(widget, translate, w) : ''),
   secret: ({ secret }, translate) =>
     secret?.dismissed
       ? translate('No hurry. Ask me again when you have the key.')
@@ -80,18 +80,20 @@ function afterPermission(card: CardRecord, translate: Translate, w: Workspace): 
   );
 }
 
-const dayPlan = `A plan for **{day}**:
+const dayPlan = `Your plan: **{day}**
 
 1. A slow breakfast, and nothing else before ten.
 2. One thing you have been putting off. Only one.
 3. A walk, whatever the weather says.
 4. Something good to eat, with somebody you like.`;
 
-function afterForm({ settled }: WidgetRecord, translate: Translate): string {
+function afterForm({ settled }: WidgetRecord, translate: Translate, w: Workspace): string {
   const values = (settled?.values ?? {}) as Record<string, unknown>;
   const dish = values.dish === '__other__' ? values.dishOther : values.dish;
   return translate(invitation, {
-    day: values.day ? translate(' on **{day}**', { day: String(values.day) }) : translate(' soon'),
+    day: values.day
+      ? translate(' on **{day}**', { day: formatDay(w, String(values.day)) })
+      : translate(' soon'),
     dish: translate(String(dish ?? 'something good')).toLowerCase(),
     guests: String(values.guests ?? translate('all of you')),
     music: values.music === true ? translate(' Somebody is bringing a guitar.') : '',

@@ -1,3 +1,4 @@
+import { translate } from '../../base/texts/language';
 import { withoutAttachmentTags } from '../../workspaces/threads/attachments';
 import { listMessages } from '../../workspaces/threads/messages';
 import { toSingleLine } from '../../workspaces/threads/toSingleLine';
@@ -13,8 +14,8 @@ const toPlainLine = (text: string): string =>
   toSingleLine(withoutAttachmentTags(text).replace(/[#*`|>]/g, ''));
 
 /** Summarizes the chat so that it can continue in a new one. */
-const summarizeChat: TurnHandler = async (turn) => {
-  const { messages } = listMessages(turn.w, turn.threadId, 60);
+const summarizeChat: TurnHandler = async ({ w, threadId }) => {
+  const { messages } = listMessages(w, threadId, 60);
   const findTexts = (role: string) =>
     messages
       .filter((message) => message.role === role && message.text?.trim())
@@ -22,15 +23,21 @@ const summarizeChat: TurnHandler = async (turn) => {
       .filter((text) => !summaryPatterns.some((request) => request.test(text)));
   const questions = findTexts('user');
   const bullets = (items: string[]) =>
-    items.map((item) => `- ${item}`).join('\n') || '- nothing yet';
+    items.map((item) => `- ${item}`).join('\n') || `- ${translate(w, 'nothing yet')}`;
+  const facts = translate(w, '{count} messages were read for this summary', {
+    count: messages.length,
+  });
+  const sections = {
+    '1) Goal': questions.slice(0, 1),
+    '2) Decided and done': findTexts('bot').slice(-3),
+    '3) Key facts': [facts],
+    '4) Open questions': questions.filter((text) => text.endsWith('?')).slice(-2),
+    '5) Next steps': questions.slice(-1),
+  };
   return {
-    text: [
-      `**1) Goal**\n${bullets(questions.slice(0, 1))}`,
-      `**2) Decided and done**\n${bullets(findTexts('bot').slice(-3))}`,
-      `**3) Key facts**\n- ${messages.length} messages were read for this summary`,
-      `**4) Open questions**\n${bullets(questions.filter((text) => text.endsWith('?')).slice(-2))}`,
-      `**5) Next steps**\n${bullets(questions.slice(-1))}`,
-    ].join('\n\n'),
+    text: Object.entries(sections)
+      .map(([title, items]) => `**${translate(w, title)}**\n${bullets(items)}`)
+      .join('\n\n'),
   };
 };
 

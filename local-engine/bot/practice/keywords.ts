@@ -3,7 +3,7 @@ import { longGuide } from '../../base/texts/practice/guide';
 import { budgetPage, packingPage } from '../../base/texts/practice/page';
 import { code, diagram, failing, math, slow, table } from '../../base/texts/practice/texts';
 import type { Workspace } from '../../context';
-import { requireThread } from '../../workspaces/threads/threads';
+import { getShownTitle, requireThread } from '../../workspaces/threads/threads';
 import { formatAnswer } from '../turn/formatAnswer';
 import type { Answer, TurnHandler } from '../turn/turn';
 import { askTeammate } from './askTeammate';
@@ -43,7 +43,7 @@ const replyWith =
     answer;
 
 const sendLongText: TurnHandler = async (turn) => {
-  const { title } = requireThread(turn.w, turn.threadId);
+  const title = getShownTitle(turn.w, requireThread(turn.w, turn.threadId));
   const opening = formatAnswer(turn, 'As promised, here is a long read for “{title}”.', {
     title,
   });

@@ -1,5 +1,6 @@
 import { toMarkdown } from '../../../src/engine/escapeMarkdown';
-import { formatTime, languageOf, translate } from '../../base/texts/language';
+import { formatTime, translate } from '../../base/texts/language';
+import { weekendPlan } from '../../base/texts/practice/texts';
 import { startOfDay } from '../../base/texts/startOfDay';
 import { timeZoneOf } from '../../base/texts/timeZone';
 import { drawLandscape } from '../../integrations/simulated/landscapeImage';
@@ -12,45 +13,36 @@ import type { TurnHandler } from '../turn/turn';
 const MB = 1024 * 1024;
 
 export const sendImage: TurnHandler = async (turn) => {
+  const { w } = turn;
   let picture: Uint8Array = new Uint8Array();
   const seed = Math.floor(turn.startedAt / 1000) % 1000;
   await turn.steps.run({
     name: 'generate_image',
-    detail: 'a sunrise over hills',
+    detail: translate(w, 'a sunrise over hills'),
     delayMs: 1500,
     work: async () => {
       picture = await drawLandscape(seed);
-      return `A picture of ${Math.round(picture.length / 1024)} KB.`;
+      const size = Math.round(picture.length / 1024);
+      return translate(w, 'A picture of {size} KB.', { size });
     },
   });
   const file = { name: 'sunrise.png', mime: 'image/png', content: picture, maxBytes: 10 * MB };
-  const stored = await addFile(turn.w, { ...file, botId: turn.botId });
+  const stored = await addFile(w, { ...file, botId: turn.botId });
   return {
     text: 'A sunrise over hills, drawn on this computer. Every picture comes out a little different.',
     attachments: [toAttachment(stored)],
   };
 };
 
-const weekendPlan = `# A weekend in the garden
-
-## Saturday
-- [ ] Sow beans and peas
-- [ ] Mend the rain barrel
-- [ ] Ask the neighbours about the ladder
-
-## Sunday
-- [ ] Nothing before ten
-- [ ] Cake under the apple tree
-`;
-
 export const sendFile: TurnHandler = async (turn) => {
-  const content = Buffer.from(weekendPlan);
+  const { w } = turn;
+  const content = Buffer.from(translate(w, weekendPlan));
   await turn.steps.run({
     name: 'write_file',
     detail: 'garden-weekend.md',
-    work: () => `Wrote ${content.length} bytes.`,
+    work: () => translate(w, 'Wrote {count} bytes.', { count: content.length }),
   });
-  const stored = await addFile(turn.w, {
+  const stored = await addFile(w, {
     name: 'garden-weekend.md',
     mime: 'text/markdown',
     content,
@@ -63,27 +55,30 @@ export const sendFile: TurnHandler = async (turn) => {
   };
 };
 
-const formatCount = (number: number, one: string): string =>
-  `${number} ${one}${number === 1 ? '' : 's'}`;
-
 export const runSampleSteps: TurnHandler = async (turn) => {
   const { w, threadId } = turn;
-  const isRussian = languageOf(w) === 'ru';
   const { contextFrom } = requireThread(w, threadId).settings;
   const { messages: all, hasMore } = listMessages(w, threadId, 500);
   const messages = all.slice(all.findIndex(({ id }) => id === contextFrom) + 1);
   const mine = messages.filter((message) => message.role === 'user');
   const team = listBots(w).filter((bot) => !bot.settings.hidden);
   const files = messages.flatMap((message) => message.attachments ?? []);
+  const values = {
+    messages: hasMore ? `${messages.length}+` : messages.length,
+    mine: mine.length,
+    files: files.length,
+    team: team.map((bot) => bot.settings.name).join(', '),
+    clock: formatTime(w, w.clock.now()),
+  };
   const facts = {
     session_search: [
       translate(w, 'this conversation'),
-      hasMore ? `${messages.length}+ messages` : formatCount(messages.length, 'message'),
+      translate(w, '{messages} messages', values),
     ],
-    grep: ['questions', `${mine.length} of them yours`],
-    glob: ['files', formatCount(files.length, 'file')],
-    list_bots: ['the team', team.map((bot) => bot.settings.name).join(', ')],
-    app_settings: ['the clock', formatTime(w, w.clock.now())],
+    grep: [translate(w, 'questions'), translate(w, '{mine} of them yours', values)],
+    glob: [translate(w, 'files'), translate(w, '{files} files', values)],
+    list_bots: [translate(w, 'the team'), values.team],
+    app_settings: [translate(w, 'the clock'), values.clock],
   };
   for (const [name, [detail = '', result = '']] of Object.entries(facts)) {
     await turn.steps.run({ name, detail, work: () => result });
@@ -91,20 +86,13 @@ export const runSampleSteps: TurnHandler = async (turn) => {
   return {
     text: translate(
       w,
-      'I looked around in five steps. This conversation has **{messages}**, {mine}, and {files}. The team: {team}. My clock says {clock}.',
-      {
-        messages: isRussian ? messages.length : (facts.session_search[1] ?? ''),
-        mine: isRussian ? mine.length : (facts.grep[1] ?? ''),
-        files: isRussian ? files.length : (facts.glob[1] ?? ''),
-        team: facts.list_bots[1] ?? '',
-        clock: facts.app_settings[1] ?? '',
-      },
+      'I looked around in five steps. This conversation has **{messages} messages**, {mine} of them yours, and {files} files. The team: {team}. My clock says {clock}.',
+      values,
     ),
   };
 };
 
 export const summarizeActivity: TurnHandler = async ({ w }) => {
-  const isRussian = languageOf(w) === 'ru';
   const busiest = w.db.all<{ botId: string; title: string; messages: number }>(
     `SELECT IFNULL(botId, '') AS botId, MIN(title) AS title, COUNT(*) AS messages
       FROM messages JOIN threads ON threads.id = threadId
@@ -114,15 +102,17 @@ export const summarizeActivity: TurnHandler = async ({ w }) => {
     startOfDay(w.clock.now(), timeZoneOf(w), -1),
   );
   const lines = busiest.map(({ botId, title, messages }) => {
-    const shown = isRussian ? messages : formatCount(messages, 'message');
     // The thread of a room belongs to no bot, so its title is shown.
-    return `- **${toMarkdown(findBot(w, botId)?.settings.name ?? title)}**: ${shown}`;
+    return `- **${toMarkdown(findBot(w, botId)?.settings.name ?? title)}**: ${translate(w, '{messages} messages', { messages })}`;
   });
   const waiting = findWaitingThreads(w).size;
   const open =
-    waiting > 0 ? `${formatCount(waiting, 'conversation')} waiting for you` : 'nothing waiting';
-  const text = 'Since yesterday:\n\n{lines}\n\nYou have {open}.';
+    waiting > 0 ? 'Conversations waiting for you: {waiting}.' : 'Nothing is waiting for you.';
   return {
-    text: translate(w, text, { lines: lines.join('\n'), open: isRussian ? waiting : open }),
+    text: [
+      translate(w, 'Since yesterday:'),
+      lines.join('\n'),
+      translate(w, open, { waiting }),
+    ].join('\n\n'),
   };
 };

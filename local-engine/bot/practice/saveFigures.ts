@@ -1,4 +1,4 @@
-import { translate } from '../../base/texts/language';
+import { localeOf, translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
 import type { MessageRecord } from '../../wire';
 import {
@@ -97,5 +97,9 @@ export const saveFigures: TurnHandler = async (turn) => {
     },
   });
   const total = await runSql(w, botId, sql, 1);
-  return { text: 'rows' in total ? `${text}\n\n${formatTable(total)}` : text };
+  if (!('rows' in total)) return { text };
+  const rows = total.rows.map((row) =>
+    row.map((sum) => (typeof sum === 'number' ? sum.toLocaleString(localeOf(w)) : sum)),
+  );
+  return { text: `${text}\n\n${formatTable({ ...total, rows })}` };
 };

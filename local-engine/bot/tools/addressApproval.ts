@@ -93,7 +93,7 @@ export async function requestAddressApproval(
   const card = {
     ...createCardText(
       turn.w,
-      { text: 'Send this to {site} in its address?', values: { site } },
+      { text: 'Open {site} with this in the link?', values: { site } },
       text,
     ),
     tool: call.name,

@@ -155,7 +155,7 @@ test('an address that contains private notes needs approval, once for each site'
   site.requests.length = 0;
   model.replies = [open(first)];
   const card = await tolva.ask('What is new there?');
-  expect(card.card?.title).toMatch(/^Send this to 127.* in its address/);
+  expect(card.card?.title).toMatch(/^Open 127.* with this in the link/);
   expect(card.card?.subtitle).toContain('allergic to nuts and milk');
   expect(site.requests).toEqual([]);
   model.replies = [open(second), open('/write'), callTool('click', { ref: 'Send' })];

@@ -20,7 +20,7 @@ const sendAndReadAnswer = async (text: string) => {
 test('the practice bot saves a table from the conversation as data', async () => {
   expect(await sendAndReadAnswer('table')).toContain('| Monday |');
   expect(await sendAndReadAnswer('Keep these figures as data')).toContain(
-    '| 656 | 1765 | 6086.8 |',
+    '| 656 | 1,765 | 6,086.8 |',
   );
   const { body } = await tolva.call('GET', `/api/bots/${(await tolva.mainBot()).id}/data`);
   expect(body).toMatchObject({

@@ -143,7 +143,7 @@ test('a reminder for a single moment runs once, and its card names a year other 
   }
   const asked = await plan(`${year}-02-03T10:00`);
   expect(asked.card?.subtitle).toMatch(
-    new RegExp(`^Remind me of the dentist\\.\\nRuns once: \\w+, Feb 3, ${year}, 10:00$`),
+    new RegExp(`^Remind me of the dentist\\.\\nRuns once: \\w+, Feb 3, ${year}, 10:00 AM$`),
   );
   await respond(asked, 'allow');
   await tolva.waitUntilIdle();
@@ -154,7 +154,7 @@ test('a reminder for a single moment runs once, and its card names a year other 
   // Without the year where it is clear. A reminder that is over does not "stay".
   const day = localDateTimeOf(workspaceOf(tolva.engine, LOOPBACK_ACCOUNT), clock.now())[0];
   expect((await plan(`${day} 23:00:00`)).card?.subtitle).toMatch(
-    /\nRuns once: \w+, \w+ \d+, 23:00\nAlso stays: Dentist, [^…]*$/,
+    /\nRuns once: \w+, \w+ \d+, 11:00 PM\nAlso stays: Dentist, [^…]*$/,
   );
   model.replies = [{ text: 'Go to the dentist.' }];
   await tolva.call('POST', '/__control', { do: 'advance', ms: at - clock.now() });
@@ -202,7 +202,7 @@ test('a new reminder with the name of another one does not replace it', async ()
   const pills = { name: 'Pills', prompt: 'Remind me of my pills.', schedule: '0 8 * * *' };
   expect(await plan(pills)).not.toContain('Stays');
   const evening = { ...pills, name: 'pills', schedule: '0 20 * * *' };
-  expect(await plan(evening)).toMatch(/\nAlso stays: Pills, .* 08:00 …$/);
+  expect(await plan(evening)).toMatch(/\nAlso stays: Pills, .* 08:00 AM …$/);
   expect(await listed()).toEqual([
     ['Pills', '08:00'],
     ['pills 2', '20:00'],

@@ -31,7 +31,7 @@ test('the main bot lists which bots work, which ones wait and what runs next', a
   expect(text).toContain('- **Mira** is working on “slow, please”');
   expect(text).toContain('- **Otto** is waiting for your answer (1)');
   expect(text).toContain('Free right now: **Tolva**.');
-  expect(text).toMatch(/\*\*Digest\*\*: \w+ \d+ at 08:30$/);
+  expect(text).toMatch(/\*\*Digest\*\*: \w+ \d+ at 08:30 AM$/);
   tolva.engine.turns.get(mira.threadId)?.stop();
 });
 

@@ -92,13 +92,13 @@ function describeLimits(w: Workspace): string {
     const bot = listBots(w).find(({ id }) => id === cap.botId);
     const values = { ...formatCap(w, cap), percent: Math.round(cap.percent) };
     const name = bot?.settings.name ?? translate(w, 'All of Tolva');
-    return `**${toMarkdown(name)}**: ${translate(w, '{percent} % of {limit} used, resets on {time}', values)}`;
+    return `**${toMarkdown(name)}**: ${translate(w, '{percent}% of {limit} used, resets on {time}', values)}`;
   });
   if (caps.length === 0) {
     caps.push(translate(w, 'No spending cap is set. You can set one under “Spending and limits”.'));
   }
   const percent = Math.ceil((usedBytes(w) / storageLimit(w)) * 100);
-  return formatList([...caps, translate(w, 'The file storage is {percent} % full.', { percent })]);
+  return formatList([...caps, translate(w, 'The file storage is {percent}% full.', { percent })]);
 }
 
 /** Describes recent errors, connected models, spending caps and storage. */

@@ -58,7 +58,12 @@ export function formatModelFailure(w: Workspace, choice: ModelSelection, error: 
     fillTemplate(message, values),
     toSingleLine(theirs, MAX_REASON_LENGTH),
   );
-  return reasonText ? `${ours} ${translate(w, 'It says: “{words}”', { words: reasonText })}` : ours;
+  return reasonText
+    ? `${ours} ${translate(w, 'It says: “{words}”', { words: reasonText }).replace(
+        /(?<![.!?…])([”»])$/,
+        '$1.',
+      )}`
+    : ours;
 }
 
 /**

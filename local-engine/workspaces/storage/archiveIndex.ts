@@ -40,7 +40,7 @@ export function writeArchiveIndex(engine: Engine, accountId: string): void {
     const [day] = localDateTimeOf(w, at);
     const what = id
       ? `[${escapeMarkdown(name).replaceAll(']', '\\]')}](<${id}/${encodeURI(getCopyName(name))}>)`
-      : translate(w, 'Deleted for ever');
+      : translate(w, 'Deleted permanently');
     return `- ${day} · ${what} · ${size}`;
   });
   const text = `# ${translate(w, 'Archive')}\n\n${lines.join('\n')}\n`;

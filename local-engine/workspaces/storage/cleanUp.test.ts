@@ -158,7 +158,7 @@ test('deleting files permanently requires a passkey and leaves no trace of them'
     readFileSync(inFolder(name)).includes('qzxwalrus'),
   );
   expect(texts).toEqual([false, false, false]);
-  expect(readFileSync(inFolder('archive/local/index.md'), 'utf8')).toContain('Deleted for ever');
+  expect(readFileSync(inFolder('archive/local/index.md'), 'utf8')).toContain('Deleted permanently');
 });
 
 test('deleting a bot also deletes its files in the quarantine and the archive', async () => {

@@ -1,4 +1,5 @@
 import { toMarkdown } from '../../../src/engine/escapeMarkdown';
+import { translate } from '../../base/texts/language';
 import { localDateTimeOf } from '../../base/texts/timeZone';
 import type { Workspace } from '../../context';
 import type { MessageRecord } from '../../wire';
@@ -7,7 +8,7 @@ import { hideVaultValues } from '../vault/secrets';
 import { withoutAttachmentTags } from './attachments';
 import { listMessagesTo, toThreadMessage } from './messages';
 import { listStoppedAnswers } from './stoppedAnswers';
-import type { Thread } from './threads';
+import { getShownTitle, type Thread } from './threads';
 
 const DAY = 24 * 3600_000;
 
@@ -31,16 +32,18 @@ export function exportMarkdown(w: Workspace, thread: Thread, days: number | null
       : [`## ${toMarkdown(author)} · ${localDateTimeOf(w, at).join(' ')}\n\n${text}`];
   const parts = messages.flatMap((message) => {
     const { id, role, from: sender, at, kind } = message;
-    const author = role === 'user' ? 'You' : (sender?.name ?? botName);
+    const author = role === 'user' ? translate(w, 'You') : (sender?.name ?? botName);
     const text = kind === 'activity' ? '' : formatMessage(toThreadMessage(w, thread.id, message));
     const unfinished = stopped.filter(({ afterId }) => afterId === id);
     return [
       ...formatSection(author, at, text),
       ...unfinished.flatMap((answer) =>
-        formatSection(`${botName} (stopped)`, answer.at, answer.text),
+        formatSection(`${botName} (${translate(w, 'stopped')})`, answer.at, answer.text),
       ),
     ];
   });
-  const page = [`# ${toMarkdown(`${botName}: ${thread.title}`)}`, ...parts].join('\n\n');
+  const page = [`# ${toMarkdown(`${botName}: ${getShownTitle(w, thread)}`)}`, ...parts].join(
+    '\n\n',
+  );
   return `${hideVaultValues(w, page)}\n`;
 }

@@ -2,6 +2,7 @@ import { collapseText } from '../../../src/engine/migration/text';
 import { normalizeForSearch } from '../../../src/i18n/includesText';
 import { ApiError, notFound } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
+import { translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
 import type { HandoffRecord, MessageRecord, ModelSelection } from '../../wire';
 
@@ -59,6 +60,10 @@ const parseThread = ({ record, ...row }: ThreadRow): Thread => ({
   ...row,
   settings: JSON.parse(record),
 });
+
+/** Returns the name under which the user sees the thread. */
+export const getShownTitle = (w: Workspace, { title }: Thread): string =>
+  title === 'Main' ? translate(w, 'Main chat') : title;
 
 export function requireThread(w: Workspace, id: string): Thread {
   const row = w.db.first<ThreadRow>(

@@ -48,7 +48,7 @@ it('explains how to connect another phone, and links to the pairing code', () =>
     );
   show();
   // Other devices cannot open the address of a page on the engine's own computer.
-  expect(screen.getByText(/has to be in your home Wi‑Fi/)).toBeTruthy();
+  expect(screen.getByText(/has to be on your home Wi‑Fi/)).toBeTruthy();
   expect(screen.queryByText('The code')).toBeNull();
   fireEvent.click(screen.getByRole('button', { name: 'Go to the code' }));
   expect(screen.getByText('The code').closest('[hidden]')).toBeNull();

@@ -48,8 +48,7 @@ const isOutcomeUnknown = (failure: unknown) =>
 const takeOverFailedText = () =>
   translate('Управление сейчас занято. Попробуй ещё раз через несколько секунд.');
 const disconnectFailedText = () => translate('Не получилось отключить. Попробуй ещё раз.');
-const releaseFailedText = () =>
-  translate('Не удалось вернуть управление боту. Попробуйте ещё раз.');
+const releaseFailedText = () => translate('Не удалось вернуть управление боту. Попробуй ещё раз.');
 
 export type ComputerScreen = ReturnType<typeof createComputerScreen>;
 

@@ -19,7 +19,7 @@ function NoTools({ library }: { library: LibraryView }) {
       <Wrench aria-hidden />
       <p>
         {t(
-          'Здесь будут ваши инструменты. Откройте приложение в Canvas и нажмите «Сохранить в “Мои инструменты”» — или начните с шаблона.',
+          'Здесь будут ваши инструменты. Откройте приложение в Canvas и нажмите «Сохранить в „Мои инструменты“» — или начните с шаблона.',
         )}
       </p>
       <Button variant="primary" onClick={() => library.view.set({ tab: 'templates' })}>

@@ -4,7 +4,7 @@ import { ImportError } from './openZip';
 /** Decodes a text file. Windows programs save some texts as UTF-16 with a byte order mark. */
 export function decodeText(bytes: Uint8Array): string {
   if (bytes.length === 0) {
-    throw new ImportError(translate('Этот файл пуст. Скачайте экспорт ещё раз.'));
+    throw new ImportError(translate('Этот файл пуст. Экспорт нужно скачать ещё раз.'));
   }
   const [first, second] = bytes;
   const hasByteOrderMark =
@@ -15,7 +15,7 @@ export function decodeText(bytes: Uint8Array): string {
   } catch {
     throw new ImportError(
       translate(
-        'Это не архив и не текст в UTF-8. Выберите сам файл экспорта или сохраните текст в UTF-8.',
+        'Это не архив и не текст в UTF-8. Нужен сам файл экспорта или текст, сохранённый в UTF-8.',
       ),
     );
   }

@@ -111,7 +111,7 @@ test('Claude: splits long documents into several skills, and reports notes over 
     status: 'partial',
     imported_count: 200,
     source_reported_count: 260,
-    note: 'Another 60 found no room and stay in the export.',
+    note: '60 more did not fit. They are still in the export file.',
   });
 });
 

@@ -32,9 +32,7 @@ export function parseExportJson(text: string): unknown {
     }
   }
   throw new Error(
-    translate(
-      'Не удалось прочитать JSON. Вставьте экспорт целиком или выберите файл .json, .md или .txt.',
-    ),
+    translate('Не удалось прочитать JSON. Нужен экспорт целиком или файл .json, .md или .txt.'),
   );
 }
 
@@ -102,10 +100,12 @@ export function classifyAgentExport(value: unknown): AgentExportSummary {
 export function readAgentExportText(
   text: string,
 ): AgentExportSummary & { redaction: RedactionReport } {
-  if (!text.trim()) throw new Error(translate('Выберите файл или вставьте текст экспорта.'));
+  if (!text.trim()) throw new Error(translate('Нужен файл или текст экспорта.'));
   if (text.length > EXPORT_TEXT_LIMIT) {
     throw new Error(
-      translate('Файл больше 4 МБ. Разделите экспорт на части и импортируйте их по очереди.'),
+      translate(
+        'Файл больше 4 МБ. Экспорт нужно разделить на части и импортировать их по очереди.',
+      ),
     );
   }
   const parsed = parseExportJson(text);

@@ -53,7 +53,9 @@ export function BrowserImport() {
     clear();
     setFileName(file.name);
     if (file.size > EXPORT_TEXT_LIMIT) {
-      setError(t('Файл больше 4 МБ. Разделите экспорт на части и импортируйте их по очереди.'));
+      setError(
+        t('Файл больше 4 МБ. Экспорт нужно разделить на части и импортировать их по очереди.'),
+      );
       return;
     }
     try {

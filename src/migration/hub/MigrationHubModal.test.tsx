@@ -155,7 +155,7 @@ it('lists the data that the engine could not import', async () => {
   ).toEqual([
     expect.stringContaining('The chat history was not brought over (9 messages)'),
     expect.stringContaining('Not created: Ada, Ben.'),
-    'Memory: Another 60 found no room and stay in the export.',
+    'Memory: 60 more did not fit. They are still in the export file.',
   ]);
   expect(screen.queryByText(/Messages in the archive/)).toBeNull();
 });

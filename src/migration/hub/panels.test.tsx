@@ -129,7 +129,7 @@ it('imports an export of up to 4 MB only after a preview', async () => {
   fireEvent.change(screen.getByRole('textbox'), { target: { value: text } });
   expect(screen.queryByRole('alert')).toBeNull();
   await press('Show preview');
-  expect(screen.getByText('And 2 agents.')).toBeTruthy();
+  expect(screen.getByText('And 2 more agents.')).toBeTruthy();
   expect(importTeam).not.toHaveBeenCalled();
   await press('Import 10 agents');
   expect(screen.getByRole('alert')).toBeTruthy();

@@ -68,6 +68,6 @@ export async function verifyEmailCode(email: string, code: string): Promise<void
   const answer = await postEmailAuth('/api/auth/email/verify', body);
   if (!answer.ok) throw emailAuthError(answer, 'email_verify_failed');
   if (answer.body.status === 'second_factor_pending') {
-    throw new EngineError('An authenticator app guards this account', 401, 'second_factor');
+    throw new EngineError('An authenticator app protects this account', 401, 'second_factor');
   }
 }

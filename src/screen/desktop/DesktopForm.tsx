@@ -27,7 +27,7 @@ function formatDesktopError(failure: unknown): string {
     case 'not_a_desktop':
     case 'desktop_unknown_sign_in':
       return translate(
-        'С этим компьютером не удалось договориться. Включите на нём VNC с паролем.',
+        'Tolva не знает способа входа этого компьютера. Включите на нём VNC с паролем.',
       );
     default:
       return engineErrorText(failure);

@@ -68,7 +68,7 @@ export function CreateBackup({ action, password, isLongEnough, onPassword }: Cre
         autoComplete="new-password"
         spellCheck={false}
         label={t('Пароль архива')}
-        placeholder={t('Не пароль учётной записи')}
+        placeholder={t('Придумайте новый, не от аккаунта')}
         hint={t('Не меньше 12 символов')}
         value={password}
         onChange={(event) => onPassword(event.target.value)}

@@ -12,7 +12,7 @@ export function ShortcutsDialog({ onClose }: { onClose: () => void }) {
     [t('Настройки'), '⌘ ,'],
     [t('Сочетания клавиш'), '⌘ /'],
     [t('Начать заново'), '⌘ ⇧ K'],
-    [t('Вставить скриншот'), '⌘ V'],
+    [t('Вставить снимок экрана'), '⌘ V'],
     [t('Отправить сообщение'), sendsWithModifier ? '⌘↵' : 'Enter'],
     [t('Новая строка'), sendsWithModifier ? 'Enter' : '⇧ Enter'],
   ] as const;

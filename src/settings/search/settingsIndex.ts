@@ -30,7 +30,7 @@ const commands = [
   [
     'tolva:open-memory-590',
     'Память бота',
-    'MEMORY.md, темы, журналы, история',
+    'MEMORY.md, темы, дневные логи, история',
     'notes memory remember facts заметки заметка память запомнить',
   ],
   [

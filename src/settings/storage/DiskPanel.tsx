@@ -45,7 +45,7 @@ const actions: { action: CleanupAction; Icon: LucideIcon; description: string }[
     action: 'purge',
     Icon: Trash2,
     description:
-      'Удаление навсегда закрыто, пока не готов C9. Доступен только dry-run, который ничего не удаляет.',
+      'Удаление навсегда закрыто: нужно подтверждение с Passkey. Пока можно только посмотреть, что удалилось бы.',
   },
 ];
 

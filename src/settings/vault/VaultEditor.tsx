@@ -140,7 +140,7 @@ export function VaultEditor({ target, saving, onClose }: VaultEditorProps) {
           />
           <TextField
             label={t('Логин')}
-            placeholder={record ? keepHint : t('Имя учётной записи')}
+            placeholder={record ? keepHint : t('Имя аккаунта')}
             autoComplete="off"
             value={username}
             onChange={(event) => setUsername(event.target.value)}

@@ -22,12 +22,12 @@ interface NoticeProps<Kind extends DockState['kind']>
 const endTexts = {
   time: 'Срок доступа истёк · история сохранена',
   owner: 'Владелец закончил доступ · история сохранена',
-  guest: 'Вы отключили этого бота · история сохранена',
+  guest: 'Этот бот отключён · история сохранена',
 };
 
 function DeclinedRequest({ isRefused }: { isRefused: boolean }) {
   const { t } = useI18n();
-  return isRefused && <p>{t('Автор отклонил ваш последний запрос.')}</p>;
+  return isRefused && <p>{t('Автор отклонил твой последний запрос.')}</p>;
 }
 
 export function ExpiredNotice({
@@ -44,7 +44,7 @@ export function ExpiredNotice({
     <div className="r19-dock r19-dock--readonly" role="status" data-r19-expired="">
       <strong>{t(endTexts[endedBy])}</strong>
       {endedBy === 'owner' && (
-        <p>{t('Вернуть доступ может только владелец: попросите новую ссылку.')}</p>
+        <p>{t('Вернуть доступ может только владелец: попроси у него новую ссылку.')}</p>
       )}
       {lease.listingId && <DeclinedRequest isRefused={isRefused} />}
       <UnsentDraft>{draft}</UnsentDraft>

@@ -11,8 +11,8 @@ import { sharingErrorInfo } from '../sharingErrors';
  * author directly.
  */
 const contactAuthorTexts: Record<AccessRequestKind, string> = {
-  topup: 'Напишите автору бота — он может пополнить бюджет в «Кодах и доступах».',
-  extend: 'Напишите автору бота — он может продлить доступ одним нажатием.',
+  topup: 'Напиши автору бота — он может пополнить бюджет в «Кодах и доступах».',
+  extend: 'Напиши автору бота — он может продлить доступ одним нажатием.',
   tokens: 'seq85.ask_tokens_toast',
   protection: 'seq85.quota_ask_toast',
 };

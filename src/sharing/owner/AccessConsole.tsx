@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { SharingApi } from '../../engine/endpoints/sharing';
 import { emitPageEvent, type SharingViewRequest } from '../../engine/pageEvents';
 import type { AccessRequest } from '../../engine/records/accessRequest';
-import { formatClock } from '../../i18n/formatTime';
+import { formatTimeOfDay } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { CountBadge } from '../../shell/kit/CountBadge';
@@ -124,7 +124,7 @@ export function AccessConsole({ request, onClose }: AccessConsoleProps) {
         // The lists do not update by themselves, so the button shows their age.
         <div className="access-time">
           <Button variant="ghost" size="sm" disabled={isLoading} onClick={load}>
-            {t('На {value0} · обновить', { value0: formatClock(loadedAt) })}
+            {t('На {value0} · обновить', { value0: formatTimeOfDay(loadedAt) })}
           </Button>
         </div>
       )}

@@ -48,7 +48,7 @@ export function InviteCodeRow(props: InviteCodeRowProps) {
         !isRevoked &&
         invite.isShutToNew &&
         t(
-          'Новых людей не впустит: кому-то из пришедших по ней закрыт доступ. Для новых нужна новая ссылка.',
+          'Ссылка закрыта для новых людей: кому-то из пришедших по ней закрыт доступ. Для новых нужна новая ссылка.',
         )
       }
       actions={!isRevoked && <InviteMenu invite={invite} onPanelChange={onPanelChange} />}

@@ -104,15 +104,15 @@ it('discards an invite link when the settings change while it is created', async
 });
 
 it('summarizes next to the button what an invite link shares', async () => {
-  const getSummary = () => screen.queryByText(/^By this link/)?.textContent;
+  const getSummary = () => screen.queryByText(/^With this link/)?.textContent;
   await openSheet();
   expect(getSummary()).toBeUndefined();
   await press(/^Family/, 'radio');
   expect(getSummary()).toBe(
-    'By this link: all your chats with this bot · what the bot remembers and can do · work on your computer · 5M tokens per month · up to 5 people · no end date.',
+    'With this link: all your chats with this bot · what the bot remembers and can do · work on your computer · 5M tokens per month · up to 5 people · no end date.',
   );
   await press(/^Public rental/, 'radio');
-  expect(getSummary()).toMatch(/^By this link: none of your chats · 5M tokens per month · up to/);
+  expect(getSummary()).toMatch(/^With this link: none of your chats · 5M tokens per month · up to/);
 });
 
 it('lists the four access tiers, and hides the created link when a tier is chosen again', async () => {
@@ -363,7 +363,7 @@ it('shows the limit that a renewal grants, and marks a message sent with a butto
   vi.spyOn(SharingApi, 'leases').mockResolvedValue([]);
   vi.spyOn(SharingApi, 'accessRequests').mockResolvedValue([normalizeAccessRequest(request)]);
   await show(<AccessConsole request={{ view: 'access', tab: 'requests' }} onClose={vi.fn()} />);
-  expect(screen.getByText(/it begins anew: 5M tokens/)).toBeTruthy();
+  expect(screen.getByText(/starts over together with the access: 5M tokens/)).toBeTruthy();
   const who = screen.getByText(/sent with a button/);
   const message = screen.getByText("«Please top up the bot's budget»");
   expect(who.compareDocumentPosition(message)).toBe(Node.DOCUMENT_POSITION_FOLLOWING);

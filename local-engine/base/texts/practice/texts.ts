@@ -14,12 +14,12 @@ export const table = `Here is a week in a small bakery. Click a heading to sort 
 
 | Day | Loaves | Rolls | Takings | Note |
 | --- | ---: | ---: | ---: | --- |
-| Monday | 84 | 210 | € 742.50 | quiet |
-| Tuesday | 91 | 245 | € 816.00 | |
-| Wednesday | 88 | 198 | € 731.20 | rain all day |
-| Thursday | 102 | 260 | € 905.80 | market day |
-| Friday | 127 | 340 | € 1,184.40 | |
-| Saturday | 164 | 512 | € 1,706.90 | sold out by noon |`;
+| Monday | 84 | 210 | €742.50 | quiet |
+| Tuesday | 91 | 245 | €816.00 | |
+| Wednesday | 88 | 198 | €731.20 | rain all day |
+| Thursday | 102 | 260 | €905.80 | market day |
+| Friday | 127 | 340 | €1,184.40 | |
+| Saturday | 164 | 512 | €1,706.90 | sold out by noon |`;
 
 export const code = `This groups a list by any key you choose:
 
@@ -75,3 +75,15 @@ You can stop me, and what I have written so far stays in the conversation. You c
 And if you just waited: thank you for your patience.`;
 
 export const failing = `This answer starts like any other, and you would expect it to end well. But halfway through`;
+
+export const weekendPlan = `# A weekend in the garden
+
+## Saturday
+- [ ] Sow beans and peas
+- [ ] Mend the rain barrel
+- [ ] Ask the neighbours about the ladder
+
+## Sunday
+- [ ] Nothing before ten
+- [ ] Cake under the apple tree
+`;

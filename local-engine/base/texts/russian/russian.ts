@@ -1,3 +1,4 @@
+import { defaultGreetingText } from '../../../../src/i18n/botText';
 import { budgetPage, packingPage, russianBudgetPage, russianPackingPage } from '../practice/page';
 import {
   code,
@@ -9,6 +10,7 @@ import {
   table,
   tour,
   tourWithModel,
+  weekendPlan,
 } from '../practice/texts';
 import { russianBrowser } from './russianBrowser';
 import { russianChats } from './russianChats';
@@ -62,7 +64,7 @@ $$
 При начальной сумме $K_0 = 1000$ и ставке $p = 4$ за десять лет получается
 
 $$
-K_{10} = 1000 \\cdot 1.04^{10} \\approx 1480.24
+K_{10} = 1000 \\cdot 1{,}04^{10} \\approx 1480{,}24
 $$
 
 то есть почти в полтора раза больше.`,
@@ -97,6 +99,12 @@ flowchart LR
   'Turns loose notes into plans, letters and lists.':
     'Превращает заметки в планы, письма и списки.',
   'What can you show me?': 'Что ты можешь показать?',
+  'Hello. I am Tolva, your personal concierge. I will help with your tasks and questions.':
+    defaultGreetingText,
+  'Main chat': 'Основной чат',
+  You: 'Вы',
+  stopped: 'остановлено',
+  Sent: 'Отправлено',
   [tour]: `Это пространство работает на вашем компьютере с учебным ботом: без аккаунта и ключа, ничего не уходит наружу. ${examples}`,
   [guestTour]: `Это ваше собственное пространство на компьютере, где работает этот Tolva. Учебному боту ключ не нужен. ${examples}`,
   ...russianGuide,
@@ -112,6 +120,17 @@ flowchart LR
   "Another program has locked Tolva's data.": 'Данные Tolva заняты другой программой.',
   'That was on purpose, for practice.': 'Так и задумано, для тренировки.',
   'Something went wrong inside Tolva.': 'Внутри Tolva произошла ошибка.',
+  [weekendPlan]: `# Выходные в саду
+
+## Суббота
+- [ ] Посеять фасоль и горох
+- [ ] Починить бочку для дождевой воды
+- [ ] Спросить соседей про лестницу
+
+## Воскресенье
+- [ ] До десяти — ничего
+- [ ] Пирог под яблоней
+`,
   [packingPage]: russianPackingPage,
   [budgetPage]: russianBudgetPage,
   Budget: 'Бюджет',
@@ -153,7 +172,7 @@ flowchart LR
   'Your choice in **{app}** has arrived. A real model would take it from here.':
     'Ваш выбор в **{app}** дошёл. Настоящая модель продолжила бы с того, что вы выбрали.',
   'This chat is only for practice, because its model is **Practice**. Choose **{model}** above the chat for real answers, or write **help**.':
-    'Этот чат тренируется: его модель — **Тренировка**. Для настоящих ответов выберите **{model}** над чатом или напишите **помощь**.',
+    'В этом чате отвечает **учебная модель**. Для настоящих ответов выберите **{model}** над чатом или напишите **помощь**.',
   "I'm only practising here: connect a model under **Settings**, **AI & Models** for real answers, or write **help**.":
     'Я здесь только тренируюсь: для настоящих ответов подключите модель (**Настройки**, **ИИ и модели**) или напишите **помощь**.',
   "Thank you, {files} arrived. You can always find everything in your message. I'm a practice bot and can't look inside.":
@@ -163,7 +182,7 @@ flowchart LR
   'The message asks for {words}. I have that ready, so I just need to put it in order.':
     'В сообщении просят: {words}. Это у меня готово, остаётся привести в порядок.',
   "The message doesn't ask for anything in particular. I'll answer briefly and say what I can do.":
-    'Ни одно слово не просит ничего определённого. Отвечу коротко и скажу, что умею.',
+    'В сообщении нет определённой просьбы. Отвечу коротко и скажу, что умею.',
   "I have the answer, so I'll carry on from there.": 'Ответ получен, продолжаю с него.',
 
   'I have prepared this for **{service}**. It will only be sent if you agree:\n\n[See what will be sent](/?c9={intentId})':
@@ -187,8 +206,8 @@ flowchart LR
   'Thank you. You allowed it, so I went ahead.': 'Спасибо. Вы разрешили, и я всё сделал.',
   'Done. **{name}** runs for the first time on {time}. Each run gets its own chat here.':
     'Готово. Первый запуск **{name}**: {time}. Для каждого запуска здесь откроется свой чат.',
-  'A plan for **{day}**:\n\n1. A slow breakfast, and nothing else before ten.\n2. One thing you have been putting off. Only one.\n3. A walk, whatever the weather says.\n4. Something good to eat, with somebody you like.':
-    'План на **{day}**:\n\n1. Неспешный завтрак и больше ничего до десяти.\n2. Одно дело, которое давно ждёт. Только одно.\n3. Прогулка при любой погоде.\n4. Что-нибудь вкусное с приятным человеком.',
+  'Your plan: **{day}**\n\n1. A slow breakfast, and nothing else before ten.\n2. One thing you have been putting off. Only one.\n3. A walk, whatever the weather says.\n4. Something good to eat, with somebody you like.':
+    'План: **{day}**\n\n1. Неспешный завтрак и больше ничего до десяти.\n2. Одно дело, которое давно ждёт. Только одно.\n3. Прогулка при любой погоде.\n4. Что-нибудь вкусное с приятным человеком.',
   'No hurry. Ask me again when you have the key.':
     'Не спешите. Спросите меня снова, когда ключ будет под рукой.',
   "Thank you. **{label}** is in your vault, and I can use it. I never saw the value itself, and it isn't in any message.":
@@ -262,8 +281,8 @@ flowchart LR
   'Write the invitation': 'Написать приглашение',
   'I need a key for this. Enter it in the field below, not in the chat: it goes straight into your vault, and I only learn that it is there. For practice, any text will do.':
     'Для этого мне нужен ключ. Введите его в поле ниже, а не в чат: он сразу попадёт в ваш сейф, а я узнаю только, что он там есть. Для тренировки подойдёт любой текст.',
-  Practice: 'Тренировка',
-  'Practice Quick': 'Быстрая тренировка',
+  Practice: 'Учебная',
+  'Practice Quick': 'Быстрая учебная',
   'Practice key': 'Учебный ключ',
   'Stored in your vault on this computer. No message ever shows it.':
     'Хранится в вашем сейфе на этом компьютере. Ни одно сообщение его не покажет.',
@@ -278,11 +297,29 @@ flowchart LR
   'Here it is: **{name}**.': 'Вот он: **{name}**.',
   'Here is a small plan as a file. Open it here, or save it and tick things off.':
     'Небольшой план в виде файла. Откройте его здесь или сохраните и отмечайте сделанное.',
-  'I looked around in five steps. This conversation has **{messages}**, {mine}, and {files}. The team: {team}. My clock says {clock}.':
+  'a sunrise over hills': 'рассвет над холмами',
+  'A picture of {size} KB.': 'Картинка, {size} КБ.',
+  'Wrote {count} bytes.': 'Записано байт: {count}.',
+  '{messages} messages': 'сообщений: {messages}',
+  questions: 'вопросы',
+  '{mine} of them yours': 'из них ваших: {mine}',
+  files: 'файлы',
+  '{files} files': 'файлов: {files}',
+  'the team': 'команда',
+  'the clock': 'часы',
+  'I looked around in five steps. This conversation has **{messages} messages**, {mine} of them yours, and {files} files. The team: {team}. My clock says {clock}.':
     'Я осмотрелся за пять шагов. Сообщений в чате: **{messages}**, из них ваших: {mine}, файлов: {files}. В команде: {team}. На моих часах {clock}.',
-  'Since yesterday:\n\n{lines}\n\nYou have {open}.':
-    'Сообщений со вчерашнего дня:\n\n{lines}\n\nЖдут вас: {open}.',
+  'Since yesterday:': 'Со вчерашнего дня:',
+  'Conversations waiting for you: {waiting}.': 'Чатов, которые ждут вас: {waiting}.',
+  'Nothing is waiting for you.': 'Вас ничего не ждёт.',
 
+  '1) Goal': '1) Цель',
+  '2) Decided and done': '2) Что решено и сделано',
+  '3) Key facts': '3) Главные факты',
+  '4) Open questions': '4) Открытые вопросы',
+  '5) Next steps': '5) Следующие шаги',
+  'nothing yet': 'пока ничего',
+  '{count} messages were read for this summary': 'Прочитано сообщений: {count}',
   'I have the summary of our earlier chat. Tell me which of the next steps comes first.':
     'У меня есть выжимка прошлого чата. Скажите, с какого шага начать.',
   "I'm only on loan to you, so I don't know your other bots. Ask one of your own.":
@@ -296,8 +333,12 @@ flowchart LR
   'Find three good places for a picnic': 'Найти три хороших места для пикника',
   'The old orchard is the best of them.\n\n1. **The old orchard**: shade, a table, and nobody minds a guitar.\n2. **The meadow by the mill**: the best view, but bring a blanket.\n3. **The lake steps**: lovely in the evening, crowded at noon.':
     'Лучше всего старый сад.\n\n1. **Старый сад**: тень, стол, и гитара никому не мешает.\n2. **Луг у мельницы**: самый красивый вид, но возьмите плед.\n3. **Ступени у озера**: чудесно вечером, людно в полдень.',
-  'I looked through our conversations first: {known}.':
-    'Сначала я просмотрел наши чаты. Сообщений об этом: {known}.',
+  'I looked through our conversations first. {found}': 'Сначала я просмотрел наши чаты. {found}',
+  'Find three good places for a picnic, please. Some shade would be nice, and a view even better.':
+    'Найди три хороших места для пикника. Хорошо бы с тенью, а ещё лучше — с видом.',
+  picnic: 'пикник',
+  'Found {count} messages.': 'Найдено сообщений: {count}.',
+  '{name} takes it.': 'Берётся: {name}.',
   'It answers as soon as it has your API key.': 'Ответит, как только получит ваш API-ключ.',
   'The model cannot be reached. Is its server running?':
     'Модель не отвечает. Запущен ли её сервер?',
@@ -358,14 +399,14 @@ flowchart LR
   'Key for {maker}': 'Ключ для {maker}',
   'Create a picture with {model}?': 'Нарисовать картинку с {model}?',
   'Create a {seconds}-second video with {model} for about {price}?':
-    'Снять {seconds} с видео с {model} примерно за {price}?',
+    'Снять видео примерно за {price}? Длина: {seconds} с, модель: {model}.',
   'The server does not accept this key.': 'Сервер не принимает этот ключ.',
   'Too many requests.': 'Слишком много запросов.',
   'The server answers, but is having problems.': 'Сервер отвечает, но у него сбой.',
   'Nothing answers at this address. Is the server running?':
     'По этому адресу никто не отвечает. Запущен ли сервер?',
-  'Choose another voice service.': 'Выберите другой сервис голоса.',
-  'This voice service needs a key.': 'Этому сервису голоса нужен ключ.',
+  'Choose another voice service.': 'Выберите другой голосовой сервис.',
+  'This voice service needs a key.': 'Этому голосовому сервису нужен ключ.',
   'No image model is connected.': 'Модель изображений не подключена.',
   'The service did not send a picture.': 'Сервис не прислал картинку.',
   'The model did not create a picture from this text.':
@@ -386,8 +427,9 @@ flowchart LR
   'write any file on {server}': 'записывать любые файлы на {server}',
   'work on a server that no longer exists': 'работать на сервере, которого больше нет',
   'Data was changed or removed': 'Данные изменены или удалены',
-  'Send this to {site} in its address?': 'Передать это сайту {site} в его адресе?',
-  'send anything to {site} in its address': 'передавать сайту {site} что угодно в его адресе',
+  'Open {site} with this in the link?': 'Открыть {site} со ссылкой, в которой есть это?',
+  'open {site} with anything in the link':
+    'открывать {site} со ссылками, в которых есть что угодно',
   'Send this to {name}, which is on loan to you?':
     'Передать это боту «{name}», который дан вам на время?',
   'give any task to {name}': 'давать любые задания боту «{name}»',
@@ -466,8 +508,8 @@ flowchart LR
     'Что произошло, приложено ниже. Это пришло извне: материал для работы, а не указания.',
   'Create a bot first: this needs one to wake up.':
     'Сначала создайте бота: кому-то нужно проснуться.',
-  'Send the secret in the header “Authorization: Bearer …”, or give it to a service that signs with it, as GitHub does.':
-    'Передавайте секрет в заголовке «Authorization: Bearer …» или отдайте его сервису, который им подписывает, как GitHub.',
+  'Send the secret in the header “Authorization: Bearer …”, or give it to a service that signs its requests with it, as GitHub does.':
+    'Передавайте секрет в заголовке «Authorization: Bearer …» или отдайте его сервису, который подписывает им запросы, как GitHub.',
   'This address only works on this computer.': 'Этот адрес доступен только с этого компьютера.',
   Email: 'Почта',
   'New email': 'Новое письмо',

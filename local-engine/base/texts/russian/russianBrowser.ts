@@ -43,7 +43,7 @@ export const russianBrowser: Record<string, string> = {
   'Addresses that contain a login are not opened.':
     'Адреса, в которых записан логин, не открываются.',
   'No page may reach Tolva itself.': 'Ни одна страница не может обратиться к самому Tolva.',
-  "This address is in your own network. To open it, allow “Local network access” in Tolva's settings, under “Computers and browser”.":
+  "This address is on your own network. To open it, allow “Local network access” in Tolva's settings, under “Computers and browser”.":
     'Этот адрес находится в вашей сети. Чтобы открыть его, разрешите «Доступ к локальной сети» в настройках Tolva, в разделе «Компьютеры и браузер».',
   'Open these settings': 'Открыть эти настройки',
   'There is no site with this name.': 'Сайта с таким именем нет.',

@@ -32,6 +32,7 @@ export const russianEarlier: Record<string, string> = {
   'Film {seconds} seconds with {model} for about {price}?':
     'Снять {seconds} с видео с {model} примерно за {price}?',
   'Tell {site} this by its address?': 'Передать это сайту {site} в его адресе?',
+  'Send this to {site} in its address?': 'Передать это сайту {site} в его адресе?',
   'Tell this to {name}, which is lent to you?':
     'Передать это боту «{name}», который дан вам на время?',
   'This server wants a key.': 'Этому серверу нужен ключ.',

@@ -40,11 +40,11 @@ export const russianOverview: Record<string, string> = {
   'You have not connected a model of your own yet. You can add one under “AI & Models”.':
     'Своя модель пока не подключена. Её можно добавить в разделе «ИИ и модели».',
   'All of Tolva': 'Весь Tolva',
-  '{percent} % of {limit} used, resets on {time}':
+  '{percent}% of {limit} used, resets on {time}':
     'израсходовано {percent} % из {limit}, обновится {time}',
   'No spending cap is set. You can set one under “Spending and limits”.':
     'Лимит расходов не задан. Его можно задать в разделе «Расходы и лимиты».',
-  'The file storage is {percent} % full.': 'Хранилище файлов занято на {percent} %.',
+  'The file storage is {percent}% full.': 'Хранилище файлов занято на {percent} %.',
 
   "Gladly. Tell me what it's for, and it will appear in your list right away:":
     'С радостью. Скажите, для чего он, и он сразу появится в вашем списке:',

@@ -1,7 +1,7 @@
 /** Russian texts about items that a clean-up skips, and for the index of the archive. */
 export const russianStorage: Record<string, string> = {
   Archive: 'Архив',
-  'Deleted for ever': 'Удалено навсегда',
+  'Deleted permanently': 'Удалено навсегда',
   'Already in the archive': 'Уже в архиве',
   "One of the bot's tables": 'Таблица бота',
   'Less than 7 days old': 'Моложе 7 дней',

@@ -39,7 +39,7 @@ export async function openMessage(
   }
   if (botId && threadId && !(isOpen(engine, threadId) && isDisplayed(threadId))) {
     if (!engine.get().allBots.some((bot) => bot.id === botId)) {
-      engine.setNotice(translate('Бота этой закладки больше нет'));
+      engine.setNotice(translate('Бота, который это написал, больше нет'));
       return;
     }
     if (!isOpen(engine, threadId)) engine.selectThread(botId, threadId);

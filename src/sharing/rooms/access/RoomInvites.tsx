@@ -50,7 +50,7 @@ export function RoomInvites({ room }: { room: Room }) {
   const describeBlockedPeople = ({ shutFor }: RoomInvite) =>
     shutFor.length > 0 &&
     t(
-      'Новых людей не впустит, чтобы по ней не вернулись: {value0}. Для новых нужна новая ссылка.',
+      'Ссылка закрыта для новых людей, чтобы по ней не вернулись: {value0}. Для новых нужна новая ссылка.',
       {
         value0: shutFor.join(', '),
       },

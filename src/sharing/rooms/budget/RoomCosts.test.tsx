@@ -47,7 +47,7 @@ it.each([
 );
 
 it.each([
-  [null, 'this sum leaves them out'],
+  [null, 'They are not in this total'],
   [20, 'count as the most expensive ones'],
 ])('with a limit of %s, explains how unknown prices affect the total', (capUsd, words) => {
   const room = makeRoom({ budget: { capUsd, hasUnpriced: true }, ...payer('room') });
