@@ -1,4 +1,3 @@
-import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
 import { deviceStorage, onDeviceWrite } from './deviceStorage';
 import { phoneApp } from './phoneApp';
 
@@ -8,10 +7,6 @@ interface Write {
   /** Null if the entry was removed. */
   value: string | null;
   at: number;
-}
-
-interface Writes extends DBSchema {
-  writes: { key: [string, string]; value: Write; indexes: { at: number } };
 }
 
 export const LATEST_WRITES_DB = 'tolva-latest-writes-v1';
@@ -34,25 +29,37 @@ const MAX_WRITE_AGE_MS = 3_600_000;
 const readNewestTime = () => Number(deviceStorage.read(NEWEST_KEY)) || 0;
 const getPlace = (key: string): Write['place'] => [deviceStorage.read(SERVER_KEY) ?? '', key];
 
-function saveWrite(database: IDBPDatabase<Writes>, write: Write): void {
+// This file is part of the first screen, so it uses IndexedDB without the library that others use.
+const getResult = <Result>(request: IDBRequest<Result>): Promise<Result> =>
+  new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error);
+  });
+
+const openWrites = (database: IDBDatabase) => {
+  const change = database.transaction('writes', 'readwrite');
+  return { change, writes: change.objectStore('writes') };
+};
+
+function saveWrite(database: IDBDatabase, write: Write): void {
   try {
-    const change = database.transaction('writes', 'readwrite');
-    change.store.put(write).catch(() => {});
-    change.done.catch(() => {});
+    const { change, writes } = openWrites(database);
+    writes.put(write);
     change.commit();
   } catch {
     // The browser has closed the database. localStorage still has the entry.
   }
 }
 
-const openDatabase = () =>
-  openDB<Writes>(LATEST_WRITES_DB, 1, {
-    upgrade(database) {
-      database.createObjectStore('writes', { keyPath: 'place' }).createIndex('at', 'at');
-    },
-    // Closes the database, so that this page does not block an upgrade to the next version.
-    blocking: (_current, _next, event) => (event.target as IDBDatabase).close(),
-  });
+async function openDatabase(): Promise<IDBDatabase> {
+  const request = indexedDB.open(LATEST_WRITES_DB, 1);
+  request.onupgradeneeded = () =>
+    request.result.createObjectStore('writes', { keyPath: 'place' }).createIndex('at', 'at');
+  const database = await getResult(request);
+  // Closes the database, so that this page does not block an upgrade to the next version.
+  database.onversionchange = () => database.close();
+  return database;
+}
 
 /**
  * Copies each write to localStorage into IndexedDB as well, and restores the writes that the last
@@ -63,7 +70,7 @@ const openDatabase = () =>
 export async function backUpStorageWrites(): Promise<void> {
   await phoneApp()?.ready;
   const newest = readNewestTime();
-  let database: IDBPDatabase<Writes> | undefined;
+  let database: IDBDatabase | undefined;
   /**
    * Writes that this page makes before the lost writes are loaded. They are newer, so they are
    * kept.
@@ -86,7 +93,9 @@ export async function backUpStorageWrites(): Promise<void> {
     database = await openDatabase();
     for (const write of earlyWrites.values()) saveWrite(database, write);
     const later = IDBKeyRange.lowerBound(newest, true);
-    const lostWrites = await database.getAllFromIndex('writes', 'at', later);
+    const lostWrites: Write[] = await getResult(
+      openWrites(database).writes.index('at').getAll(later),
+    );
     for (const { place, value } of lostWrites) {
       const [server, key] = place;
       if (earlyWrites.has(key) || server !== getPlace(key)[0]) continue;
@@ -96,11 +105,10 @@ export async function backUpStorageWrites(): Promise<void> {
       else deviceStorage.write(key, value);
     }
     const expired = IDBKeyRange.upperBound(Date.now() - MAX_WRITE_AGE_MS);
-    const change = database.transaction('writes', 'readwrite');
-    for (const place of await change.store.index('at').getAllKeys(expired)) {
-      await change.store.delete(place);
+    const { writes } = openWrites(database);
+    for (const place of await getResult(writes.index('at').getAllKeys(expired))) {
+      writes.delete(place);
     }
-    await change.done;
   } catch {
     // Without IndexedDB, there is no second copy, and writes are stored only in localStorage.
     if (!database) onDeviceWrite(() => {});
