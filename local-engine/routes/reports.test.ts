@@ -1,5 +1,7 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { recordCrash } from '../integrations/reports/crashes';
 import { TestEngine } from '../testEngine';
@@ -55,6 +57,9 @@ test('lists each crash once, until it is reported or dismissed', async () => {
   const [second, first, ...others] = await list();
   expect([second?.summary, first?.summary, others]).toEqual(['second', 'first', []]);
   const report = { kind: 'crash', crashId: second?.crashId, optInConfirmed: true };
+  // What a full disk leaves of an earlier report.
+  mkdirSync(join(tolva.folder, 'reports'));
+  writeFileSync(join(tolva.folder, 'reports', 'cut-off.json'), '');
   const { reportId } = (await submit(report)).body;
   expect((await submit(report)).body).toEqual({ ok: true, reportId, deduplicated: true });
   expect(received).toHaveLength(1);

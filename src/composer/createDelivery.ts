@@ -1,6 +1,5 @@
 import { engineErrorText } from '../engine/errorTexts';
-import { getRetryDelay } from '../shell/engineState/sending/followUpQueue';
-import { isTemporaryFailure } from './outbox/isTemporaryFailure';
+import { getRetryDelay, isTemporaryFailure } from '../shell/engineState/sending/failedSends';
 import type { OutboxAttachment, OutboxInput } from './outbox/types';
 import type { ComposerParts } from './types';
 

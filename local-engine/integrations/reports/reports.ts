@@ -73,12 +73,19 @@ function checkRateLimit({ settings, clock }: Workspace): void {
   sentTimes.set(settings.dataFolder, [...recent, now]);
 }
 
+/** A report that was cut off, for example by a full disk, counts as none. */
+function readCrashId(path: string): unknown {
+  try {
+    return JSON.parse(readFileSync(path, 'utf8')).crashId;
+  } catch {
+    return undefined;
+  }
+}
+
 /** Returns the earlier report of the same crash. */
 function findSentReport(folder: string, crashId: string): string | undefined {
   if (!crashId) return undefined;
-  return readdirSync(folder).find(
-    (file) => JSON.parse(readFileSync(join(folder, file), 'utf8')).crashId === crashId,
-  );
+  return readdirSync(folder).find((file) => readCrashId(join(folder, file)) === crashId);
 }
 
 /** Sends a report and stores it as a file, so that the user can see what was sent. */

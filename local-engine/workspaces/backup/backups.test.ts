@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, it, vi } from 'vitest';
 import { Database } from '../../base/database/database';
@@ -147,6 +147,20 @@ it('restores a backup of the December 2026 release completely', async () => {
   const rows = countRows(archive);
   archive.close();
   expect(countRows(w.db)).toEqual(rows);
+});
+
+it('leaves out a file only if it is missing, and fails if one cannot be read', async () => {
+  const engine = await start();
+  const w = workspaceIn(engine);
+  const content = Buffer.from('Tea');
+  const file = { name: 'a.txt', mime: 'text/plain', content, maxBytes: 9 };
+  const path = w.files.pathOf((await addFile(w, file)).id);
+  rmSync(path);
+  expect(await exportFrom(engine)).toHaveProperty('length');
+  symlinkSync(path, path);
+  const job = '/api/workspace-backup/export-jobs/second';
+  await engine.call('POST', job, { password });
+  await expect.poll(async () => (await engine.call('GET', job)).body.state).toBe('failed');
 });
 
 it('changes nothing for an invalid file, a wrong password or a missing confirmation', async () => {

@@ -53,6 +53,19 @@ const listFileIds = (w: Workspace): string[] =>
     .all<{ id: string }>('SELECT id FROM files WHERE accountId = ?', w.accountId)
     .map(({ id }) => id);
 
+/**
+ * A file that is missing on the disk must not prevent the backup of the rest. Any other error must,
+ * because the file may still be there.
+ */
+const isStored = (path: string): Promise<boolean> =>
+  stat(path).then(
+    () => true,
+    (error: NodeJS.ErrnoException) => {
+      if (error.code === 'ENOENT') return false;
+      throw error;
+    },
+  );
+
 function readSnapshot<Found>(folder: string, read: (copy: Database) => Found): Found {
   const copy = new Database(databasePathIn(folder));
   try {
@@ -223,8 +236,7 @@ export class Backups {
       const roomFileIds = listRoomFiles(readRoomsInSnapshot(folder)).map(({ id }) => id);
       for (const id of new Set([...listFileIds(w), ...roomFileIds])) {
         const path = w.files.pathOf(id);
-        // A file that is missing on the disk must not prevent the backup of the rest.
-        if (await stat(path).catch(() => null)) files.push({ name: `files/${id}`, path });
+        if (await isStored(path)) files.push({ name: `files/${id}`, path });
       }
       const workspaceFiles = ['workspace.db', 'key'].map((name) => ({
         name,

@@ -1,7 +1,6 @@
 import { hasAccessEnded, isDuplicateSend } from '../../engine/errors';
 import type { Attachment } from '../../engine/records/types';
-import { getRetryDelay } from '../../shell/engineState/sending/followUpQueue';
-import { isTemporaryFailure } from './isTemporaryFailure';
+import { getRetryDelay, isTemporaryFailure } from '../../shell/engineState/sending/failedSends';
 import type { OutboxStore } from './OutboxStore';
 import type { OutboxAttachment, OutboxFlushReport, OutboxItem } from './types';
 

@@ -1,6 +1,5 @@
 import { sendFollowUp579, sendMessage } from '../../engine/endpoints/sendMessage';
-import { isFollowUpUnsupported } from '../../shell/engineState/sending/followUpQueue';
-import { getErrorStatus } from '../../shell/engineState/session/sessionRules';
+import { isFollowUpUnsupported } from '../../shell/engineState/sending/failedSends';
 import { uploadFile } from '../uploadFile';
 import type { OutboxEnvironment } from './createOutbox';
 import type { FlusherOptions } from './flusher';
@@ -20,8 +19,7 @@ export function createTransport({
       // added to the running turn, it would overtake the messages that already wait in the
       // engine.
       const response = await sendFollowUp579(engine.api, ...message).catch((error) => {
-        const errorText = error instanceof Error ? error.message : '';
-        if (!isFollowUpUnsupported(getErrorStatus(error), errorText)) throw error;
+        if (!isFollowUpUnsupported(error)) throw error;
         return sendMessage(engine.api, ...message);
       });
       // Adds the message to the thread before it leaves the outbox, so that it does not disappear

@@ -51,6 +51,11 @@ test('reads the sheets of an Excel file in their order, with formatted cells', a
   );
 });
 
+test('reads text in CDATA sections, and no attribute that contains a ">" as text', async () => {
+  const document = '<w:p w:note="a > b"><w:r><w:t><![CDATA[1 < 2 & 3]]></w:t></w:r></w:p>';
+  expect(await read({ 'word/document.xml': document })).toBe('1 < 2 & 3');
+});
+
 test.each([
   ['another kind of ZIP archive', { 'notes.txt': 'Hello' }],
   ['an empty Word document', { 'word/document.xml': '<w:p/>' }],

@@ -1,56 +1,45 @@
+import { Parser } from 'htmlparser2';
+
 /** A tag, or the text between two tags. */
 export interface XmlToken {
-  /** Without the namespace prefix, which differs between programs. */
+  /** Without the namespace prefix, which differs between programs. Empty for a text. */
   name: string;
   isEnd: boolean;
-  attributes: string;
+  attributes: Record<string, string>;
   text: string;
 }
 
-const entities: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" };
+/** Long documents are read in pieces, so that their tokens are not all in memory at once. */
+const PIECE_LENGTH = 65_536;
 
-const decodeEntities = (text: string): string =>
-  text.replaceAll(
-    /&(?:#(\d{1,7})|#x([\da-f]{1,6})|(\w{2,4}));/gi,
-    (reference, decimal, hex, name) => {
-      const code = decimal ? Number(decimal) : Number.parseInt(hex, 16);
-      if (name) return entities[name] ?? reference;
-      return code <= 0x10ffff ? String.fromCodePoint(code) : reference;
-    },
-  );
+const withoutPrefix = (name: string): string => name.slice(name.indexOf(':') + 1);
 
 /**
  * Yields the tags and texts of a document in order. An empty element yields a start tag and an
  * end tag.
  */
 export function* readXml(xml: string): Generator<XmlToken> {
-  for (let at = 0; at < xml.length; ) {
-    const start = xml.indexOf('<', at);
-    const text = decodeEntities(xml.slice(at, start < 0 ? xml.length : start));
-    if (text) yield { name: '', isEnd: false, attributes: '', text };
-    const end = start < 0 ? -1 : xml.indexOf('>', start);
-    if (end < 0) return;
-    at = end + 1;
-    const [, slash, name = '', attributes = ''] =
-      /^(\/?)(?:[\w.-]+:)?([\w.-]+)(.*)$/s.exec(xml.slice(start + 1, end)) ?? [];
-    if (!name) continue;
-    yield { name, isEnd: slash === '/', attributes, text: '' };
-    if (attributes.endsWith('/')) yield { name, isEnd: true, attributes: '', text: '' };
+  let tokens: XmlToken[] = [];
+  const add = (token: Partial<XmlToken>) =>
+    tokens.push({ name: '', isEnd: false, attributes: {}, text: '', ...token });
+  const parser = new Parser(
+    {
+      onopentag: (name, attributes) => add({ name: withoutPrefix(name), attributes }),
+      onclosetag: (name) => add({ name: withoutPrefix(name), isEnd: true }),
+      ontext: (text) => add({ text }),
+    },
+    { xmlMode: true },
+  );
+  for (let at = 0; at < xml.length; at += PIECE_LENGTH) {
+    parser.write(xml.slice(at, at + PIECE_LENGTH));
+    yield* tokens;
+    tokens = [];
   }
-}
-
-const patterns = new Map<string, RegExp>();
-
-function patternFor(name: string): RegExp {
-  const known = patterns.get(name);
-  const pattern = known ?? new RegExp(`(?:^|[\\s:])${name}\\s*=\\s*(?:"([^"]*)"|'([^']*)')`);
-  if (!known) patterns.set(name, pattern);
-  return pattern;
+  parser.end();
+  yield* tokens;
 }
 
 /** Returns the value of an attribute, whatever its namespace prefix. */
-export function getAttribute({ attributes }: XmlToken, name: string): string | undefined {
-  const [, double, single] = patternFor(name).exec(attributes) ?? [];
-  const value = double ?? single;
-  return value === undefined ? undefined : decodeEntities(value);
-}
+export const getAttribute = ({ attributes }: XmlToken, name: string): string | undefined =>
+  attributes[name] ??
+  Object.entries(attributes).find(([full]) => withoutPrefix(full) === name)?.[1];

@@ -93,6 +93,24 @@ it.each([
   },
 );
 
+it('a late answer does not replace the version that was chosen meanwhile', async () => {
+  const { engine, calls } = await connectedEngine();
+  const versions = ['q1', 'q2', 'q3'].map((id, at) => makeMessage(id, at, { parentId: null }));
+  calls.getThread.mockResolvedValue({ messages: versions, hasMore: false, activeLeafId: 'q3' });
+  await engine.loadThread('a', 'a-main');
+  let answer = (_: object) => {};
+  const late = new Promise((resolve) => {
+    answer = resolve;
+  });
+  calls.switchBranchSeq65.mockReturnValueOnce(late);
+  calls.switchBranchSeq65.mockResolvedValue({ ok: true, activeLeafId: 'q2' });
+  const switched = engine.switchBranchSeq65('q1');
+  await engine.switchBranchSeq65('q2');
+  answer({ ok: true, activeLeafId: 'q1' });
+  expect(await switched).toBe(true);
+  expect(engine.get().selectedLeafSeq65).toBe('q2');
+});
+
 describe('forking a thread', () => {
   it('opens the thread that the engine has created', async () => {
     const { engine, calls } = await connectedEngine();

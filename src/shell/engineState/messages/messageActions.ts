@@ -123,15 +123,17 @@ export function createMessageActions(context: InnerContext): MessageActions {
       const leaf = latestBranchLeaf(threadsSeq70[threadId] ?? [], messageId);
       setLeaf(threadId, leaf);
       const outcome = await switchBranchSeq65(api, botId, threadId, messageId);
+      // By now the user may have chosen another version, or written in this one.
+      const isStillChosen = core.get().activeLeafByThread[threadId] === leaf;
       if (outcome.ok) {
-        if (outcome.activeLeafId) setLeaf(threadId, outcome.activeLeafId);
+        if (outcome.activeLeafId && isStillChosen) setLeaf(threadId, outcome.activeLeafId);
         return true;
       }
       // Some engines cannot store the choice. It then applies to this page only.
       if (outcome.unsupported) return true;
       // Returns to the previous version. The bot would otherwise continue from another version
       // than the one on the screen.
-      if (core.get().activeLeafByThread[threadId] === leaf) setLeaf(threadId, before);
+      if (isStillChosen) setLeaf(threadId, before);
       return refuse(outcome, 'Не удалось переключить версию. Попробуйте ещё раз.');
     },
 

@@ -1,12 +1,7 @@
 import { expect, it } from 'vitest';
 import type { QueuedFollowUp } from '../types';
 import { keepQueuedAttachments, normalizeEngineQueues } from './engineQueues';
-import {
-  getRetryDelay,
-  isFollowUpUnsupported,
-  nextLocalQueued,
-  steerResultKind,
-} from './followUpQueue';
+import { nextLocalQueued, steerResultKind } from './followUpQueue';
 
 const file = { kind: 'file' as const, name: 'R&D.pdf', path: '/files/1.pdf' };
 
@@ -85,16 +80,6 @@ it.each([
 });
 
 it.each([
-  [405, '', true],
-  [400, 'unknown field: follow-up', true],
-  [400, 'followUp is not supported', true],
-  [400, 'text is missing', false],
-  [undefined, 'follow up', false],
-])('status %s "%s" means no queue in the engine: %s', (status, message, expected) => {
-  expect(isFollowUpUnsupported(status, message)).toBe(expected);
-});
-
-it.each([
   [{ ok: true, status: 200, steered: true as const }, 'steered'],
   [{ ok: true, status: 200, queued: true as const }, 'stop-and-send'],
   [{ ok: false, status: 404, error: 'No Such Queued Message' }, 'gone'],
@@ -103,8 +88,4 @@ it.each([
   [{ ok: true, status: 200 }, 'error'],
 ])('maps the steering response %j to %s', (outcome, kind) => {
   expect(steerResultKind(outcome)).toBe(kind);
-});
-
-it('increases the retry delay after each failure, up to 30 seconds', () => {
-  expect([1, 2, 5, 6, 60].map(getRetryDelay)).toEqual([1000, 2000, 16_000, 30_000, 30_000]);
 });

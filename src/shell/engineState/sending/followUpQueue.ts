@@ -27,16 +27,6 @@ export function nextLocalQueued(
   return null;
 }
 
-/**
- * Returns whether an error means that the engine has no queue for follow-ups. This page then
- * keeps the queue itself.
- */
-export const isFollowUpUnsupported = (status: number | undefined, message: string) =>
-  status === 404 ||
-  status === 405 ||
-  status === 501 ||
-  (status === 400 && /follow\s*-?up/i.test(message));
-
 export function steerResultKind(
   outcome: SteerOutcome,
 ): 'steered' | 'stop-and-send' | 'gone' | 'error' {
@@ -57,9 +47,6 @@ export const sendsIntoRunningTurn = (isBusyWithoutSending: boolean, isOutboxOffl
  */
 export const steerOrStop = (engineSteers: boolean | null) =>
   engineSteers === false ? 'stop' : 'steer';
-
-/** The delay after this number of failed attempts, in ms: 1, 2, 4 … at most 30 seconds. */
-export const getRetryDelay = (attempts: number) => Math.min(30_000, 1000 * 2 ** (attempts - 1));
 
 /**
  * Claims an id. Returns false if it is already claimed, so that only one caller handles a

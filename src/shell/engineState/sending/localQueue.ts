@@ -1,9 +1,9 @@
 import { isDuplicateSend } from '../../../engine/errors';
 import { engineErrorText } from '../../../engine/errorTexts';
 import type { InnerContext } from '../context';
-import { getErrorStatus, isOfflineError } from '../session/sessionRules';
 import type { QueuedFollowUp } from '../types';
-import { addOnce, getRetryDelay, nextLocalQueued } from './followUpQueue';
+import { getRetryDelay, isTemporaryFailure } from './failedSends';
+import { addOnce, nextLocalQueued } from './followUpQueue';
 import { saveFollowUps } from './followUpStorage';
 import { sendOptimistically } from './sendOptimistically';
 
@@ -58,9 +58,7 @@ export function createLocalQueue(context: InnerContext, claimedIds: Set<string>)
   function handleFailure(item: QueuedFollowUp, error: unknown): void {
     if (!inFlight.has(item.queueId)) return;
     const notice = engineErrorText(error);
-    // An expired session is a temporary failure. The message is sent after the next sign-in.
-    const isTemporary =
-      isOfflineError(error, context.environment.isDeviceOffline()) || getErrorStatus(error) === 401;
+    const isTemporary = isTemporaryFailure(error, !context.environment.isDeviceOffline());
     const count = (attempts.get(item.queueId)?.count ?? 0) + 1;
     attempts.set(item.queueId, { count, nextAt: context.now() + getRetryDelay(count) });
     putBack(isTemporary ? item : { ...item, refusal: notice });

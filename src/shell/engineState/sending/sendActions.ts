@@ -3,11 +3,12 @@ import { EngineError } from '../../../engine/errors';
 import { engineErrorText } from '../../../engine/errorTexts';
 import { replyToIdFor } from '../../../engine/replyTarget';
 import type { InnerContext } from '../context';
-import { getErrorStatus, isOfflineError } from '../session/sessionRules';
+import { isOfflineError } from '../session/sessionRules';
 import { mergeIntoThread } from '../threads/threadCache';
 import type { EngineActions, EngineCore, QueuedFollowUp, SendTarget } from '../types';
 import { keepQueuedAttachments } from './engineQueues';
-import { appendQueued, isFollowUpUnsupported } from './followUpQueue';
+import { isFollowUpUnsupported } from './failedSends';
+import { appendQueued } from './followUpQueue';
 import { type OutgoingMessage, sendOptimistically } from './sendOptimistically';
 
 const rawText = (error: unknown) => (error instanceof Error ? error.message : String(error));
@@ -102,7 +103,7 @@ export function createSendActions(context: InnerContext): SendActions {
         }));
         return answer;
       } catch (error) {
-        if (!isFollowUpUnsupported(getErrorStatus(error), rawText(error))) {
+        if (!isFollowUpUnsupported(error)) {
           showFailure(error, item);
           throw error;
         }
