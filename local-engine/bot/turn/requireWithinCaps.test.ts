@@ -37,7 +37,9 @@ test('a used-up cap stops the next answer and gives the reason, until the next d
 
   const stopped = await tolva.ask('And now?');
   expect(stopped).toMatchObject({ stoppedByCap: true, turnTerminal: true, turnSucceeded: false });
-  expect(stopped.text).toMatch(/^I have used up my 100 tokens for today, .* from \w+ \d+ at 12:00 AM/);
+  expect(stopped.text).toMatch(
+    /^I have used up my 100 tokens for today, .* from \w+ \d+ at 12:00 AM/,
+  );
   expect(model.requests).toHaveLength(1);
 
   tolva.engine.clock.advance(24 * 3600_000);
