@@ -96,3 +96,31 @@ test('sets up a voice service, holds a call by keyboard and releases the microph
   const listRequestedPaths = () => service.requests.map(({ path }) => path);
   await expect.poll(listRequestedPaths).toContain('/realtime/calls/rtc_1/hangup');
 });
+
+test('hanging up in another window closes the microphone, also after a restart of the engine', async ({
+  page,
+  context,
+  engine,
+  other: { service },
+}) => {
+  // The engine cannot end such a call itself.
+  service.namesCallAddress = false;
+  await engine.send('PUT', '/api/config', { live: { provider: 'openai', key: 'sk-live-4711' } });
+  await recordMicrophoneTracks(page);
+  await page.goto(engine.url);
+  await page.getByRole('button', { name: 'Start a live voice call' }).click();
+  await expect(page.locator('.live-call-bar')).toContainText('Live with Tolva');
+  await engine.start();
+  const isKnown = async () =>
+    (await engine.read<{ call: unknown }>('/api/live/call')).call !== null;
+  await expect.poll(isKnown).toBe(true);
+  expect(await readMicrophoneTracks(page)).toEqual(['live on']);
+
+  const secondWindow = await context.newPage();
+  await secondWindow.goto(engine.url);
+  const bar = secondWindow.locator('.live-call-bar');
+  await expect(bar).toContainText('The sound of this call is in another window');
+  await bar.getByRole('button', { name: 'Hang up' }).click();
+  await expect.poll(() => readMicrophoneTracks(page)).toEqual(['ended on']);
+  await expect(page.getByRole('button', { name: 'Start a live voice call' })).toBeEnabled();
+});

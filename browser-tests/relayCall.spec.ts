@@ -188,3 +188,25 @@ for (const voice of voiceAgents) {
     expect(refused).toContain('a.example');
   });
 }
+
+test('keeps what the bot has not received when the engine restarts during a call', async ({
+  page,
+  engine,
+  agents,
+}) => {
+  const [gemini] = voiceAgents as [VoiceAgent];
+  await engine.send('PUT', '/api/config', { tts: gemini.tts, live: { provider: 'gemini' } });
+  await Promise.all([recordMicrophoneTracks(page), routeToTestAgents(page, agents)]);
+  await page.goto(engine.url);
+  await page.getByRole('button', { name: 'Start a live voice call' }).click();
+  await expect.poll(() => agents.received.length).toBe(1);
+  agents.sendMessage(gemini.hello);
+  await expect(page.locator('.live-call-bar')).toContainText('Live with Tolva');
+  agents.sendMessage(gemini.heard('Remind me to call Ann'));
+  await expect(page.locator('.live-call-bar')).toContainText('call Ann');
+
+  await engine.start();
+  await expect(page.getByRole('alert')).toContainText('Tolva was restarted');
+  await expect(page.locator('#tolva-composer')).toHaveValue('Remind me to call Ann');
+  await expect.poll(() => readMicrophoneTracks(page)).toEqual(['ended on']);
+});

@@ -64,14 +64,32 @@ export const live = new Hono<ApiEnv>()
   .post('/live/relay', async (c) => {
     const w = c.var.workspace;
     const input = await readInput(c);
-    const relay = w.liveCalls.findRelay(w, input.text('sessionId'));
-    if (!relay) return c.json({ commands: [], closed: true });
+    const sessionId = input.text('sessionId');
+    const relay = w.liveCalls.findRelay(w, sessionId);
+    if (!relay) {
+      const reason = w.liveCalls.hasEnded(sessionId) ? undefined : 'engine_restarted';
+      return c.json({ commands: [], closed: true, reason });
+    }
     if (input.text('token') !== relay.token) {
       throw new ApiError(403, 'wrong_relay_token', 'This is the call of another page.');
     }
-    if (input.optionalFlag('wait')) return c.json(await relay.waitForCommands(c.req.raw.signal));
+    const received = input.optionalNumber('received');
+    if (input.optionalFlag('wait')) {
+      return c.json(await relay.waitForCommands(c.req.raw.signal, received));
+    }
     const events = input.records('events', 20).map(({ fields }) => fields);
-    return c.json(relay.receiveEvents(events, input.number('from')));
+    return c.json(relay.receiveEvents(events, input.number('from'), received));
+  })
+  .post('/live/call/wait', async (c) => {
+    const w = c.var.workspace;
+    const input = await readInput(c);
+    const ended = await w.liveCalls.waitForEnd(w, {
+      callId: input.text('callId'),
+      botId: input.text('botId'),
+      threadId: input.text('threadId'),
+      startedAt: input.optionalTime('startedAt') ?? w.clock.now(),
+    });
+    return c.json({ ended });
   })
   .post('/live/call/end', async (c) => {
     const w = c.var.workspace;

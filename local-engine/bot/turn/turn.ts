@@ -100,8 +100,14 @@ export class Turn {
         await this.writeText(answer);
         if (answer.failureReason) throw new TurnAborted(answer.failureReason);
         if (this.added.length === 0) return await this.persist(() => this.finish(answer));
-        await this.persist(() => this.storeAnswer(answer));
-        next = makeFollowUp(this.added.splice(0));
+        let text = '';
+        await this.persist(() => {
+          text = this.storeAnswer(answer).text;
+        });
+        this.signal.throwIfAborted();
+        const added = this.added.splice(0);
+        this.w.liveCalls.readAloud(this, { state: 'done', text }, added);
+        next = makeFollowUp(added);
       }
     } catch (error) {
       if (this.abortController.signal.aborted) return;

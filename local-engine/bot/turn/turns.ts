@@ -111,10 +111,10 @@ export class Turns {
     const follow = async () => {
       const outcome = await turn.done;
       await askAfterTurn(w, botId, threadId).catch(console.error);
+      w.liveCalls.readAloud(turn, outcome);
       await w.db.retryUntilStored(() => finishRun(w, threadId, outcome));
       await w.db.retryUntilStored(() => reportCap(w, botId));
       if (outcome.state !== 'done') return;
-      w.liveCalls.readAloud(w, threadId, outcome.text);
       void generateTitle(turn).catch(console.error);
       await addVoiceNote(turn);
     };

@@ -1,4 +1,4 @@
-import { ApiError } from '../../base/http/apiError';
+import type { Turn, TurnOutcome } from '../../bot/turn/turn';
 import type { Workspace } from '../../context';
 import { requireThread } from '../../workspaces/threads/threads';
 import { findRequest, isWaitingForUser } from '../../workspaces/threads/userRequests';
@@ -18,11 +18,21 @@ function endsWithRequest(w: Workspace, threadId: string): boolean {
 }
 
 /**
- * Converts an answer into what the agent must say. The agent puts text in brackets into its own
- * words.
+ * Converts the end of a turn into what the agent must say. The agent puts text in brackets into
+ * its own words.
  */
-export function toSpokenAnswer(w: Workspace, threadId: string, answer: string): SpokenAnswer {
-  const spoken = toSpokenText(answer);
+export function toSpokenAnswer(
+  w: Workspace,
+  threadId: string,
+  { state, text }: TurnOutcome,
+): SpokenAnswer {
+  if (state === 'broken') {
+    return { content: `(The bot could not finish: ${text})`, waitsForUser: false };
+  }
+  if (state === 'stopped') {
+    return { content: '(The user has stopped the work.)', waitsForUser: false };
+  }
+  const spoken = toSpokenText(text);
   if (!endsWithRequest(w, threadId)) {
     return { content: spoken || '(The answer is in the chat.)', waitsForUser: false };
   }
@@ -30,28 +40,21 @@ export function toSpokenAnswer(w: Workspace, threadId: string, answer: string): 
   return { content, waitsForUser: true };
 }
 
-/** Sends what the user said as a chat message and waits for the answer. */
-export async function askBotFromCall(
+/** What the user has said, as a message in the chat. */
+export interface SentRequest {
+  messageId: string | undefined;
+  /** The turn that answers the message. */
+  turn: Turn | undefined;
+}
+
+export function sendFromCall(
   w: Workspace,
-  target: CallTarget,
+  { botId, threadId }: CallTarget,
   text: string,
   sendId: string,
-) {
-  const { threadId } = target;
-  const createFailure = (why: string): SpokenAnswer => ({
-    content: `(${why})`,
-    waitsForUser: false,
-  });
-  try {
-    // If the bot is already working, the message becomes part of that work.
-    w.callbacks.receiveMessage(w, { ...target, text, sendId, isFollowUp: false });
-    const outcome = await w.turns.get(threadId)?.done;
-    if (outcome?.state === 'done') return toSpokenAnswer(w, threadId, outcome.text);
-    if (outcome?.state === 'broken')
-      return createFailure(`The bot could not finish: ${outcome.text}`);
-    return createFailure('The user has stopped the work.');
-  } catch (error) {
-    if (!(error instanceof ApiError)) console.error(error);
-    return createFailure('The bot could not take this. The user can write it in the chat.');
-  }
+): SentRequest {
+  // If the bot is already working, the message becomes part of that work.
+  const incoming = { botId, threadId, text, sendId, isFollowUp: false };
+  const { message } = w.callbacks.receiveMessage(w, incoming);
+  return { messageId: message?.id, turn: w.turns.get(threadId) };
 }

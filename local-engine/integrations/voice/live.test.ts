@@ -100,6 +100,28 @@ test('sends each voice service only its own key, and only to the address it was 
   expect(await call()).toMatchObject({ body: { code: 'live_not_configured' } });
 });
 
+test('tells the page of a call when it ends, also after a restart', async () => {
+  await change({ openai: { key: 'k-general' } });
+  const startCall = async () => {
+    await call();
+    return (await running()).call as { callId: string };
+  };
+  const waitForEnd = async (fields: object) =>
+    (await tolva.call('POST', '/api/live/call/wait', fields)).body;
+  const replaced = waitForEnd(await startCall());
+  // The user calls from another window.
+  const known = await startCall();
+  expect(await replaced).toEqual({ ended: true });
+
+  tolva = await tolva.restart();
+  expect(await running()).toMatchObject({ call: null });
+  const waiting = waitForEnd(known);
+  await vi.waitFor(async () => expect(await running()).toMatchObject({ call: known }));
+  await end(known.callId);
+  expect(await waiting).toEqual({ ended: true });
+  expect(await waitForEnd(known)).toEqual({ ended: true });
+});
+
 test('ends a call when the service disconnects, and starts none after an invalid response', async () => {
   await change({ openai: { key: 'k-general' } });
   answer = '<html>';

@@ -18,7 +18,7 @@ interface Transport {
   relayToken: string;
   session: Record<string, string>;
 }
-type Command = { type?: string; content?: string; delegationId?: string };
+type Command = { type?: string; kind?: string; content?: string; delegationId?: string };
 
 const setUp = (provider: string, tts: object) =>
   tolva.call('PUT', '/api/config', { tts, live: { provider } });
@@ -44,7 +44,16 @@ async function openRelay() {
         ...fields,
       })
     ).body;
-  return { callId, ask, pass, poll: () => ask({ wait: true }) };
+  /** Returns everything that the agent has to say until it has spoken this often. */
+  async function listen(times: number) {
+    const said: Command[] = [];
+    while (said.length < times) {
+      const { commands } = await ask({ wait: true, received: said.length });
+      said.push(...commands);
+    }
+    return said;
+  }
+  return { callId, ask, pass, poll: () => ask({ wait: true }), listen };
 }
 
 const heardEvent = (text: string) => ({ type: 'heard', text, startMs: 0, endMs: 1 });
@@ -109,25 +118,58 @@ test('sends a spoken request to the bot once and returns the answer to the call'
   const [botText] = (await texts('bot')).slice(-1);
   expect(botText?.replaceAll('*', '')).toContain(commands[0]?.content?.slice(0, 20));
 
-  const again = poll();
-  await ask({ events: [{ type: 'delegate', id: 'd2' }], from: 4 });
+  const again = ask({ wait: true, received: 1 });
+  await ask({ events: [{ type: 'delegate', id: 'd2' }], from: 4, received: 1 });
   expect((await again).commands).toMatchObject([
     { delegationId: 'd2', content: commands[0]?.content },
   ]);
   expect(await texts('user')).toEqual(asked);
 });
 
-test('refers approvals to the chat, and continues in the call after the decision', async () => {
+test('refers approvals to the chat once, and continues in the call after the decision', async () => {
   await setUp('gemini', { geminiKey: 'k' });
-  const { ask, poll } = await openRelay();
-  const answer = poll();
-  await ask({ events: [heardEvent('ask'), { type: 'delegate', id: 'd1' }], from: 0 });
-  expect((await answer).commands[0]?.content).toMatch(/decide this in the chat/);
-  const next = poll();
+  const { ask, listen } = await openRelay();
+  await ask({ events: [heardEvent('ask'), { type: 'delegate', id: 'd1' }], from: 0, received: 0 });
+  const [question] = await listen(1);
+  expect(question?.content).toMatch(/decide this in the chat/);
   const { threadId } = await tolva.mainBot();
   const requestId = (await tolva.messages()).at(-1)?.card?.requestId;
   await tolva.call('POST', `/api/threads/${threadId}/respond`, { requestId, behavior: 'allow' });
-  expect((await next).commands[0]).toMatchObject({ kind: 'speech' });
+  const [first, answer] = await listen(2);
+  expect(first).toEqual(question);
+  expect(answer).toMatchObject({ kind: 'speech' });
+  expect(answer?.content).not.toMatch(/decide this in the chat/);
+});
+
+test('repeats what the agent has to say until the page has received it', async () => {
+  await setUp('gemini', { geminiKey: 'k' });
+  const { ask, listen } = await openRelay();
+  await ask({ events: [heardEvent('help'), { type: 'delegate', id: 'd1' }], from: 0, received: 0 });
+  const answer = await listen(1);
+  // The response to the last request was lost.
+  expect(await ask({ wait: true, received: 0 })).toMatchObject({ commands: answer, next: 1 });
+  expect(await ask({ events: [], from: 2, received: 1 })).toMatchObject({ commands: [], next: 1 });
+});
+
+test('reads each answer aloud once if the user speaks while the bot answers', async () => {
+  await setUp('gemini', { geminiKey: 'k' });
+  const { ask, listen } = await openRelay();
+  const say = (text: string, id: string, from: number) =>
+    ask({ events: [heardEvent(text), { type: 'delegate', id }], from, received: 0 });
+  await say('slow', 'd1', 0);
+  await say('table', 'd2', 2);
+  // The agent delegates again, although the user has said nothing new.
+  await ask({ events: [{ type: 'delegate', id: 'd3' }], from: 4, received: 0 });
+  const said = await listen(3);
+  expect(said).toMatchObject([
+    { kind: 'speech', delegationId: 'd1' },
+    { kind: 'thinking', delegationId: 'd2' },
+    { kind: 'speech', delegationId: 'd3' },
+  ]);
+  await tolva.waitUntilIdle();
+  const answers = await texts('bot');
+  expect(said[0]?.content?.slice(0, 20)).toBe(answers.at(-2)?.slice(0, 20));
+  expect(said[2]?.content?.slice(0, 20)).toBe(answers.at(-1)?.slice(0, 20));
 });
 
 test('only the page of a call can use its relay, and it is notified when the call ends', async () => {
@@ -138,10 +180,16 @@ test('only the page of a call can use its relay, and it is notified when the cal
   const waiting = poll();
   // Another window ends the call.
   await tolva.call('POST', '/api/live/call/end', { callId });
-  expect(await waiting).toEqual({ commands: [{ type: 'close' }], closed: true });
+  expect(await waiting).toEqual({ commands: [{ type: 'close' }], closed: true, next: 1 });
   expect(await ask({ events: [], from: 0 })).toEqual({ commands: [], closed: true });
 
   const second = await openRelay();
   await second.ask({ events: [{ type: 'ended', reason: 'connection_lost' }], from: 0 });
   expect((await tolva.call('GET', '/api/live/call')).body).toMatchObject({ call: null });
+
+  const third = await openRelay();
+  tolva = await tolva.restart();
+  const events = [heardEvent('Are you there?')];
+  const reason = 'engine_restarted';
+  expect(await third.ask({ events, from: 0 })).toEqual({ commands: [], closed: true, reason });
 });

@@ -24,6 +24,8 @@ export class TestLiveService extends TestListener {
   /** Messages that the engine has sent through its WebSocket. */
   readonly received: Record<string, unknown>[] = [];
   socket: WebSocket | null = null;
+  /** Some services do not name the address at which a call can be ended. */
+  namesCallAddress = true;
 
   private constructor(
     server: Server,
@@ -48,7 +50,8 @@ export class TestLiveService extends TestListener {
       } else if (type === 'application/sdp') recorded.sdp = await body.text();
       else recorded.session = (await body.json().catch(() => ({}))).session;
       if (recorded.sdp === undefined) return response.end(JSON.stringify({ value: 'pass-1' }));
-      response.writeHead(201, { location: '/v1/realtime/calls/rtc_1' });
+      const location = '/v1/realtime/calls/rtc_1';
+      response.writeHead(201, service.namesCallAddress ? { location } : {});
       response.end(await answer(recorded.sdp));
     });
     const lines = new WebSocketServer({ server });

@@ -1,5 +1,6 @@
 import { onUserSignOut } from '../../engine/pageEvents';
 import { readLastPersonId } from '../../shell/engineState/session/personalStorage';
+import { getComposerState } from '../composerState';
 import type { Attachments, ComposerParts } from '../types';
 import { createDictatedMessage } from './createDictatedMessage';
 import { createDictation, type Dictation } from './createDictation';
@@ -50,4 +51,12 @@ export function detachDictation({ composer }: Pick<ComposerParts, 'composer'>, t
   if (!dictation || dictation.detach()) return;
   dictation.dispose();
   dictations.delete(key);
+}
+
+/**
+ * Ends every dictation before a call starts, because both would record the same words. The
+ * dictated text still goes to its draft.
+ */
+export function endDictations(engine: object): void {
+  for (const dictation of getDictations(getComposerState(engine)).values()) dictation.detach();
 }

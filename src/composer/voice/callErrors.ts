@@ -16,6 +16,7 @@ const textsByEndReason: Record<string, string | undefined> = {
   connection_lost: 'связь с голосовым сервисом прервалась',
   conversation_timeout: 'голосовой сервис закончил разговор',
   relay_unavailable: 'нет связи с Tolva',
+  engine_restarted: 'Tolva перезапустилась',
 };
 
 /** Explains why a call ended by itself. Returns null if there is nothing to explain. */
@@ -25,6 +26,9 @@ export function callEndText(reason: string): string | null {
     ? translate('Звонок завершён: {value0}', { value0: translate(reasonText) })
     : null;
 }
+
+export const micDisconnectedText = (): string =>
+  translate('Микрофон отключился, и бот вас не слышит. Подключите его и позвоните ещё раз.');
 
 const microphoneErrors = ['NotAllowedError', 'NotFoundError', 'NotReadableError'];
 

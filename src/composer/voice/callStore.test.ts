@@ -4,9 +4,24 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../engine/errors';
 import { normalizeConfig } from '../../engine/records/config';
 import { makeBot } from '../../shell/engineState/testEngine';
+import type { EngineState } from '../../shell/engineState/types';
 import { fakeClient, fakeEngine, pending } from '../../shell/stores/testing/fakes';
+import { getComposerState, setDraft } from '../composerState';
+import { getDictation } from '../speech/dictations';
+import { resetSttService } from '../speech/sttService';
+import { FakeSound } from '../speech/testing/fakeSound';
 import { createCallStore } from './callStore';
+import type { RelayCallHooks, StartRelayCall } from './callTypes';
 import { SimulatedPeer, stubWebRtc } from './testing/simulatedPeer';
+
+/** The callbacks of the last call through a voice agent. */
+const relay = vi.hoisted((): { hooks?: RelayCallHooks } => ({}));
+vi.mock('./relay/startRelayCall', () => ({
+  startRelayCall: (async (_api, _transport, hooks) => {
+    relay.hooks = hooks;
+    return { setMuted() {}, close() {} };
+  }) satisfies StartRelayCall,
+}));
 
 const selection = { botId: 'a', threadId: 'a-main' };
 const ready = { live: { ready: true } };
@@ -26,12 +41,14 @@ function open(config: object = ready) {
   method('getConfig').mockResolvedValue(normalizeConfig(config));
   const start = method('startLiveSession').mockResolvedValue({ callId: 'c1', sdp: 'answer' });
   const end = method('endLiveCall');
-  const calls = createCallStore({ ...engine.state, api } as never);
+  const waitForEnd = method('waitForCallEnd').mockReturnValue(new Promise(() => {}));
+  const state = { ...engine.state, api } as EngineState;
+  const calls = createCallStore(state);
   const audio = document.createElement('audio');
   const play = vi.fn(async () => {});
   audio.play = play;
   const detach = calls.attachAudio(audio);
-  return { calls, method, start, end, audio, play, detach };
+  return { calls, engine: state, method, start, end, waitForEnd, audio, play, detach };
 }
 
 it('shows the transcript, and releases the microphone before the engine confirms the end', async () => {
@@ -78,6 +95,78 @@ it.each([
   expect(calls.get().error).toEqual(error && expect.stringMatching(error));
   expect(end).toHaveBeenCalledExactlyOnceWith('c1');
   expect(browser.track.readyState).toBe('ended');
+});
+
+it('closes the microphone as soon as the engine ends the call, but not when it restarts', async () => {
+  vi.useFakeTimers();
+  const { calls, waitForEnd } = open();
+  const { promise, resolve } = pending<boolean>();
+  waitForEnd
+    .mockResolvedValueOnce(false)
+    .mockRejectedValueOnce(new EngineError('restarting', 0))
+    .mockReturnValueOnce(promise);
+  await calls.start();
+  await vi.advanceTimersByTimeAsync(2000);
+  const call = { callId: 'c1', ...selection, startedAt: expect.any(Number) };
+  expect(waitForEnd.mock.calls.map(([sent]) => sent)).toEqual([call, call, call]);
+  expect([calls.get().hasSound, browser.track.readyState]).toEqual([true, 'live']);
+  resolve(true);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(calls.get()).toMatchObject({ call: null, hasSound: false, error: null });
+  expect([browser.track.readyState, SimulatedPeer.last.isClosed]).toEqual(['ended', true]);
+});
+
+it('ends the call after the silence that the user has set, without the help of the engine', async () => {
+  vi.useFakeTimers();
+  const { calls, end } = open({ live: { ready: true, idleMinutes: 2 } });
+  await calls.start();
+  const peer = SimulatedPeer.last;
+  peer.receive({ type: 'session.created' });
+  await vi.advanceTimersByTimeAsync(110_000);
+  peer.receive({ type: 'input_audio_buffer.speech_started' });
+  await vi.advanceTimersByTimeAsync(110_000);
+  // This event comes without anybody speaking.
+  peer.receive({ type: 'rate_limits.updated' });
+  expect(calls.get().hasSound).toBe(true);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect([calls.get().call, browser.track.readyState]).toEqual([null, 'ended']);
+  expect(end).toHaveBeenCalledExactlyOnceWith('c1');
+  expect(vi.getTimerCount()).toBe(0);
+});
+
+it('says that the microphone was disconnected, and lets the call continue', async () => {
+  const { calls } = open();
+  await calls.start();
+  browser.track.dispatchEvent(new Event('ended'));
+  expect(calls.get()).toMatchObject({
+    hasSound: true,
+    error: expect.stringMatching(/cannot hear/),
+  });
+});
+
+it('first ends a running dictation, whose text goes to the draft', async () => {
+  const { calls, engine } = open();
+  const sound = new FakeSound();
+  vi.stubGlobal('fetch', async () => Response.json({ streamingChunks: true, text: 'Dear Ann' }));
+  resetSttService();
+  const composer = getComposerState(engine);
+  const attach = async () => true;
+  await getDictation({ engine, composer }, { attach }, selection.threadId).start();
+  sound.speak();
+  await calls.start();
+  expect(sound.streams.map(({ track }) => track.readyState)).toEqual(['ended', 'live']);
+  await vi.waitFor(() => expect(composer.get().drafts).toEqual({ 'a-main': 'Dear Ann.' }));
+});
+
+it('puts into the draft what the bot has not received, and says why the call has ended', async () => {
+  const { calls, engine, method } = open({ live: { ready: true, provider: 'gemini' } });
+  method('startRelaySession656').mockResolvedValue({ callId: 'c1', transport: {} });
+  const composer = getComposerState(engine);
+  setDraft(composer, selection.threadId, 'Dear Ann,');
+  await calls.start();
+  relay.hooks?.onEnd('engine_restarted', 'it rains');
+  expect(composer.get().drafts).toEqual({ 'a-main': 'Dear Ann,\n\nit rains' });
+  expect(calls.get()).toMatchObject({ call: null, error: expect.stringMatching(/restarted/) });
 });
 
 it('ends the call at the engine when connecting fails in the page', async () => {

@@ -7,6 +7,8 @@ import { translate } from '../../i18n/translate';
 import { isLiveVoiceReady } from '../../models/voice/liveVoice';
 import { muteChat } from '../../models/voice/muteChat';
 import type { EngineState } from '../../shell/engineState/types';
+import { appendToDraft, getComposerState } from '../composerState';
+import { endDictations } from '../speech/dictations';
 import { callEndText, callErrorText } from './callErrors';
 import type { CallSound, RelayCallHooks } from './callTypes';
 import {
@@ -111,6 +113,12 @@ export function createCallStore(engine: EngineState) {
     heardTimer = setTimeout(() => updateTranscript({ heard: '' }), HEARD_LIFETIME_MS);
   }
 
+  function endRelayCall(reason: string, unsentText: string): void {
+    const threadId = store.get().call?.threadId;
+    if (threadId && unsentText) appendToDraft(getComposerState(engine), threadId, unsentText);
+    endCall(callEndText(reason));
+  }
+
   /** Creates the callbacks of a call. They do nothing once another call is running. */
   function createHooks(callKey: object): WebRtcHooks & RelayCallHooks {
     const ifCurrent =
@@ -128,7 +136,7 @@ export function createCallStore(engine: EngineState) {
       ),
       onAgentText: ifCurrent((text) => updateTranscript({ caption: text })),
       onNotice: ifCurrent((error) => store.set({ error })),
-      onEnd: ifCurrent((reason) => endCall(callEndText(reason))),
+      onEnd: ifCurrent(endRelayCall),
     };
   }
 
@@ -158,6 +166,7 @@ export function createCallStore(engine: EngineState) {
         const config = await loadConfig();
         if (!isLiveVoiceReady(config)) return 'unready';
         currentCall = callKey;
+        endDictations(engine);
         const opened = await openCall(api, config, selection, createHooks(callKey));
         if (currentCall !== callKey) {
           // The call was ended, or the last call button was unmounted, before the connection was

@@ -19,9 +19,9 @@ export interface RelayCallHooks {
   onNotice(text: string | null): void;
   /**
    * Called when the call ends without a request from the page. The receiver has to close the
-   * audio.
+   * audio. `unsentText` is what the user has said and the bot has not received.
    */
-  onEnd(reason: string): void;
+  onEnd(reason: string, unsentText: string): void;
 }
 
 /** Connects the page to a voice agent that the engine controls. */

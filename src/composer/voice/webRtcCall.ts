@@ -4,10 +4,14 @@ import { EngineError } from '../../engine/errors';
 import type { EngineConfig } from '../../engine/records/providerTypes';
 import type { Selection } from '../../shell/engineState/types';
 import { canCaptureMic, getMicStream, stopStream } from '../speech/micCapture';
+import { watchDisconnect } from '../speech/watchRecording';
+import { micDisconnectedText } from './callErrors';
 import type { CallSound } from './callTypes';
 import type { LiveChannelEvent } from './captions';
 import { openLiveEventsChannel } from './liveChannel';
 import { pauseOnSilence } from './pauseOnSilence';
+import { watchCallEnd } from './watchCallEnd';
+import { watchSilence } from './watchSilence';
 
 /**
  * The search for network addresses (ICE candidates) stops after this time. The addresses that
@@ -33,8 +37,9 @@ export interface WebRtcHooks {
   onEvent: (event: LiveChannelEvent) => void;
   /** Called with the stream of the bot's voice. */
   onVoice: (voice: MediaStream) => void;
-  /** The connection is lost permanently. */
+  /** The connection is lost permanently, or the call has ended without the page. */
   onLost: () => void;
+  onNotice: (text: string) => void;
 }
 
 /** Starts the standby mode if the user has enabled it. It saves money by not sending silence. */
@@ -65,10 +70,13 @@ export async function openWebRtcCall(
   const { stream } = await getMicStream();
   let peer: RTCPeerConnection | undefined;
   let channel: RTCDataChannel | undefined;
-  let stopStandby: (() => void) | undefined;
+  const silence = watchSilence(config.live.idleMinutes * 60_000, hooks.onLost);
+  const cleanups = [
+    silence.stop,
+    watchDisconnect(stream, () => hooks.onNotice(micDisconnectedText())),
+  ];
   const close = () => {
-    stopStandby?.();
-    stopStandby = undefined;
+    for (const cleanUp of cleanups.splice(0)) cleanUp();
     stopStream(stream);
     if (channel) channel.onclose = null;
     if (peer) peer.onconnectionstatechange = null;
@@ -85,7 +93,10 @@ export async function openWebRtcCall(
       if (['failed', 'closed'].includes(connection.connectionState)) hooks.onLost();
     };
     try {
-      channel = openLiveEventsChannel(connection, hooks.onEvent);
+      channel = openLiveEventsChannel(connection, (event) => {
+        silence.handleEvent(event);
+        hooks.onEvent(event);
+      });
     } catch {
       // If the data channel fails, the call continues without captions.
     }
@@ -98,7 +109,9 @@ export async function openWebRtcCall(
     const setMuted = (isMuted: boolean) => {
       for (const track of stream.getAudioTracks()) track.enabled = !isMuted;
     };
-    stopStandby = startStandby(config, stream, senders[0]);
+    const stopStandby = startStandby(config, stream, senders[0]);
+    if (stopStandby) cleanups.push(stopStandby);
+    cleanups.push(watchCallEnd(api, { callId, botId, threadId }, hooks.onLost));
     return { callId, sound: { setMuted, close } };
   } catch (error) {
     close();

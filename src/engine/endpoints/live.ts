@@ -37,7 +37,10 @@ export interface RelayTransport {
 export interface RelayStep {
   commands: readonly unknown[];
   closed: boolean;
+  /** The number of commands that the engine has sent in this call, including these. */
   next?: number;
+  /** Why the call is closed, if nobody has ended it. */
+  reason?: string;
 }
 
 const firstId = (...values: unknown[]): string | null =>
@@ -144,14 +147,31 @@ export const liveRelay656 = (
     '/api/live/relay',
     jsonInit('POST', fields),
     (response) => {
-      const { commands, closed, next } = asRecord(response);
+      const { commands, closed, next, reason } = asRecord(response);
       return {
         commands: asList(commands),
         closed: asTrue(closed),
         next: isNumber(next) ? next : undefined,
+        reason: nonEmptyText(reason) ?? undefined,
       };
     },
     timeoutMs,
+  );
+
+/**
+ * Waits until the engine ends a call. Resolves to false after about 20 seconds if the call
+ * continues.
+ */
+export const waitForCallEnd = (
+  client: RequestCore,
+  call: { callId: string; botId: string; threadId: string; startedAt: number },
+  signal: AbortSignal,
+): Promise<boolean> =>
+  client.request(
+    '/api/live/call/wait',
+    { ...jsonInit('POST', call), signal },
+    (response) => asTrue(asRecord(response).ended),
+    25_000,
   );
 
 /** `keepalive` lets the request finish while the page closes. */

@@ -1,4 +1,5 @@
 import { getMicStream, stopStream } from '../../speech/micCapture';
+import { watchDisconnect } from '../../speech/watchRecording';
 // The worklet is a file of its own, because the content security policy allows no inline scripts.
 import micWorklet from './micWorklet.js?url&no-inline';
 import { type Bytes, MicResampler, pcm16ToFloat } from './pcm';
@@ -10,11 +11,13 @@ import { type Bytes, MicResampler, pcm16ToFloat } from './pcm';
 export class PcmAudioIo {
   /** Called when the playback queue is empty. */
   onIdle: (() => void) | null = null;
+  onMicDisconnect: (() => void) | null = null;
   private readonly context = new AudioContext();
   private readonly queued = new Set<AudioBufferSourceNode>();
   private nextStart = 0;
   private isClosed = false;
   private stream: MediaStream | null = null;
+  private stopWatching = () => {};
   private source: AudioNode | null = null;
   private listener: AudioWorkletNode | null = null;
   private resampler: MicResampler | null = null;
@@ -25,6 +28,7 @@ export class PcmAudioIo {
     const { stream } = await getMicStream();
     if (this.isClosed) return stopStream(stream);
     this.stream = stream;
+    this.stopWatching = watchDisconnect(stream, () => this.onMicDisconnect?.());
     const { context } = this;
     context.resume().catch(() => {});
     await context.audioWorklet.addModule(micWorklet);
@@ -85,6 +89,7 @@ export class PcmAudioIo {
     this.source?.disconnect();
     if (this.listener) this.listener.port.onmessage = null;
     this.listener?.disconnect();
+    this.stopWatching();
     stopStream(this.stream);
     this.context.close().catch(() => {});
   }

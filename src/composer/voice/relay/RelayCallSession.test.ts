@@ -10,9 +10,10 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-type Answer = { commands: object[]; closed: boolean };
+type Answer = { commands: object[]; closed: boolean; next?: number; reason?: string };
 interface Batch {
   wait?: true;
+  received: number;
   events: { type: string }[];
   from: number;
 }
@@ -22,6 +23,7 @@ async function openSession(transport: Partial<RelayTransport> = {}) {
   let options = {} as VoiceAgentOptions;
   let answerPoll: { resolve: (answer: Answer) => void; reject: () => void } | undefined;
   const batches: Batch[] = [];
+  const received: number[] = [];
   const deliver = vi.fn(async (): Promise<Answer> => ({ commands: [], closed: false }));
   const agent = { sendUserMessage: vi.fn(), setMicMuted: vi.fn(), end: vi.fn() };
   const hooks = {
@@ -33,6 +35,7 @@ async function openSession(transport: Partial<RelayTransport> = {}) {
     speak: vi.fn(),
     async request(fields: object) {
       const batch = fields as Batch;
+      received.push(batch.received);
       expect(fields).toMatchObject({ sessionId: 's1', token: 't1' });
       if (batch.wait) {
         return new Promise<Answer>((resolve, reject) => {
@@ -59,10 +62,16 @@ async function openSession(transport: Partial<RelayTransport> = {}) {
     hooks,
     callbacks,
     batches,
+    /** The number of commands that each request has confirmed. */
+    received,
     deliver,
     delegate: (callId: string) => clientTools.delegate?.({}, { callId }),
     hear: (text: string, final = true, segmentId = 's0') =>
       callbacks.onUserTranscript({ segmentId, text, final }),
+    async answerPoll(answer: Answer) {
+      answerPoll?.resolve(answer);
+      await vi.advanceTimersByTimeAsync(0);
+    },
     /** Sends commands from the engine to the agent. */
     async command(...commands: object[]) {
       answerPoll?.resolve({ commands, closed: false });
@@ -108,7 +117,7 @@ it('reports what was heard and when, and how long the agent spoke', async () => 
     { type: 'spoke', startMs: 700, endMs: 1000 },
     { type: 'ended', reason: '' },
   ]);
-  expect(hooks.onEnd).toHaveBeenCalledExactlyOnceWith('Line lost');
+  expect(hooks.onEnd).toHaveBeenCalledExactlyOnceWith('Line lost', 'Weather?');
 });
 
 it('returns the answer of the bot to the agent, or announces it after eight seconds', async () => {
@@ -123,6 +132,41 @@ it('returns the answer of the bot to the agent, or announces it after eight seco
   expect(await slow).toMatch(/will follow/);
   await command({ kind: 'speech', content: 'Done.', delegationId: 'c2' });
   expect(agent.sendUserMessage).toHaveBeenLastCalledWith('[OpenKovaBot] Done.', { audio: true });
+});
+
+it('confirms each command and runs it once, although both kinds of requests return it', async () => {
+  const { hear, deliver, answerPoll, agent, received } = await openSession();
+  const [one, two] = [{ content: 'One' }, { content: 'Two' }];
+  deliver.mockResolvedValueOnce({ commands: [one, two], closed: false, next: 2 });
+  hear('Hello');
+  await vi.advanceTimersByTimeAsync(0);
+  await answerPoll({ commands: [one], closed: false, next: 1 });
+  await answerPoll({ commands: [{ content: 'Three' }], closed: false, next: 3 });
+  expect(agent.sendUserMessage.mock.calls.map(([text]) => text)).toEqual([
+    '[OpenKovaBot] One',
+    '[OpenKovaBot] Two',
+    '[OpenKovaBot] Three',
+  ]);
+  expect(received).toEqual([0, 0, 2, 3]);
+});
+
+it('returns what the bot has not received when the engine has lost the call', async () => {
+  const { hear, delegate, deliver, hooks, agent, batches } = await openSession();
+  hear('This is in the chat');
+  void delegate('d1');
+  await vi.advanceTimersByTimeAsync(0);
+  hear('First,');
+  await vi.advanceTimersByTimeAsync(0);
+  deliver.mockRejectedValueOnce(new Error('restarting'));
+  deliver.mockResolvedValue({ commands: [], closed: true, reason: 'engine_restarted' });
+  hear('call Ann');
+  void delegate('d2');
+  hear('and th', false);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(batches).toHaveLength(4);
+  const unsent = 'First,\ncall Ann\nand th';
+  expect(hooks.onEnd).toHaveBeenCalledExactlyOnceWith('engine_restarted', unsent);
+  expect(agent.end).toHaveBeenCalledOnce();
 });
 
 it('waits until the user stops speaking before the agent announces something', async () => {
@@ -181,7 +225,7 @@ it('releases the microphone when the engine ends the call or is unreachable', as
     expect(agent.end).toHaveBeenCalledOnce();
     return hooks.onEnd.mock.calls;
   });
-  expect(reasons).toEqual([[['closed']], [['closed']], [['relay_unavailable']]]);
+  expect(reasons).toEqual([[['closed', '']], [['closed', '']], [['relay_unavailable', '']]]);
   expect(vi.getTimerCount()).toBe(0);
 });
 

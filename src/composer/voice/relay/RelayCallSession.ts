@@ -43,6 +43,9 @@ export class RelayCallSession implements CallSound {
   private speakingSince: number | null = null;
   private utteranceCount = 0;
   private heldSpeech: string[] = [];
+  /** The number of commands of the engine that have arrived. */
+  private receivedCommands = 0;
+  private unfinishedPhrase = '';
   private holdTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
@@ -116,7 +119,8 @@ export class RelayCallSession implements CallSound {
 
   private requestRelay(fields: object): Promise<RelayStep> {
     const { session, relayToken: token } = this.transport;
-    return this.hooks.request({ sessionId: session.session_id, token, ...fields });
+    const received = this.receivedCommands;
+    return this.hooks.request({ sessionId: session.session_id, token, received, ...fields });
   }
 
   private async poll(): Promise<void> {
@@ -147,11 +151,25 @@ export class RelayCallSession implements CallSound {
   private reportEnd(reason: string): void {
     if (this.hasEnded) return;
     this.hasEnded = true;
-    this.hooks.onEnd(reason);
+    const phrases = [...this.eventQueue.getUnsentPhrases(), this.unfinishedPhrase].filter(Boolean);
+    // After "closed", the user has hung up elsewhere or has been silent for long.
+    this.hooks.onEnd(reason, reason === 'closed' ? '' : phrases.join('\n'));
   }
 
-  private runCommands({ commands }: RelayStep): void {
-    for (const command of commands.map(asRecord)) {
+  /** The engine repeats a command until the page has confirmed it. */
+  private takeNewCommands({ commands, next }: RelayStep): readonly unknown[] {
+    if (next === undefined) return commands;
+    const known = this.receivedCommands - (next - commands.length);
+    this.receivedCommands = Math.max(this.receivedCommands, next);
+    return commands.slice(Math.max(0, known));
+  }
+
+  private runCommands(response: RelayStep): void {
+    if (response.reason) {
+      this.endByEngine(response.reason);
+      return;
+    }
+    for (const command of this.takeNewCommands(response).map(asRecord)) {
       if (this.isClosed) return;
       const { type, kind, delegationId } = command;
       const content = asSentText(command.content);
@@ -182,6 +200,7 @@ export class RelayCallSession implements CallSound {
     this.phraseStarts.set(segmentId, startMs);
     this.hooks.onUserText(text);
     const transcript = cutText(text.trim(), MAX_TRANSCRIPT_LENGTH);
+    this.unfinishedPhrase = final ? '' : transcript;
     const isTranscriptionOnly = this.transport.verbatim === true;
     if (!final) {
       if (!isTranscriptionOnly && transcript)

@@ -2,6 +2,7 @@ import { EngineError } from '../../../engine/errors';
 import { asRecord, isRecord, type RawRecord } from '../../../engine/records/coerce';
 import { translate } from '../../../i18n/translate';
 import { toBase64 } from '../../speech/audioFile';
+import { micDisconnectedText } from '../callErrors';
 import type { PcmAudioIo } from './PcmAudioIo';
 import { base64ToBytes } from './pcm';
 import {
@@ -119,6 +120,7 @@ export abstract class VoiceAgentClient implements VoiceAgentSession {
     try {
       this.audio = this.deps.audio(playbackRate);
       this.audio.onIdle = () => this.onPlaybackIdle();
+      this.audio.onMicDisconnect = () => this.options.callbacks.onNotice?.(micDisconnectedText());
       await this.audio.startMic((chunk) => {
         if (this.isReady && !this.isMuted && this.canSend()) {
           this.sendNow(this.createAudioMessage(toBase64(chunk)));

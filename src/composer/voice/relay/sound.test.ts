@@ -2,8 +2,10 @@
 
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { toBase64 } from '../../speech/audioFile';
+import { GeminiLiveClient } from './GeminiLiveClient';
 import { PcmAudioIo } from './PcmAudioIo';
 import { type Bytes, base64ToBytes, MicResampler, pcm16ToFloat } from './pcm';
+import { createSimulatedAgent } from './testing/simulatedAgent';
 
 /** Creates a block with evenly rising samples, so that the values between two samples are known. */
 const ramp = (from: number, length: number) =>
@@ -63,7 +65,10 @@ const context = {
     copyToChannel() {},
   }),
 };
-const track = { readyState: 'live', stop: () => (track.readyState = 'ended') };
+const track = Object.assign(new EventTarget(), {
+  readyState: 'live',
+  stop: () => (track.readyState = 'ended'),
+});
 let ask = vi.fn();
 
 beforeEach(() => {
@@ -112,4 +117,20 @@ it('releases a microphone that is granted after the call has ended', async () =>
   expect(context.close).toHaveBeenCalledOnce();
   audio.play(new Uint8Array(2));
   expect(sources).toEqual([]);
+});
+
+it('tells the user when the microphone is disconnected during a call', async () => {
+  const { options, deps, sockets, takeEvents } = createSimulatedAgent({});
+  const audio = (rate: number) => new PcmAudioIo(rate);
+  const client = new GeminiLiveClient(options, { ...deps, audio });
+  const started = client.start();
+  sockets[0]?.open();
+  sockets[0]?.receive({ setupComplete: {} });
+  await started;
+  takeEvents();
+  track.dispatchEvent(new Event('ended'));
+  expect(takeEvents()).toEqual([['notice', expect.stringMatching(/cannot hear you/)]]);
+  client.end();
+  track.dispatchEvent(new Event('ended'));
+  expect(takeEvents()).toEqual([]);
 });

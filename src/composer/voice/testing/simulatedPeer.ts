@@ -50,7 +50,11 @@ export class SimulatedPeer extends EventTarget {
  * records.
  */
 export function stubWebRtc() {
-  const track = { enabled: true, readyState: 'live', stop: () => (track.readyState = 'ended') };
+  const track = Object.assign(new EventTarget(), {
+    enabled: true,
+    readyState: 'live',
+    stop: () => (track.readyState = 'ended'),
+  });
   const stream = { getTracks: () => [track], getAudioTracks: () => [track] };
   const getUserMedia = vi.fn(async () => stream);
   vi.stubGlobal('navigator', { mediaDevices: { getUserMedia } });

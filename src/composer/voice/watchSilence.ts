@@ -1,0 +1,22 @@
+import type { LiveChannelEvent } from './captions';
+
+/** The service sends these events only while the user or the bot speaks. */
+const SPEECH_EVENTS =
+  /^(input_audio_buffer\.speech_|output_audio_buffer\.|response\.|session\.(in|out)put_transcript\.)/;
+
+/**
+ * Reports when nobody has spoken in a call for `limitMs`. The engine checks this too, but it may
+ * have lost its own connection to the call.
+ */
+export function watchSilence(limitMs: number, onSilence: () => void) {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  return {
+    /** A service that sends no events does not show whether somebody speaks. */
+    handleEvent({ type }: LiveChannelEvent): void {
+      if (timer !== undefined && !SPEECH_EVENTS.test(type)) return;
+      clearTimeout(timer);
+      timer = setTimeout(onSilence, limitMs);
+    },
+    stop: () => clearTimeout(timer),
+  };
+}
