@@ -86,8 +86,8 @@ test('a killed engine keeps every message that it confirmed', async () => {
 
   await send('slow');
   await send('thanks', 'queue');
-  let all = await messages();
-  while (!all.at(-1)?.text.includes('You are welcome')) all = await messages();
+  await expect.poll(async () => (await messages()).at(-1)?.text).toContain('You are welcome');
+  const all = await messages();
   expect([count(all, 'slow'), count(all, 'thanks')]).toEqual([1, 1]);
   const [partial, notice] = all.slice(all.findIndex(({ text }) => text === 'slow') + 1);
   expect(partial?.text).toMatch(/^Good things take a moment/);
@@ -172,7 +172,7 @@ test('killing the engine during an answer gives a guest no more than the lent bu
 
   model.createReply = () => ({ text: 'Hel', isSilent: true });
   await write('first');
-  while (model.requests.length === 0) await new Promise((resolve) => setTimeout(resolve, 20));
+  await expect.poll(() => model.requests.length).toBe(1);
   await kill();
   await start();
   expect(await write('second')).toMatchObject({ code: 'ERR_CAP_EXCEEDED' });
@@ -195,8 +195,7 @@ test.runIf(process.platform === 'linux')(
     expect(await send('thanks')).toMatchObject({ code: 'disk_full' });
 
     execFileSync('prlimit', ['--pid', String(child.pid), '--fsize=unlimited:unlimited']);
-    let all = await messages();
-    while (!all.at(-1)?.text.includes('was cut off')) all = await messages();
+    await expect.poll(async () => (await messages()).at(-1)?.text).toContain('was cut off');
     expect(await send('thanks')).toMatchObject({ ok: true });
   },
 );
@@ -237,7 +236,7 @@ test('an engine killed while it restores a backup keeps the old workspace', asyn
     }
   };
   const restoring = call(`${backup}/restore`, { id, confirmation: 'RESTORE' }).catch(() => 'cut');
-  while (!isWriting()) await new Promise((resolve) => setTimeout(resolve, 20));
+  await expect.poll(isWriting, { interval: 20 }).toBe(true);
   await kill();
   expect(await restoring).toBe('cut');
   db.exec('DROP TRIGGER holdOn; DROP VIEW endless');

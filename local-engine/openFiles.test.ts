@@ -51,9 +51,9 @@ test('a backup is made and restored, and its unencrypted copies are deleted at o
   const api = '/api/workspace-backup';
   await tolva.send('A walrus sings');
   const texts = (await tolva.waitUntilIdle()).map(({ text }) => text);
-  let job = await tolva.call('POST', `${api}/export-jobs/job`, { password });
-  while (job.body.state === 'running') job = await tolva.call('GET', `${api}/export-jobs/job`);
-  expect(job.body).toMatchObject({ state: 'ready' });
+  const job = await tolva.call('POST', `${api}/export-jobs/job`, { password });
+  const readState = async () => (await tolva.call('GET', `${api}/export-jobs/job`)).body.state;
+  await expect.poll(readState).toBe('ready');
   await expect.poll(listBackupFiles).toEqual([job.body.id]);
 
   const archive = await fetch(`${tolva.url}${api}/download/${job.body.id}`);

@@ -294,7 +294,7 @@ test('pausing a room stops the running answer and keeps its text', async () => {
   const [owl] = (await addBots(tolva, owner, ['Owl'])) as [string];
   const { turnId } = (await owner.send('slow', [owl])).body;
   const written = () => tolva.engine.turns.list()[0]?.draft.text ?? '';
-  while (written().length < 20) await new Promise((done) => setTimeout(done, 5));
+  await expect.poll(() => written().length, { interval: 5 }).toBeGreaterThan(20);
   const before = written();
   await owner.call('POST', '/pause', { paused: true });
   const stopped = (await owner.read()).messages.find((one) => one.turnId === turnId);

@@ -1,7 +1,6 @@
 import { cpSync, mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { TestModel } from '../integrations/models/testModel';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
@@ -88,7 +87,7 @@ test('a room pays for an answer during which the process was killed', async () =
   const { ada, owner } = await openRoomOf('owner');
   model.replies = [{ text: 'Half of an', isSilent: true }];
   await ada.send('Hello', [botId]);
-  while (model.requests.length === 0) await wait(5);
+  await expect.poll(() => model.requests.length).toBe(1);
   // A copy of the data, made while the engine runs, is what a killed process leaves behind.
   const dataFolder = mkdtempSync(join(tmpdir(), 'tolva-killed-'));
   cpSync(tolva.folder, dataFolder, { recursive: true });

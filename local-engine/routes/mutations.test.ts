@@ -71,11 +71,9 @@ async function ask(fields: object = {}): Promise<string> {
 }
 
 async function ended(id: string): Promise<string> {
-  for (;;) {
-    const { status: state } = await read(id);
-    if (!['approved', 'in_flight'].includes(state)) return state;
-    await new Promise((resolve) => setTimeout(resolve, 5));
-  }
+  const readState = async () => (await read(id)).status;
+  await expect.poll(readState).not.toMatch(/^(approved|in_flight)$/);
+  return readState();
 }
 
 test('a change to a service waits in the inbox for approval and is sent exactly once', async () => {
@@ -132,7 +130,7 @@ test('a restart during the request leaves the result uncertain and sends nothing
   });
   const id = await ask();
   await decide(id, 'approve');
-  while (received.length === 0) await new Promise((resolve) => setTimeout(resolve, 5));
+  await expect.poll(() => received.length).toBe(1);
   expect(await read(id)).toMatchObject({ status: 'in_flight' });
   tolva = await tolva.restart();
   open();

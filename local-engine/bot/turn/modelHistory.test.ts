@@ -182,7 +182,7 @@ test('a message sent during an answer follows that answer and is answered once',
   });
   model.replies = [{ text: 'Tea is a drink.', after }, { text: 'Coffee is one too.' }];
   await tolva.send('What is tea?');
-  while (model.requests.length === 0) await new Promise((resolve) => setTimeout(resolve, 5));
+  await expect.poll(() => model.requests.length).toBe(1);
   await tolva.send('And coffee?');
   release();
   const messages = await tolva.waitUntilIdle();

@@ -36,9 +36,10 @@ const workspaceIn = (engine: TestEngine) => workspaceOf(engine.engine, 'local');
 
 async function exportFrom(engine: TestEngine): Promise<Uint8Array<ArrayBuffer>> {
   const path = '/api/workspace-backup/export-jobs/job';
-  let job = await engine.call('POST', path, { password });
-  while (job.body.state === 'running') job = await engine.call('GET', path);
-  expect(job.body).toMatchObject({ state: 'ready', filename: expect.stringMatching(/\.tolva$/) });
+  await engine.call('POST', path, { password });
+  await expect.poll(async () => (await engine.call('GET', path)).body.state).toBe('ready');
+  const job = await engine.call('GET', path);
+  expect(job.body.filename).toMatch(/\.tolva$/);
   const file = await fetch(`${engine.url}/api/workspace-backup/download/${job.body.id}`);
   return new Uint8Array(await file.arrayBuffer());
 }
@@ -149,19 +150,24 @@ it('restores a backup of the December 2026 release completely', async () => {
   expect(countRows(w.db)).toEqual(rows);
 });
 
-it('leaves out a file only if it is missing, and fails if one cannot be read', async () => {
-  const engine = await start();
-  const w = workspaceIn(engine);
-  const content = Buffer.from('Tea');
-  const file = { name: 'a.txt', mime: 'text/plain', content, maxBytes: 9 };
-  const path = w.files.pathOf((await addFile(w, file)).id);
-  rmSync(path);
-  expect(await exportFrom(engine)).toHaveProperty('length');
-  symlinkSync(path, path);
-  const job = '/api/workspace-backup/export-jobs/second';
-  await engine.call('POST', job, { password });
-  await expect.poll(async () => (await engine.call('GET', job)).body.state).toBe('failed');
-});
+// On Windows, only administrators may create links.
+const canLink = process.platform !== 'win32';
+it.runIf(canLink)(
+  'leaves out a file only if it is missing, and fails if one cannot be read',
+  async () => {
+    const engine = await start();
+    const w = workspaceIn(engine);
+    const content = Buffer.from('Tea');
+    const file = { name: 'a.txt', mime: 'text/plain', content, maxBytes: 9 };
+    const path = w.files.pathOf((await addFile(w, file)).id);
+    rmSync(path);
+    expect(await exportFrom(engine)).toHaveProperty('length');
+    symlinkSync(path, path);
+    const job = '/api/workspace-backup/export-jobs/second';
+    await engine.call('POST', job, { password });
+    await expect.poll(async () => (await engine.call('GET', job)).body.state).toBe('failed');
+  },
+);
 
 it('changes nothing for an invalid file, a wrong password or a missing confirmation', async () => {
   const engine = await start();

@@ -31,9 +31,9 @@ afterEach(async () => {
 
 async function makeArchive(change = ''): Promise<string> {
   const path = '/api/workspace-backup/export-jobs/job';
-  let job = await tolva.call('POST', path, { password });
-  while (job.body.state === 'running') job = await tolva.call('GET', path);
-  const made = w.backups.findArchive(w, String(job.body.id)).path;
+  const { id } = (await tolva.call('POST', path, { password })).body;
+  await expect.poll(async () => (await tolva.call('GET', path)).body.state).toBe('ready');
+  const made = w.backups.findArchive(w, String(id)).path;
   if (!change) return made;
   const folder = mkdtempSync(join(tolva.folder, 'made-'));
   await takeSnapshot(w, folder);

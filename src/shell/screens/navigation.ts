@@ -55,9 +55,12 @@ interface NavigationDependencies {
   isR18: () => boolean;
 }
 
+/** The tabs above the chat show these. */
+const MAX_RECENT_CHATS = 8;
+
 export function addRecentSelection(recent: Selection[], next: Selection): Selection[] {
   const others = recent.filter(({ threadId }) => threadId !== next.threadId);
-  return [...others, next].slice(-8);
+  return [...others, next].slice(-MAX_RECENT_CHATS);
 }
 
 const offlineNotice =
