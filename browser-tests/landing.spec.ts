@@ -104,6 +104,13 @@ test('on a phone: no banner or offer covers the messages that a new guest reads'
   );
   expect(firstLine.top).toBeGreaterThanOrEqual(offer.bottom);
 
+  // A phone that is held sideways has no space for both offers above the text field.
+  await page.locator('[data-passkey-offer574]').waitFor({ state: 'attached' });
+  await page.setViewportSize({ width: 740, height: 360 });
+  const [send] = await getStableBoxes(page.getByRole('button', { name: 'Send message' }));
+  expect(send.bottom).toBeLessThanOrEqual(360);
+  await page.setViewportSize({ width: 390, height: 844 });
+
   // Only one offer is visible at a time, because there is no room for two.
   await banner.getByRole('button', { name: 'Later' }).click();
   await expect(page.locator('[data-passkey-offer574]')).toBeVisible();

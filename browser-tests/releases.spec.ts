@@ -56,6 +56,8 @@ test('a page whose files were deleted by an update offers the new version', asyn
   page,
   engine,
 }) => {
+  // Without this list, the service worker does not cache the dialogs.
+  rmSync(join(clientFolder, 'shell-files.json'));
   await openWithServiceWorker(page, engine.url);
   await publishNextRelease(page);
   const assets = join(clientFolder, 'assets');
@@ -73,9 +75,6 @@ test('a page whose files were deleted by an update offers the new version', asyn
 
 test('opens the settings for the first time while the engine is down', async ({ page, engine }) => {
   await openWithServiceWorker(page, engine.url);
-  await page.evaluate(() =>
-    navigator.serviceWorker.controller?.postMessage({ type: 'KEEP_SHELL' }),
-  );
   const files = JSON.parse(readFileSync(join(clientFolder, 'shell-files.json'), 'utf8'));
   const countStored = () =>
     page.evaluate(async (paths: string[]) => {

@@ -55,20 +55,30 @@ export const deviceStorage = openStorage(
 export const tabStorage = openStorage(() => window.sessionStorage);
 
 /**
- * Keeps texts that exist nowhere else: while localStorage is full, they are kept for this tab.
- * `write` then returns false.
+ * Keeps texts that exist nowhere else. Each tab has its own copy, because the same chat can be open
+ * in several tabs. The device has the latest copy, with which new tabs start. While localStorage is
+ * full, `write` returns false and the text is kept only for this tab.
  */
 export const draftStorage: DeviceStorage = {
-  read: (key) => tabStorage.read(key) ?? deviceStorage.read(key),
+  read(key) {
+    const own = tabStorage.read(key);
+    const value = own ?? deviceStorage.read(key);
+    if (own === null && value !== null) tabStorage.write(key, value);
+    return value;
+  },
   write(key, value) {
-    const isWritten = deviceStorage.write(key, value);
-    if (isWritten) tabStorage.remove(key);
-    else tabStorage.write(key, value);
-    return isWritten;
+    const isInTab = tabStorage.write(key, value);
+    // An older copy in the tab would be read first.
+    if (!isInTab) tabStorage.remove(key);
+    const isOnDevice = deviceStorage.write(key, value);
+    // An older copy on the device would come back after the text was sent.
+    if (!isOnDevice && isInTab) deviceStorage.remove(key);
+    return isOnDevice;
   },
   remove(key) {
+    // If the copies differ, the one on the device belongs to another tab.
+    if (deviceStorage.read(key) === tabStorage.read(key)) deviceStorage.remove(key);
     tabStorage.remove(key);
-    deviceStorage.remove(key);
   },
 };
 

@@ -1,4 +1,4 @@
-import { deviceStorage, readJson } from './deviceStorage';
+import { draftStorage, readJson } from './deviceStorage';
 import { asRecord, collect, nonEmptyText } from './records/coerce';
 import { readAttachment } from './records/message';
 import type { Attachment } from './records/types';
@@ -9,9 +9,9 @@ interface DraftFile {
   uploaded?: Attachment;
 }
 
-/** Returns the uploaded files of a draft on this device. */
+/** Returns the uploaded files of a draft. */
 export const readDraftFiles = (key: string): Required<DraftFile>[] =>
-  collect(readJson(deviceStorage, key), (item) => {
+  collect(readJson(draftStorage, key), (item) => {
     const uploadId = nonEmptyText(asRecord(item).uploadId);
     const uploaded = readAttachment(asRecord(item).uploaded);
     return uploadId && uploaded ? { uploadId, uploaded } : null;
@@ -25,6 +25,6 @@ export function saveDraftFiles(key: string, files: DraftFile[]): void {
   const stored = files.flatMap(({ uploadId, uploaded }) =>
     uploaded ? { uploadId, uploaded } : [],
   );
-  if (stored.length > 0) deviceStorage.write(key, JSON.stringify(stored));
-  else deviceStorage.remove(key);
+  if (stored.length > 0) draftStorage.write(key, JSON.stringify(stored));
+  else draftStorage.remove(key);
 }

@@ -1,7 +1,8 @@
 import { isUsableTime } from './isUsableTime';
 import { translate, uiLocale } from './translate';
 
-const formatters = new Map<string, Intl.DateTimeFormat>();
+/** Each formatter keeps the time zone in which it was created. */
+export const formatters = new Map<string, Intl.DateTimeFormat>();
 
 /** Returns an empty string for a time that no date can have. */
 export function formatTime(

@@ -50,7 +50,10 @@ export function completeCatalogue(rows: readonly TextRow[]): void {
     ([key, language]) => (tables[language].get(key) ?? key) !== key,
   );
   missingKeys.clear();
-  if (!isOutdated) return;
+  if (isOutdated) renderTextsAgain();
+}
+
+export function renderTextsAgain(): void {
   version += 1;
   for (const listener of [...listeners]) listener();
 }

@@ -13,6 +13,7 @@ const place = { scope: 'https://tolva.example/' };
 const index = 'https://tolva.example/index.html';
 const stores = new Map<string, Map<string, Response>>();
 let answers: Record<string, () => Response>;
+let isDiskFull: boolean;
 
 const keyOf = (request: RequestInfo) => (typeof request === 'string' ? request : request.url);
 const openStore = (name: string) => {
@@ -20,7 +21,10 @@ const openStore = (name: string) => {
   stores.set(name, entries);
   return {
     match: async (request: RequestInfo) => entries.get(keyOf(request))?.clone(),
-    put: async (request: RequestInfo, answer: Response) => entries.set(keyOf(request), answer),
+    put: async (request: RequestInfo, answer: Response) => {
+      if (isDiskFull) throw new DOMException('No space left', 'QuotaExceededError');
+      entries.set(keyOf(request), answer);
+    },
   };
 };
 let work: Promise<unknown>[];
@@ -49,8 +53,14 @@ function answer(
 beforeEach(() => {
   stores.clear();
   answers = {};
+  isDiskFull = false;
   work = [];
   vi.stubGlobal('caches', {
+    match: async (request: RequestInfo) =>
+      [...stores.values()]
+        .map((entries) => entries.get(keyOf(request)))
+        .find(Boolean)
+        ?.clone(),
     open: async (name: string) => openStore(name),
     keys: async () => [...stores.keys()],
     delete: async (name: string) => stores.delete(name),
@@ -63,6 +73,9 @@ beforeEach(() => {
 });
 
 it('caches the page and its files at installation, and skips missing ones', async () => {
+  // Without a network, the installation succeeds too.
+  await precache(place);
+  expect(stored()).toEqual([]);
   answers = {
     [index]: () => answer('<script src="/assets/app.js"></script>'),
     'https://tolva.example/': () => answer('sign in', { redirected: true }),
@@ -70,15 +83,50 @@ it('caches the page and its files at installation, and skips missing ones', asyn
     'https://tolva.example/favicon.ico': () => answer('gone', { status: 404 }),
   };
   await precache(place);
-  expect(stored()).toEqual([index, 'https://tolva.example/assets/app.js']);
+  expect(stored()).toEqual(['https://tolva.example/assets/app.js', index]);
+});
+
+async function open(path: string): Promise<string> {
+  const request = new Request(new URL(path, place.scope));
+  const text = await (await networkFirstNavigation(request, place, keepAlive)).text();
+  await Promise.all(work);
+  return text;
+}
+
+it.each([
+  ['the connection breaks', false],
+  ['the disk is full', true],
+])('starts offline with the old release if %s during an update', async (_, isFull) => {
+  const oldFile = new Request('https://tolva.example/assets/old.js');
+  const newFile = 'https://tolva.example/assets/new.js';
+  const newPage = '<script src="/assets/new.js"></script>';
+  const old = openStore('tolva-static-old');
+  await old.put(index, answer('old page'));
+  await old.put(oldFile, answer('old code'));
+
+  const page = { [index]: () => answer(newPage), [place.scope]: () => answer(newPage) };
+  const all = { ...page, [newFile]: () => answer('new code') };
+  answers = isFull ? all : page;
+  isDiskFull = isFull;
+  await precache(place);
+  await deleteOldCaches(place);
+  // Opening the page online meets the same trouble.
+  expect(await open('/')).toBe(newPage);
+  answers = {};
+  expect(await open('/')).toBe('old page');
+  expect(await (await cacheFirst(oldFile, keepAlive)).text()).toBe('old code');
+
+  answers = all;
+  isDiskFull = false;
+  await open('/');
+  answers = {};
+  expect(await open('/')).toBe(newPage);
+  expect([...stores.keys()]).toEqual([CACHE]);
+  expect(stored()).toContain(newFile);
 });
 
 it('loads a page from the network, and from the cache only when offline', async () => {
   answers[place.scope] = () => answer('new shell');
-  const open = (path: string) =>
-    networkFirstNavigation(new Request(new URL(path, place.scope)), place, keepAlive).then((r) =>
-      r.text(),
-    );
   expect(await open('/')).toBe('new shell');
   expect(await storedText(index)).toBe('new shell');
 
@@ -108,12 +156,7 @@ it('loads a hashed file only once, and refreshes other files in the background',
 });
 
 it('returns a file even if the disk is full', async () => {
-  vi.stubGlobal('caches', {
-    open: async () => ({
-      match: async () => undefined,
-      put: () => Promise.reject(new DOMException('No space left', 'QuotaExceededError')),
-    }),
-  });
+  isDiskFull = true;
   const file = new Request('https://tolva.example/assets/app.js');
   answers[file.url] = () => answer('one');
   expect(await (await cacheFirst(file, keepAlive)).text()).toBe('one');
@@ -134,7 +177,9 @@ it('caches the remaining app files, and continues at the next visit after a fail
 });
 
 it('deletes the caches of older releases and no others', async () => {
-  for (const name of ['tolva-static-old', 'tolva-x', 'other', CACHE]) openStore(name);
-  await deleteOldCaches();
-  expect([...stores.keys()]).toEqual(['other', CACHE]);
+  for (const name of ['tolva-static-old', 'tolva-x', 'other', CACHE, 'tolva-static-newer'])
+    openStore(name);
+  await openStore(CACHE).put(index, answer('page'));
+  await deleteOldCaches(place);
+  expect([...stores.keys()]).toEqual(['other', CACHE, 'tolva-static-newer']);
 });

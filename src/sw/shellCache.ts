@@ -5,9 +5,9 @@ const VERSION: string = import.meta.env.VITE_RELEASE ?? 'unbuilt';
 const CACHE_PREFIX = 'tolva-';
 export const CACHE = `tolva-static-${VERSION}`;
 
-const CORE = [
-  './',
-  'index.html',
+/** The addresses of the main page. */
+const SHELL_PAGES = ['index.html', './'];
+const ICONS_AND_MANIFEST = [
   'manifest.webmanifest',
   'favicon.svg',
   'icons/icon-192.png',
@@ -46,37 +46,49 @@ const cacheInBackground = (
 
 const fetchFresh = (url: string) => fetch(url, { cache: 'reload', credentials: 'same-origin' });
 
+/** Caches a file, unless it is already cached. */
+async function storeFile(cache: Cache, url: string): Promise<void> {
+  if (await cache.match(url)) return;
+  // The page may just have loaded the file. The server then only confirms that it is current.
+  const file = await fetch(url, { cache: 'no-cache' });
+  // The page also starts without an image that does not exist.
+  if (file.status === 404 && !/\.(?:js|css)$/.test(url)) return;
+  if (!isOkWithoutRedirect(file)) throw new Error(`${url} could not be loaded: ${file.status}`);
+  await cache.put(url, file);
+}
+
+/**
+ * Caches the page after the files that it refers to. If one of them cannot be loaded or stored, the
+ * earlier page stays, because the new one could not start without a network connection.
+ */
+async function storePage(
+  cache: Cache,
+  url: string,
+  page: Response,
+  workerScope: WorkerScope,
+): Promise<void> {
+  const files = assetUrlsFromHtml(await page.clone().text(), workerScope);
+  const results = await Promise.allSettled(files.map((file) => storeFile(cache, file)));
+  if (results.every(({ status }) => status === 'fulfilled')) await cache.put(url, page);
+}
+
 /**
  * Caches the main page and the files that it refers to. Files that fail to load are cached when
  * they are used.
  */
 export async function precache(workerScope: WorkerScope): Promise<void> {
   const cache = await caches.open(CACHE);
-  const index = getIndexUrl(workerScope);
-  const stored = new Set<string>();
-  let assets: string[] = [];
-  try {
-    const page = await fetchFresh(index);
-    if (installShellOk576(page)) {
-      await cache.put(index, page.clone());
-      stored.add(index);
-      assets = assetUrlsFromHtml(await page.text(), workerScope);
-    }
-  } catch {
-    // The worker was installed without a network connection.
-  }
-  const core = CORE.map((path) => new URL(path, workerScope.scope).href);
-  await Promise.allSettled(
-    [...new Set([...core, ...assets])]
-      .filter((url) => !stored.has(url))
-      .map(async (url) => {
-        const response = await fetchFresh(url);
-        const isCacheable = isShellDocument574(url, workerScope)
-          ? installShellOk576
-          : isOkWithoutRedirect;
-        if (isCacheable(response)) await cache.put(url, response);
-      }),
-  );
+  const store = async (path: string) => {
+    const url = new URL(path, workerScope.scope).href;
+    const response = await fetchFresh(url);
+    if (!isShellDocument574(url, workerScope)) {
+      if (isOkWithoutRedirect(response)) await cache.put(url, response);
+    } else if (installShellOk576(response)) await storePage(cache, url, response, workerScope);
+  };
+  // The page comes first, because its files matter most if there is little space. Without a network
+  // connection, nothing is cached.
+  for (const path of SHELL_PAGES) await store(path).catch(() => {});
+  await Promise.allSettled(ICONS_AND_MANIFEST.map(store));
 }
 
 /** Caches the remaining files of the client, one after another, for offline use. */
@@ -88,7 +100,8 @@ export async function cacheShellFiles(workerScope: WorkerScope): Promise<void> {
     for (const path of (await list.json()) as string[]) {
       const url = new URL(path, workerScope.scope).href;
       if (await cache.match(url)) continue;
-      const file = await fetch(url);
+      // What the user does meanwhile comes first.
+      const file = await fetch(url, { priority: 'low' });
       if (isSameOriginResponse(file)) await cache.put(url, file);
     }
   } catch {
@@ -96,10 +109,20 @@ export async function cacheShellFiles(workerScope: WorkerScope): Promise<void> {
   }
 }
 
-export async function deleteOldCaches(): Promise<void> {
-  const old = (await caches.keys()).filter(
-    (name) => name.startsWith(CACHE_PREFIX) && name !== CACHE,
-  );
+/**
+ * Finds a file in the cache of this release. Until that contains the main page, the caches of older
+ * releases still exist and are searched too.
+ */
+const findCached = async (cache: Cache, request: RequestInfo) =>
+  (await cache.match(request)) ?? caches.match(request);
+
+/** Deletes the caches of older releases as soon as this one can start without them. */
+export async function deleteOldCaches(workerScope: WorkerScope): Promise<void> {
+  const cache = await caches.open(CACHE);
+  if (!(await cache.match(getIndexUrl(workerScope)))) return;
+  const names = await caches.keys();
+  // The names are sorted by age. A newer release may be installing at this moment.
+  const old = names.slice(0, names.indexOf(CACHE)).filter((name) => name.startsWith(CACHE_PREFIX));
   await Promise.all(old.map((name) => caches.delete(name)));
 }
 
@@ -122,20 +145,22 @@ export async function networkFirstNavigation(
     // URL.
     if (response.redirected) response = await fetch(request);
   } catch (error) {
-    const shell = (await cache.match(index)) ?? (await cache.match(workerScope.scope));
+    const shell = (await findCached(cache, index)) ?? (await findCached(cache, workerScope.scope));
     if (shell) return shell;
     throw error;
   }
   const isShell = isShellDocument574(request.url, workerScope) && installShellOk576(response);
-  if (isShell && isSameOriginResponse(response))
-    cacheInBackground(cache, index, response, waitUntil);
+  if (isShell && isSameOriginResponse(response)) {
+    const stored = storePage(cache, index, response.clone(), workerScope);
+    waitUntil(stored.then(() => deleteOldCaches(workerScope)).catch(() => {}));
+  }
   return response;
 }
 
 /** Files with a hash in their name never change, so the cached copy is always valid. */
 export async function cacheFirst(request: Request, waitUntil: WaitUntil): Promise<Response> {
   const cache = await caches.open(CACHE);
-  const cached = await cache.match(request);
+  const cached = await findCached(cache, request);
   if (cached) return cached;
   const response = await fetch(request);
   if (isSameOriginResponse(response)) cacheInBackground(cache, request, response, waitUntil);
@@ -151,7 +176,7 @@ export async function staleWhileRevalidate(
     if (isSameOriginResponse(answer)) cacheInBackground(cache, request, answer, waitUntil);
     return answer;
   });
-  const cached = await cache.match(request);
+  const cached = await findCached(cache, request);
   if (!cached) return update;
   waitUntil(update.catch(() => {}));
   return cached;

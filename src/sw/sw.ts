@@ -67,7 +67,7 @@ worker.addEventListener('install', (event) => {
 });
 
 worker.addEventListener('activate', (event) => {
-  event.waitUntil(deleteOldCaches().then(() => worker.clients.claim()));
+  event.waitUntil(deleteOldCaches(workerScope).then(() => worker.clients.claim()));
 });
 
 worker.addEventListener('fetch', (event) => {

@@ -1,5 +1,6 @@
 import { useMemo } from 'react';
 import type { Message } from '../../engine/records/types';
+import { useI18n } from '../../i18n/I18nProvider';
 import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
 import type { LiveDraft } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
@@ -31,12 +32,14 @@ export function useEffectiveToolMode(): ToolActivityMode {
 
 /** Returns the feed rows for these messages and for the answers that are being written. */
 export function useFeedRows(messages: Message[]): FeedRow[] {
+  const { t } = useI18n();
   const { engine } = useChat();
   const mode = useEffectiveToolMode();
   const thread = useStore(engine, (state) => state.selectedMessages);
   const hasEarlier = useStore(engine, (state) => state.selectedHasEarlier);
   const drafts = useStore(engine, (state) => joinDraftKeys(state.selectedStream));
   const stopped = useStore(engine, (state) => state.selectedStoppedSeq65);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `t` is new in another time zone, where the days begin at other times
   return useMemo(() => {
     const draftKeys = drafts ? drafts.split(separator) : [];
     return buildFeedRows({
@@ -48,5 +51,5 @@ export function useFeedRows(messages: Message[]): FeedRow[] {
       mode,
       now: Date.now(),
     });
-  }, [messages, thread, hasEarlier, drafts, stopped, mode]);
+  }, [messages, thread, hasEarlier, drafts, stopped, mode, t]);
 }

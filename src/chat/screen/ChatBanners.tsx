@@ -21,7 +21,8 @@ function reserveBannerSpace(banners: HTMLElement | null) {
   let room = 0;
   const measure = () => {
     const { top, height } = banners.getBoundingClientRect();
-    const end = chat.getBoundingClientRect().bottom - (composer?.offsetHeight ?? 0);
+    // The scroll height is what the composer needs, also while the banners leave it less.
+    const end = chat.getBoundingClientRect().bottom - (composer?.scrollHeight ?? 0);
     const fits = top + height <= end;
     banners.classList.toggle('is-away', !fits);
     const newRoom = fits ? height : 0;

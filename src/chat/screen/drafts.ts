@@ -1,4 +1,10 @@
-import { deviceStorage, draftStorage, readJson } from '../../engine/deviceStorage';
+import {
+  type DeviceStorage,
+  deviceStorage,
+  draftStorage,
+  readJson,
+  tabStorage,
+} from '../../engine/deviceStorage';
 import { asRecord } from '../../engine/records/coerce';
 
 /**
@@ -15,11 +21,15 @@ export function readDraft(key: string): string {
   return typeof v === 'string' ? v : '';
 }
 
-/** Saves the draft with its time. A blank text removes the draft. */
+/** Saves the draft with its time. A blank text removes the draft, but not that of another tab. */
 export function writeDraft(key: string, text: string, now = Date.now()): void {
   const serialize = (v: string) => JSON.stringify({ v, at: now });
-  if (text.trim() === '') draftStorage.remove(key);
-  else if (!draftStorage.write(key, serialize(text))) {
+  const readTime = (storage: DeviceStorage) => asRecord(readJson(storage, key)).at;
+  if (text.trim() === '') {
+    // The texts may differ, because the device may have only the start of a long one.
+    if (readTime(deviceStorage) === readTime(tabStorage)) deviceStorage.remove(key);
+    tabStorage.remove(key);
+  } else if (!draftStorage.write(key, serialize(text))) {
     deviceStorage.write(key, serialize(text.slice(0, SHORTENED_LENGTH)));
   }
 }

@@ -22,6 +22,7 @@ const text = 'Written too late';
 
 beforeEach(async () => {
   localStorage.clear();
+  sessionStorage.clear();
   const store = await OutboxStore.open();
   for (const { id } of await store.list()) await store.remove(id);
   store.close();
@@ -128,5 +129,13 @@ it('keeps a draft for this tab while the device storage is full', async () => {
   reloaded.close();
   const last = await openChat();
   expect(last.composer.get().drafts['a-main']).toBe('short');
+  setDraft(last.composer, 'a-main', long);
   last.close();
+  const sent = await openChat();
+  setDraft(sent.composer, 'a-main', '');
+  sent.close();
+  sessionStorage.clear();
+  const newTab = await openChat();
+  expect(newTab.composer.get().drafts['a-main']).toBeUndefined();
+  newTab.close();
 });

@@ -89,7 +89,11 @@ export function persistDrafts(engine: EngineState, composer: ComposerState): () 
     const current = composer.get().drafts[threadId];
     const stored = readDraft(storageKey);
     if (!stored || stored === current) return;
-    if (current === undefined) setDraft(composer, threadId, stored);
+    if (current === undefined) {
+      // A text that was only restored is not saved again. It may belong to another tab.
+      drafts = { ...drafts, [threadId]: stored };
+      setDraft(composer, threadId, stored);
+    }
     // Merges the stored draft with a text that was typed before the account was known.
     else if (isOtherAccount) returnToDraft(composer, threadId, stored);
   };

@@ -31,6 +31,7 @@ import { findBusyTeammates } from './teammates';
 
 beforeEach(() => {
   window.localStorage.clear();
+  window.sessionStorage.clear();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
 });
 afterEach(() => {
@@ -127,6 +128,34 @@ describe('drafts', () => {
     end();
   });
 
+  it.each([
+    ['typed other text', 'of the second', 'of the second'],
+    ['sent its text', '', undefined],
+  ])('stay in their tab if another one has %s', async (_, typedThere, inNewTab) => {
+    const openTab = (tab: Record<string, string>) => {
+      window.sessionStorage.clear();
+      for (const [key, value] of Object.entries(tab)) window.sessionStorage.setItem(key, value);
+      return openChat();
+    };
+    const first = await openTab({});
+    setDraft(first.composer, 'a-main', 'of the first');
+    first.stop();
+    const firstTab = { ...window.sessionStorage };
+
+    const second = await openTab({});
+    expect(second.composer.get().drafts['a-main']).toBe('of the first');
+    setDraft(second.composer, 'a-main', typedThere);
+    second.stop();
+
+    const reloaded = await openTab(firstTab);
+    expect(reloaded.composer.get().drafts['a-main']).toBe('of the first');
+    setDraft(reloaded.composer, 'a-main', '');
+    reloaded.stop();
+    const last = await openTab({});
+    expect(last.composer.get().drafts['a-main']).toBe(inNewTab);
+    last.stop();
+  });
+
   it('are deleted when the text field is cleared', async () => {
     const { composer, stop } = await openChat();
     setDraft(composer, 'a-main', 'send me');
@@ -155,6 +184,7 @@ it('restores the uploaded files of a draft after a reload, until they are remove
   const chosen = [choose('plan.txt', uploaded), choose('late.txt')];
   first.composer.set({ files: { 'a-main': chosen } });
   first.stop();
+  const otherTab = { ...window.sessionStorage };
 
   const second = await openPage();
   expect(files(second)).toEqual([['plan.txt', 'text/plain', 'ready']]);
@@ -168,6 +198,11 @@ it('restores the uploaded files of a draft after a reload, until they are remove
   const third = await openPage();
   expect(files(third)).toBeUndefined();
   third.stop();
+
+  Object.assign(window.sessionStorage, otherTab);
+  const ofOtherTab = await openPage();
+  expect(files(ofOtherTab)).toHaveLength(1);
+  ofOtherTab.stop();
 });
 
 it('writes text from other screens into the open thread', async () => {

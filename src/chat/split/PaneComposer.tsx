@@ -6,7 +6,7 @@ import { FormError } from '../../shell/kit/FormError';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { paneDrafts, readSplitDraft, sendSplitDraft, writeSplitDraft } from './paneDrafts';
+import { paneDrafts, sendSplitDraft, useSplitDraft, writeSplitDraft } from './paneDrafts';
 import type { SplitTarget } from './splitTargets';
 import '../../composer/ComposerForm.css';
 
@@ -19,7 +19,7 @@ export function PaneComposer({ target, onSend }: PaneComposerProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { threadId } = target;
-  const draft = useStore(paneDrafts, () => readSplitDraft(threadId));
+  const draft = useSplitDraft(threadId);
   const sending = useStore(paneDrafts, ({ pendingSends }) => pendingSends[threadId]?.state);
   const isComposing = useRef(false);
   const isEmpty = draft.trim() === '';

@@ -54,9 +54,10 @@ export function PaneFeed({ parts, isSameChat, follower }: PaneFeedProps) {
   const messages = useStore(view, (state) => state.selectedMessages);
   const hasEarlier = useStore(view, (state) => state.selectedHasEarlier);
   const drafts = useStore(view, (state) => joinDraftKeys(state.selectedStream));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `t` is new in another time zone, where the days begin at other times
   const rows = useMemo(
     () => buildPaneRows(messages, drafts, isSameChat, Date.now()),
-    [messages, drafts, isSameChat],
+    [messages, drafts, isSameChat, t],
   );
 
   useEffect(() => {

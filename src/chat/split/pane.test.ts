@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { act, renderHook } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../engine/errors';
 import type { Message } from '../../engine/records/types';
@@ -13,12 +14,19 @@ import {
 import { createOpinionSender } from './createOpinionSender';
 import { engineForThread } from './engineForThread';
 import { keepThreadLoaded } from './keepThreadLoaded';
-import { paneDrafts, readSplitDraft, sendSplitDraft, writeSplitDraft } from './paneDrafts';
+import {
+  paneDrafts,
+  readSplitDraft,
+  sendSplitDraft,
+  useSplitDraft,
+  writeSplitDraft,
+} from './paneDrafts';
 
 const target = { botId: 'b', threadId: 'b-2' };
 let test: TestEngine;
 beforeEach(async () => {
   localStorage.clear();
+  sessionStorage.clear();
   paneDrafts.set({ drafts: {}, pendingSends: {} });
   test = await connectedEngine();
 });
@@ -81,6 +89,31 @@ it('clears the sent text in its own thread and keeps text typed during the send'
   expect([readSplitDraft('b-2'), readSplitDraft('b-main')]).toEqual(['and more', 'for later']);
   expect(localStorage.getItem('tolva.split70.draft.b-2')).toBe('and more');
   expect(engine.get().threadsSeq70['b-2']?.map(({ id }) => id)).toEqual(['m1']);
+});
+
+it('keeps separate drafts in two tabs', async () => {
+  const openTab = (tab: Record<string, string> = {}) => {
+    sessionStorage.clear();
+    for (const [key, value] of Object.entries(tab)) sessionStorage.setItem(key, value);
+    paneDrafts.set({ drafts: {}, pendingSends: {} });
+    return renderHook(() => useSplitDraft('b-2'));
+  };
+  const first = openTab();
+  act(() => writeSplitDraft('b-2', 'first'));
+  first.unmount();
+  const firstTab = { ...sessionStorage };
+  const second = openTab();
+  expect(second.result.current).toBe('first');
+  act(() => writeSplitDraft('b-2', 'second'));
+  second.unmount();
+
+  const reloaded = openTab(firstTab);
+  expect(reloaded.result.current).toBe('first');
+  test.calls.sendMessage.mockResolvedValue({});
+  await act(() => sendSplitDraft(test.engine, target));
+  expect(reloaded.result.current).toBe('');
+  reloaded.unmount();
+  expect(openTab().result.current).toBe('second');
 });
 
 it('keeps a draft over a reload while the device storage is full', () => {

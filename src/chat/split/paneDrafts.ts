@@ -1,9 +1,11 @@
+import { useLayoutEffect } from 'react';
 import { newId } from '../../engine/client/requestCore';
 import { draftStorage } from '../../engine/deviceStorage';
 import { sendMessage } from '../../engine/endpoints/sendMessage';
 import { onUserSignOut } from '../../engine/pageEvents';
 import { createStore } from '../../engine/store';
 import type { EngineState } from '../../shell/engineState/types';
+import { useStore } from '../../shell/kit/useStore';
 import type { SplitTarget } from './splitTargets';
 
 export const splitDraftKey = (threadId: string) => `tolva.split70.draft.${threadId}`;
@@ -27,11 +29,20 @@ export const paneDrafts = createStore<PaneDrafts>({ drafts: {}, pendingSends: {}
 
 onUserSignOut(() => paneDrafts.set({ drafts: {}, pendingSends: {} }));
 
+const setSplitDraft = (threadId: string, text: string) =>
+  paneDrafts.set(({ drafts }) => ({ drafts: { ...drafts, [threadId]: text } }));
+
 export const readSplitDraft = (threadId: string): string =>
   paneDrafts.get().drafts[threadId] ?? readStoredDraft(threadId);
 
+export function useSplitDraft(threadId: string): string {
+  // Copies the draft into the store, so that later changes in other tabs do not show here.
+  useLayoutEffect(() => setSplitDraft(threadId, readSplitDraft(threadId)), [threadId]);
+  return useStore(paneDrafts, () => readSplitDraft(threadId));
+}
+
 export function writeSplitDraft(threadId: string, text: string): void {
-  paneDrafts.set(({ drafts }) => ({ drafts: { ...drafts, [threadId]: text } }));
+  setSplitDraft(threadId, text);
   if (text) draftStorage.write(splitDraftKey(threadId), text);
   else draftStorage.remove(splitDraftKey(threadId));
 }

@@ -67,6 +67,7 @@ export function ActivityTab() {
   const { decisions, phase } = useDecisions(botId);
   const [expanded, setExpanded] = useState<string | null>(null);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `t` is new on each day and in another time zone
   const days = useMemo(() => {
     const events = [
       ...toolStepsToActivityEvents(steps, threadId, botId),
@@ -75,7 +76,7 @@ export function ActivityTab() {
     ];
     const isMain = bot !== null && isMainThreadOf(bot, threadId);
     return groupByDay(filterActivityEvents(events, botId, bot?.name, threadId, isMain));
-  }, [steps, messages, decisions, bot, botId, threadId]);
+  }, [steps, messages, decisions, bot, botId, threadId, t]);
 
   return (
     <section

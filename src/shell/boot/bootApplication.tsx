@@ -56,16 +56,7 @@ export function bootApplication(container: HTMLElement): void {
       )}
     </I18nProvider>,
   );
-  // The development server has no service worker.
-  if (import.meta.env.PROD) {
-    void loadAfterFirstScreen(() => import('./registerServiceWorker')).then((worker) =>
-      worker.registerServiceWorker(),
-    );
-  }
-  void loadAfterFirstScreen(() => import('../../content/forms/autofillGuard')).then((guard) =>
-    guard.installAutofillGuard(document),
-  );
-  void loadAfterFirstScreen(() => import('./blockFileDrops')).then(({ blockFileDrops }) =>
-    blockFileDrops(window),
+  void loadAfterFirstScreen(() => import('./startBackgroundWork')).then((work) =>
+    work.startBackgroundWork(),
   );
 }

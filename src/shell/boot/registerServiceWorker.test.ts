@@ -58,7 +58,7 @@ it.each([
   const waiting = { postMessage: vi.fn() };
   const registration = registrationWith({ active: {}, waiting });
   const workers = Object.assign(new EventTarget(), {
-    controller: {},
+    controller: { postMessage: vi.fn() },
     register: async () => registration,
   });
   vi.stubGlobal('navigator', { serviceWorker: workers });
@@ -74,6 +74,7 @@ it.each([
   );
   workers.dispatchEvent(new Event('controllerchange'));
   await vi.waitFor(() => expect(match).toHaveBeenCalled());
+  expect(workers.controller.postMessage).toHaveBeenCalledWith({ type: 'KEEP_SHELL' });
   await new Promise((resolve) => setTimeout(resolve));
   expect(release.get().isNewReady).toBe(isOffered);
 });

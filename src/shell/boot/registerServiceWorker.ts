@@ -1,4 +1,8 @@
-import { isOtherRelease, watchMissingFiles } from '../../engine/loading/findNewRelease';
+import {
+  findNewRelease,
+  isOtherRelease,
+  watchMissingFiles,
+} from '../../engine/loading/findNewRelease';
 import { release } from '../../engine/loading/newRelease';
 
 const second = 1000;
@@ -36,11 +40,15 @@ async function install(workers: ServiceWorkerContainer): Promise<ServiceWorkerRe
  * may have loaded the new release before the worker took control.
  */
 async function isOutdated(): Promise<boolean> {
-  // The caches of older workers still exist. The newest worker's cache is the last one.
+  // The caches of older workers may still exist. The newest worker's cache is the last one.
   const cacheName = (await caches.keys()).at(-1) ?? '';
   const cachedPage = await caches.match('/index.html', { cacheName });
-  return !cachedPage || isOtherRelease(await cachedPage.text());
+  // While there was no space for the new release, its cache contains no page.
+  return cachedPage ? isOtherRelease(await cachedPage.text()) : findNewRelease();
 }
+
+/** Caches the rest of the client for offline use. */
+const cacheAllFiles = (worker: ServiceWorker | null) => worker?.postMessage({ type: 'KEEP_SHELL' });
 
 /** Enables offline use, and reports a new release that was installed while the page is open. */
 async function register(workers: ServiceWorkerContainer): Promise<void> {
@@ -49,6 +57,7 @@ async function register(workers: ServiceWorkerContainer): Promise<void> {
   workers.addEventListener('controllerchange', async () => {
     const isUpdate = isControlled;
     isControlled = true;
+    cacheAllFiles(workers.controller);
     if (isUpdate && (await isOutdated().catch(() => true))) release.set({ isNewReady: true });
   });
   const registration = await install(workers);
@@ -60,6 +69,8 @@ async function register(workers: ServiceWorkerContainer): Promise<void> {
   });
   const update = () => registration.update().catch(() => {});
   await update();
+  // By now the page itself has loaded. A new worker caches the files when it takes control.
+  if (!registration.installing && !registration.waiting) cacheAllFiles(registration.active);
   // A page may stay open for days, so it checks for updates when it becomes visible.
   let lastAt = Date.now();
   document.addEventListener('visibilitychange', () => {
@@ -67,8 +78,6 @@ async function register(workers: ServiceWorkerContainer): Promise<void> {
     lastAt = Date.now();
     void update();
   });
-  // Caches the rest of the client for offline use, after everything else has loaded.
-  setTimeout(() => registration.active?.postMessage({ type: 'KEEP_SHELL' }), minute);
 }
 
 export function registerServiceWorker(): void {

@@ -21,8 +21,6 @@ interface SidebarBotRowProps {
   /** Whether this is the main bot, which manages the others. */
   isChief: boolean;
   isPinned: boolean;
-  /** The current date. A new date renders the row again, because its times change. */
-  today: string;
   onTogglePin: (botId: string) => void;
 }
 

@@ -1,4 +1,4 @@
-import { Fragment, useCallback, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
+import { Fragment, useCallback, useLayoutEffect, useRef } from 'react';
 import { mainBotId } from '../../../bots/mainBot';
 import { ChiefIncidents } from '../../../bots/manage/chief/ChiefIncidents';
 import { useI18n } from '../../../i18n/I18nProvider';
@@ -13,14 +13,6 @@ import { PinnedBots } from './PinnedBots';
 import { SidebarBotRow } from './SidebarBotRow';
 
 const entry = { as: 'background', props: { variant: 'sidebar' } } as const;
-
-function watchMinutes(notify: () => void): () => void {
-  const timer = window.setInterval(notify, 60_000);
-  return () => window.clearInterval(timer);
-}
-
-/** Changes at midnight, when a time such as "14:32" becomes a date. */
-const useToday = () => useSyncExternalStore(watchMinutes, () => new Date().toDateString());
 
 /**
  * Returns a function that pins or unpins a bot. The bot then moves to another place, and the
@@ -68,7 +60,6 @@ export function SidebarBots() {
   const bots = useStore(engine, (state) => state.bots);
   const selectedId = useStore(engine, (state) => state.selection?.botId);
   const pins = usePinnedBots() ?? [];
-  const today = useToday();
   const onTogglePin = useTogglePin();
 
   const { pinned, rest } = arrangeBots(bots, pins, showMainBot);
@@ -86,7 +77,6 @@ export function SidebarBots() {
               isSelected={bot.id === selectedId}
               isChief={bot === main}
               isPinned={pins.includes(bot.id)}
-              today={today}
               onTogglePin={onTogglePin}
             />
             {bot === main && incidents}

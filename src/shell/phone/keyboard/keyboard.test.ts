@@ -71,6 +71,27 @@ it('marks the space as scarce only while the keyboard is open', () => {
   expect(root.hasAttribute('data-room-is-scarce')).toBe(false);
 });
 
+it('knows that the keyboard has closed while the field keeps the focus', () => {
+  renderHook(() => useMobileKeyboard(true));
+  const isReduced = () => root.hasAttribute('data-height-is-reduced');
+  const turn = (width: number, height: number) => {
+    vi.stubGlobal('innerWidth', width);
+    vi.stubGlobal('innerHeight', height);
+    resize(height);
+  };
+  turn(400, 800);
+  focus('a');
+  expect(isReduced()).toBe(false);
+  turn(400, 500);
+  expect(isReduced()).toBe(true);
+  turn(800, 200);
+  expect(isReduced()).toBe(true);
+  turn(800, 400);
+  expect(isReduced()).toBe(false);
+  turn(400, 800);
+  expect(isReduced()).toBe(false);
+});
+
 it('does nothing when keyboard handling is turned off', () => {
   const { result } = renderHook(() => useMobileKeyboard(false));
   focus('a');

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { trackVisualViewport } from './visualViewport';
+import { minKeyboardHeight, trackVisualViewport } from './visualViewport';
 
 const textTypes = ['', 'text', 'search', 'email', 'url', 'tel', 'password', 'number'];
 
@@ -20,11 +20,6 @@ const isTextInputFocused = () => isTextEntryElement(document.activeElement);
  * layout change would move the button away from the finger.
  */
 const focusDelayMs = 250;
-/**
- * If the keyboard is open, it reduces the visible height by at least this much, in pixels.
- * Browser bars take up less.
- */
-const minKeyboardHeight = 120;
 
 function useFocusSignal(isEnabled: boolean): boolean {
   const [isFocused, setIsFocused] = useState(false);
