@@ -159,6 +159,8 @@ for (const voice of voiceAgents) {
     agents.sendMessage(voice.call);
     await expect.poll(getReceived).toMatch(voice.result);
     await expect(page.locator('.message--user').last()).toContainText('What can you do?');
+    // The bot already has the phrase, so it cannot be sent again.
+    await expect(bar.getByRole('button', { name: 'Confirmed by server ✓' })).toBeDisabled();
 
     expect(await readMicrophoneTracks(page)).toEqual(['live on']);
     agents.line?.terminate();

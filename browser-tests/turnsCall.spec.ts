@@ -76,6 +76,8 @@ test('holds a voice call in turns, and interrupts the bot', async ({ page, engin
 
   const bar = page.locator('.r19k-turns-bar');
   await expect(bar).toContainText('Groq listens');
+  const dictation = page.getByRole('button', { name: 'Start dictation to text' });
+  await expect(dictation).toBeDisabled();
   service.finishTranscription();
   await expect(page.locator('.message--user').last()).toContainText('How do you do?');
   await expect(bar).toContainText('Bot is speaking…');
@@ -89,5 +91,6 @@ test('holds a voice call in turns, and interrupts the bot', async ({ page, engin
   await bar.getByRole('button', { name: 'Hang up' }).press('Enter');
   await expect(page.getByRole('button', { name: 'Start a live voice call' })).toBeFocused();
   await expect.poll(() => readMicrophoneTracks(page)).toEqual(['ended on', 'ended on']);
+  await expect(dictation).toBeEnabled();
   expect(service.requests.map(({ path }) => path)).toContain('/v1/tts');
 });

@@ -4,7 +4,8 @@ import { type Input, readInput } from '../base/http/input';
 import { translate } from '../base/texts/language';
 import type { ApiEnv, Workspace } from '../context';
 import { generateImage, listImageModels } from '../integrations/models/imageGeneration';
-import { listVoices, synthesizeSpeech } from '../integrations/models/textToSpeech';
+import { requireSpeechWithinCaps } from '../integrations/models/spendCaps';
+import { isSpeechBilled, listVoices, synthesizeSpeech } from '../integrations/models/textToSpeech';
 import { findVideoModel, listVideoModels } from '../integrations/models/videoGeneration';
 
 /** Returns an error as a field of a successful response, because some screens read it there. */
@@ -29,8 +30,10 @@ export const media = new Hono<ApiEnv>()
     return c.json(await withErrorText(w, async () => ({ voices: await listVoices(w) })));
   })
   .post('/tts/speak', async (c) => {
+    const w = c.var.workspace;
     const text = (await readInput(c)).text('text', { max: 100_000 });
-    const { content, mime } = await synthesizeSpeech(c.var.workspace, text);
+    if (isSpeechBilled(w)) requireSpeechWithinCaps(w);
+    const { content, mime } = await synthesizeSpeech(w, text);
     return c.body(new Uint8Array(content), 200, { 'content-type': mime });
   })
   .get('/media/models', async (c) => {

@@ -60,6 +60,19 @@ export function recordCost(source: UsageSource, choice: ModelSelection, cost: nu
   insertUsage(source, { ...choice, input: 0, output: 0, cachedInput: 0, cost, isBilled: true });
 }
 
+/**
+ * Records the tokens of a voice call. Their cost is unknown, because sound and text have different
+ * prices.
+ */
+export function recordVoiceTokens(
+  source: UsageSource,
+  choice: ModelSelection,
+  { input, cachedInput, output }: TokenUsage,
+  isBilled: boolean,
+): void {
+  insertUsage(source, { ...choice, input, cachedInput, output, cost: null, isBilled });
+}
+
 interface UsageRecord extends ModelSelection {
   input: number;
   output: number;

@@ -1,5 +1,6 @@
 import type { UsageCap } from '../../../src/engine/records/providerTypes';
 import { readRecord } from '../../base/database/readRecord';
+import { ApiError } from '../../base/http/apiError';
 import { asFields } from '../../base/http/input';
 import { startOfDay, startOfMonth } from '../../base/texts/startOfDay';
 import { workspaceTimeZoneOf } from '../../base/texts/timeZone';
@@ -134,4 +135,13 @@ export function findBlockingCap(
   return [...readCaps(w, server), ...readCaps(w, bots[botId], botId)]
     .filter(({ reached }) => reached)
     .sort((one, other) => other.resetsAt - one.resetsAt)[0];
+}
+
+/**
+ * Throws if a cap stops new requests to paid speech services. Dictation and reading aloud belong
+ * to no bot, so only the caps for all of Tolva apply to them.
+ */
+export function requireSpeechWithinCaps(w: Workspace, botId = ''): void {
+  if (!findBlockingCap(w, botId, false)) return;
+  throw new ApiError(402, 'spend_cap_reached', 'A spending cap is used up.');
 }

@@ -32,6 +32,8 @@ function requireVoiceService(w: Workspace): {
   };
 }
 
+export const isSpeechBilled = (w: Workspace): boolean => requireVoiceService(w).access.key !== '';
+
 export async function listVoices(w: Workspace): Promise<Voice[]> {
   const { service, access } = requireVoiceService(w);
   await requireUrlAccess(w, access);

@@ -154,3 +154,35 @@ test('reads the answer to a typed message aloud once the voice is free, and ends
   vi.useRealTimers();
   expect(await running()).toMatchObject({ call: null });
 });
+
+test('counts the tokens of a call, which a reached cap does not end', async () => {
+  tolva.awayFromMidnight();
+  await change({ openai: { key: 'k-general' } });
+  const caps = { stops: 'everything', server: { dailyTokens: 150 }, bots: {} };
+  await tolva.call('PUT', '/api/usage/caps', caps);
+  const { callId } = (await call()).body.call;
+  await waitForSocket();
+  const usage = {
+    input_tokens: 100,
+    output_tokens: 40,
+    input_token_details: { cached_tokens: 30 },
+  };
+  service.sendEvent('response.created', { response: { usage: null } });
+  service.sendEvent('response.done', { response: { usage } });
+  service.sendEvent('conversation.item.input_audio_transcription.completed', {
+    usage: { type: 'tokens', input_tokens: 50, output_tokens: 10 },
+  });
+  const rows = () =>
+    tolva.engine.db.all(
+      'SELECT turnId, model, input, cachedInput, output, costUsd, isBilled FROM usage',
+    );
+  const shared = { turnId: callId, costUsd: null, isBilled: 1 };
+  await vi.waitFor(() =>
+    expect(rows()).toEqual([
+      { ...shared, model: 'gpt-realtime', input: 100, cachedInput: 30, output: 40 },
+      { ...shared, model: 'gpt-4o-mini-transcribe', input: 50, cachedInput: 0, output: 10 },
+    ]),
+  );
+  expect(await call()).toMatchObject({ status: 402, body: { code: 'spend_cap_reached' } });
+  expect(await running()).toMatchObject({ call: { callId } });
+});

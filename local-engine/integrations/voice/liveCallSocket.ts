@@ -1,4 +1,5 @@
 import { WebSocket } from 'ws';
+import { asFields, type Fields } from '../../base/http/input';
 import { toSpokenText } from '../models/textToSpeech/spokenText';
 import type { LiveService } from './liveService';
 
@@ -7,6 +8,7 @@ interface CallListener {
   onSilence: () => void;
   /** Called when the service has ended the call or lost the page. */
   onEnd: () => void;
+  onEvent: (event: Fields) => void;
   idleMs: number;
 }
 
@@ -62,12 +64,14 @@ export class LiveCallSocket {
   }
 
   private handleEvent(data: string): void {
-    let type: unknown;
+    let event: Fields;
     try {
-      type = JSON.parse(data).type;
+      event = asFields(JSON.parse(data));
     } catch {
       return;
     }
+    this.listener.onEvent(event);
+    const { type } = event;
     if (typeof type !== 'string' || !ACTIVITY_EVENTS.test(type)) return;
     this.restartSilenceTimer();
     if (type === 'response.created') this.isSpeaking = true;

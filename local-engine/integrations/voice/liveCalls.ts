@@ -4,8 +4,10 @@ import type { Turn, TurnOutcome } from '../../bot/turn/turn';
 import type { Workspace } from '../../context';
 import type { MessageRecord } from '../../wire';
 import { readConfigGroup } from '../../workspaces/settings/storedConfig';
+import { requireSpeechWithinCaps } from '../models/spendCaps';
 import { requireUrlAccess } from '../networkAccess';
 import { CallRelay } from './callRelay';
+import { recordCallUsage } from './callUsage';
 import { LiveCallSocket } from './liveCallSocket';
 import { findLiveService, joinCall, leaveCall } from './liveService';
 import { createSpeakerSettings } from './speakerSettings';
@@ -67,6 +69,7 @@ export class LiveCalls {
    */
   async start(w: Workspace, target: CallTarget, offer: string) {
     const service = findLiveService(w, target.botId);
+    if (service.isBilled) requireSpeechWithinCaps(w, target.botId);
     await requireUrlAccess(w, { url: service.url });
     const speaker = createSpeakerSettings(w, target.botId, target.threadId);
     const { sdp, remoteId } = await joinCall(service, offer, speaker);
@@ -74,7 +77,10 @@ export class LiveCalls {
     if (remoteId) {
       // If this fails, the service ends the call by itself as soon as the page disconnects.
       call.hangUp = () => void leaveCall(service, remoteId).catch(() => {});
-      call.connection = new LiveCallSocket(service, remoteId, this.createListener(w, call));
+      call.connection = new LiveCallSocket(service, remoteId, {
+        ...this.createListener(w, call),
+        onEvent: (event) => recordCallUsage(w, call, service, event),
+      });
     }
     return { callId: call.callId, sdp };
   }

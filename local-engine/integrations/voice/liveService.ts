@@ -19,11 +19,15 @@ interface ServiceConfig {
 
 /** A voice service that supports OpenAI's Realtime API. */
 export interface LiveService extends ServiceConfig {
+  id: string;
+  /** Calls cost money. As with models, a service without an API key counts as free. */
+  isBilled: boolean;
   fetch: typeof fetch;
   lookup: LookupFunction;
 }
 
 const MODEL = 'gpt-realtime';
+export const TRANSCRIPTION_MODEL = 'gpt-4o-mini-transcribe';
 
 const bearer = (key: string): Record<string, string> =>
   key ? { authorization: `Bearer ${key}` } : {};
@@ -65,7 +69,11 @@ export function findLiveService(w: Workspace, botId: string): LiveService {
   const botProvider = requireBot(w, botId).settings.liveOverride?.provider;
   const id = typeof botProvider === 'string' ? botProvider : getText(live, 'provider') || 'openai';
   const find = services[id];
-  if (find) return { ...find(w, live), fetch: fetchFor(w), lookup: lookupFor(w) };
+  if (find) {
+    const config = find(w, live);
+    const isBilled = Object.keys(config.headers).length > 0;
+    return { ...config, id, isBilled, fetch: fetchFor(w), lookup: lookupFor(w) };
+  }
   const code = id === 'fish' ? 'fish_web_unavailable' : 'live_service_unsupported';
   throw new ApiError(501, code, 'This service cannot take calls here. Choose another one.');
 }
@@ -105,7 +113,7 @@ export async function joinCall(service: LiveService, offer: string, speaker: Spe
     instructions: speaker.instructions,
     audio: {
       input: {
-        transcription: { model: 'gpt-4o-mini-transcribe' },
+        transcription: { model: TRANSCRIPTION_MODEL },
         turn_detection: detection,
       },
       output: { voice: speaker.voice },

@@ -1,6 +1,7 @@
 import { ApiError } from '../../base/http/apiError';
 import type { Workspace } from '../../context';
 import { readConfigGroup } from '../../workspaces/settings/storedConfig';
+import { requireSpeechWithinCaps } from '../models/spendCaps';
 import { findSpeechToTextService, type Recording } from './speechToTextServices';
 
 /**
@@ -16,6 +17,7 @@ export async function transcribe(
 ): Promise<string> {
   const service = await findSpeechToTextService(w);
   if (!service) throw new ApiError(409, 'no_speech_service', 'No speech service is connected.');
+  if (service.isBilled) requireSpeechWithinCaps(w);
   const { hearLanguage } = readConfigGroup(w, 'tts');
   const language = recording.language ?? (String(hearLanguage ?? '') || undefined);
   try {

@@ -19,6 +19,8 @@ export interface Recording {
 
 export interface SpeechToTextService {
   name: string;
+  /** Requests cost money. As with models, a server without an API key counts as free. */
+  isBilled: boolean;
   transcribe: (recording: Recording, signal: AbortSignal) => Promise<string>;
 }
 
@@ -71,6 +73,7 @@ const createProviderService = (
   model: string,
 ): SpeechToTextService => ({
   name: provider.name,
+  isBilled: provider.hasKey,
   async transcribe(recording, signal) {
     const { url, ...access } = await getServerAccess(w, provider);
     const { language, prompt } = recording;
@@ -81,6 +84,7 @@ const createProviderService = (
 
 const createElevenLabsService = (w: Workspace, key: string): SpeechToTextService => ({
   name: 'ElevenLabs',
+  isBilled: true,
   async transcribe(recording, signal) {
     const url = w.settings.testProviderUrl ?? 'https://api.elevenlabs.io/v1';
     const headers = { 'xi-api-key': key };

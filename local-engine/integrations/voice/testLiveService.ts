@@ -65,8 +65,8 @@ export class TestLiveService extends TestListener {
   }
 
   /** Sends an event of the call to the engine. */
-  sendEvent(type: string): void {
-    this.socket?.send(JSON.stringify({ type }));
+  sendEvent(type: string, fields: object = {}): void {
+    this.socket?.send(JSON.stringify({ type, ...fields }));
   }
 
   override async stop(): Promise<void> {

@@ -4,6 +4,7 @@ import { getText } from '../../base/http/input';
 import type { Workspace } from '../../context';
 import { requireBot } from '../../workspaces/bots/bots';
 import { readConfigGroup } from '../../workspaces/settings/storedConfig';
+import { requireSpeechWithinCaps } from '../models/spendCaps';
 import { readApiKey } from '../settings/config';
 import { type AgentSession, delegateTool } from './agentSession';
 import { openElevenLabsSession } from './elevenLabsAgent';
@@ -45,6 +46,7 @@ export async function openAgentSession(w: Workspace, { botId, threadId }: CallTa
   if (!key) {
     throw new ApiError(409, 'live_not_configured', 'Set up a voice service for calls first.');
   }
+  requireSpeechWithinCaps(w, botId);
   const canMakeSmallTalk = type !== 'gemini' || live.freeTalk === true;
   const speaker = createSpeakerSettings(
     w,

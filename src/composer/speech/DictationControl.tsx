@@ -1,6 +1,7 @@
 import { Mic } from 'lucide-react';
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { isChatMuted, runningCalls } from '../../models/voice/muteChat';
 import { preventFocusLoss } from '../../shell/kit/preventFocusLoss';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -70,6 +71,8 @@ function ThreadDictation({
   const phase = useStore(dictation.state, (state) => state.phase);
   const isLive = useStore(dictation.state, (state) => state.isLive);
   const isActive = phase === 'recording' || phase === 'transcribing';
+  // The bot would hear what the user dictates.
+  const isInCall = useStore(runningCalls, isChatMuted);
   const container = useStableFocus(phase);
   useSttService(dictation);
   useStopWhenHidden(dictation);
@@ -93,7 +96,7 @@ function ThreadDictation({
             className="composer-dictation"
             aria-label={t('Начать диктовку в текст')}
             title={t('Диктовка в текст · Auto / RU / EN / DE / ES / FR')}
-            disabled={!threadId}
+            disabled={!threadId || isInCall}
             onMouseDown={preventFocusLoss}
             onClick={dictation.start}
           >

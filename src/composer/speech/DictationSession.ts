@@ -1,5 +1,6 @@
 import { createStore, type Store } from '../../engine/store';
 import type { TextValues } from '../../i18n/translate';
+import { toAttachableFile } from './audioFile';
 import { cleanDictatedText } from './cleanDictatedText';
 import { dictationLanguage } from './languages';
 import type { SttServiceName } from './sttService';
@@ -31,7 +32,7 @@ export interface DictationNote {
 export interface DictationState {
   phase: 'idle' | 'recording' | 'transcribing' | 'error';
   note: DictationNote | null;
-  failure: 'server' | 'prepare' | 'not-configured' | 'timeout' | 'network' | null;
+  failure: 'server' | 'prepare' | 'not-configured' | 'cap-reached' | 'timeout' | 'network' | null;
   startedAt: number;
   /** Text appears while the user speaks. */
   isLive: boolean;
@@ -64,12 +65,6 @@ const initialState: DictationState = {
   serviceName: undefined,
   audio: null,
   retry: null,
-};
-
-const getFileExtension = (type: string): string => {
-  if (type.includes('wav')) return 'wav';
-  if (type.includes('ogg')) return 'ogg';
-  return type.includes('mp4') ? 'm4a' : 'webm';
 };
 
 export const DONE = 'Готово. Проверьте текст перед отправкой.';
@@ -116,9 +111,7 @@ export class DictationSession {
 
   /** Saves the recording, so that it is not lost if the transcription fails. */
   saveRecording(recording: Blob): void {
-    const { type } = recording;
-    const name = `dictation-${Date.now()}.${getFileExtension(type)}`;
-    this.state.set({ audio: new File([recording], name, { type: type || 'audio/webm' }) });
+    this.state.set({ audio: toAttachableFile(recording) });
   }
 
   clean = (text: string): string => cleanDictatedText(text, this.language);

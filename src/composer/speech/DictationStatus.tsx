@@ -38,7 +38,7 @@ export function DictationStatus({ dictation }: { dictation: Dictation }) {
               {t('Повторить')}
             </Button>
           )}
-          {failure && failure !== 'prepare' && (
+          {failure && failure !== 'prepare' && failure !== 'cap-reached' && (
             <Button
               size="sm"
               variant="ghost"

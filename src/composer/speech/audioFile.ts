@@ -48,3 +48,16 @@ export async function audioToWav16k(audio: Blob): Promise<Blob> {
   const mixed = await mixer.startRendering();
   return new Blob([encodeWav(mixed.getChannelData(0))], { type: 'audio/wav' });
 }
+
+const getFileExtension = (type: string): string => {
+  if (type.includes('wav')) return 'wav';
+  if (type.includes('ogg')) return 'ogg';
+  return type.includes('mp4') ? 'm4a' : 'webm';
+};
+
+/** Returns a recording as a file that can be attached to a message. */
+export function toAttachableFile(recording: Blob): File {
+  const { type } = recording;
+  const name = `dictation-${Date.now()}.${getFileExtension(type)}`;
+  return new File([recording], name, { type: type || 'audio/webm' });
+}

@@ -26,6 +26,11 @@ export function describeSttFailure(
         failure: 'not-configured',
         text: 'Ключ OpenAI не задан, поэтому речь не распознать. Аудио сохранено. Добавьте API-ключ OpenAI в настройках голоса.',
       };
+    case 'cap-reached':
+      return {
+        failure: 'cap-reached',
+        text: 'Лимит расходов исчерпан, поэтому речь не распознать. Аудио сохранено. Поднимите лимит в разделе «Расходы и лимиты» и повторите.',
+      };
     case 'timeout':
       return {
         failure: 'timeout',

@@ -149,6 +149,18 @@ test('keeps the draft and the audio when the final transcription fails', async (
   expect(written()).toBe('Dear Ann, hello you Hello again.');
 });
 
+test('gives the reason when a spending cap stops a live dictation', async () => {
+  await dictateLive();
+  answer = () => json({}, 402);
+  dictation.finish();
+  await waitForStatus('error: Лимит расходов исчерпан');
+  dictation.retry();
+  expect(dictation.state.get().phase).toBe('transcribing');
+  await waitForStatus('error: Лимит расходов исчерпан');
+  expect(written()).toBe('Dear Ann, hello');
+  expect(dictation.state.get()).toMatchObject({ audio: expect.any(File), retry: { isLive: true } });
+});
+
 test('stops recording when the page is hidden', async () => {
   await dictateLive();
   dictation.hide();
@@ -183,6 +195,7 @@ async function record() {
 }
 
 test.each([
+  [402, 'Лимит расходов исчерпан', 'cap-reached'],
   [409, 'Ключ OpenAI не задан', 'not-configured'],
   [413, 'слишком длинная', 'server'],
   [503, 'временно недоступно', 'server'],

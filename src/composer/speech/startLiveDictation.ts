@@ -7,7 +7,7 @@ import {
 import { describeSttFailure } from './describeSttFailure';
 import { captureMic16k, getMicStream, stopStream } from './micCapture';
 import { appendDictation, FINAL_TIMEOUT_MS, SlidingDictation } from './slidingDictation';
-import { transcribeAudio } from './sttClient';
+import { type SttFailure, transcribeAudio } from './sttClient';
 import type { SttServiceName } from './sttService';
 import { transcribeRecording } from './transcribeRecording';
 import { type EndReason, watchMic } from './watchRecording';
@@ -91,12 +91,16 @@ export async function startLiveDictation(
       const text =
         'Распознавание не ответило за {value0} с. Черновик оставлен в поле, аудио сохранено.';
       session.fail({ text, values: { value0: FINAL_TIMEOUT_MS / 1000 } }, { retry });
-    } else if (final.draft) {
+    } else if (final.draft && final.result.kind !== 'cap-reached') {
       session.fail({ text: NOT_REFINED }, { retry });
     } else {
-      const { failure, ...note } = describeSttFailure(final.result);
-      session.fail(note, { failure, retry });
+      failWithReason(final.result);
     }
+  }
+
+  function failWithReason(result: SttFailure) {
+    const { failure, ...note } = describeSttFailure(result);
+    session.fail(note, { failure, retry });
   }
 
   const retry = {
@@ -106,6 +110,7 @@ export async function startLiveDictation(
       const options = { signal: again, timeoutMs: FINAL_TIMEOUT_MS };
       const result = await transcribeAudio(dictation.wav(), options);
       if (again.aborted) return;
+      if (result.kind === 'cap-reached') return failWithReason(result);
       if (result.kind !== 'ok') return session.fail({ text: NOT_REFINED }, { retry });
       // The user has changed the draft since then, so the text is appended instead of replacing
       // it.

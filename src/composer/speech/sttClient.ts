@@ -11,7 +11,7 @@ type ResultOf<Kind, Fields = unknown> = Kind extends string ? { kind: Kind } & F
 
 export type SttResult =
   | ResultOf<'ok', { text: string }>
-  | ResultOf<'empty' | 'too-large' | 'timeout' | 'network' | 'aborted'>
+  | ResultOf<'empty' | 'too-large' | 'cap-reached' | 'timeout' | 'network' | 'aborted'>
   | ResultOf<
       'not-configured' | 'missing-route' | 'server' | 'fallback-unavailable',
       { status: number }
@@ -63,6 +63,7 @@ async function readTranscript(response: Response): Promise<string | null> {
 async function readResult(response: Response): Promise<SttResult> {
   const { status } = response;
   if (isMissingRoute(status)) return { kind: 'missing-route', status };
+  if (status === 402) return { kind: 'cap-reached' };
   if (status === 409) return { kind: 'not-configured', status };
   if (!response.ok) return { kind: 'server', status };
   const text = await readTranscript(response);

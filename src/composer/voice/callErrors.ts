@@ -1,6 +1,6 @@
 import { EngineError } from '../../engine/errors';
-import { engineErrorText } from '../../engine/errorTexts';
 import { translate } from '../../i18n/translate';
+import { speechErrorText } from '../../models/voice/speechErrorText';
 
 const textsByErrorCode: Record<string, string | undefined> = {
   fish_web_unavailable:
@@ -45,5 +45,5 @@ export function callErrorText(error: unknown): string {
   if (error instanceof DOMException && microphoneErrors.includes(error.name)) {
     return translate('Микрофон недоступен. Разрешите запись в настройках браузера и повторите.');
   }
-  return engineErrorText(error);
+  return speechErrorText(error);
 }

@@ -9,6 +9,7 @@ import { TextField } from '../../shell/kit/TextField';
 import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardActions } from '../CardActions';
+import { speechErrorText } from './speechErrorText';
 import { useSound } from './useSound';
 
 const MAX_LENGTH = 500;
@@ -19,7 +20,7 @@ export function VoiceSample({ tts }: { tts: TtsSettings | undefined }) {
   const { engine } = useWorkspace();
   const [typed, setTyped] = useState<string | null>(null);
   const { state, play, stop } = useSound();
-  const { running, run, error, setError } = useAction();
+  const { running, run, error, setError } = useAction(speechErrorText);
   const phrase = typed ?? t('Привет! Так звучит мой голос.');
   const isReady = tts?.ready === true;
 

@@ -156,6 +156,9 @@ it('plays a voice sample, and offers to turn on sound if the browser blocks it',
   play.mockRejectedValueOnce(new Error('broken'));
   await press('Listen');
   expect(screen.getByRole('alert').textContent).toBe("Couldn't play the sample.");
+  speak.mockRejectedValue(new EngineError('no', 402, 'spend_cap_reached'));
+  await press('Listen');
+  expect(screen.getByRole('alert').textContent).toMatch(/^A spending cap is used up\./);
 });
 
 it('saves each change of the voice settings of a bot immediately', async () => {

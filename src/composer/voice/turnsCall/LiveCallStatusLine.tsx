@@ -22,7 +22,7 @@ export function LiveCallStatusLine({ target, heard, phrase }: CallStatusProps) {
 
   const { kind, text } = getCallStatus({ heard, send, hasReplied, ...botActivity });
   const isSending = send.phase === 'sending';
-  const isConfirmed = phrases.isConfirmed(phrase);
+  const isConfirmed = useStore(engine, () => phrases.isConfirmed(phrase));
   return (
     <div className="r19k-live-status" data-r19k-live-status={kind} aria-live="polite">
       <span className={`r19k-live-status__dot is-${kind}`} aria-hidden="true" />

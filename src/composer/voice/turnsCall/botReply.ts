@@ -1,5 +1,6 @@
 import type { Message } from '../../../engine/records/types';
 import type { EngineState, ToolStep } from '../../../shell/engineState/types';
+import { normalizePhrase } from './voiceCallId';
 
 /** The state of a thread when a phrase was sent. Later messages of the bot count as its reply. */
 export interface ReplyBaseline {
@@ -40,6 +41,27 @@ export const findNewBotReply = (
   baseline: ReplyBaseline,
 ): Message | undefined =>
   findNewBotMessages(messages, baseline).findLast(({ text }) => text.trim() !== '');
+
+/** The call keeps only the end of a phrase that is longer than about this. */
+const MAX_WHOLE_PHRASE_LENGTH = 200;
+
+/**
+ * Whether the user's messages since the start of a call contain a phrase. A message of a voice
+ * agent has each phrase in a line of its own.
+ */
+export function hasSpokenMessage(messages: Message[], phrase: string, startedAt: number): boolean {
+  const normalize = (text: string) => normalizePhrase(text).toLowerCase();
+  const spoken = normalize(phrase);
+  if (!spoken) return false;
+  const isSpoken = (line: string) =>
+    line === spoken || (spoken.length > MAX_WHOLE_PHRASE_LENGTH && line.endsWith(spoken));
+  return messages.some(
+    ({ role, text, at }) =>
+      role === 'user' &&
+      at >= startedAt - CLOCK_SLACK_MS &&
+      text.split('\n').map(normalize).some(isSpoken),
+  );
+}
 
 export const latestRunningStepTitle = (steps: ToolStep[]): string | undefined =>
   steps.findLast(({ status }) => status === 'running')?.title;

@@ -1,7 +1,14 @@
 import { createStore } from '../../../engine/store';
 import type { EngineState } from '../../../shell/engineState/types';
+import { getCallStore } from '../callStore';
 import type { CallTarget } from '../callTypes';
-import { adjustSentAt, createReplyBaseline, findNewBotReply, type ReplyBaseline } from './botReply';
+import {
+  adjustSentAt,
+  createReplyBaseline,
+  findNewBotReply,
+  hasSpokenMessage,
+  type ReplyBaseline,
+} from './botReply';
 import { sendPhrase } from './sendPhrase';
 import { normalizePhrase, voiceCallId } from './voiceCallId';
 
@@ -49,14 +56,21 @@ export function createPhraseSender(engine: EngineState, target: CallTarget) {
     }
   }
 
+  /** A voice agent sends phrases to the bot too. */
+  function isConfirmed(phrase: string): boolean {
+    if (confirmed.has(getSendId(phrase))) return true;
+    const messages = engine.get().threadsSeq70[target.threadId] ?? [];
+    return hasSpokenMessage(messages, phrase, getCallStore(engine).get().startedAt);
+  }
+
   return {
     get: store.get,
     subscribe: store.subscribe,
-    isConfirmed: (phrase: string) => confirmed.has(getSendId(phrase)),
+    isConfirmed,
     async send(phrase: string): Promise<void> {
       const text = normalizePhrase(phrase);
       const sendId = getSendId(text);
-      if (!text || confirmed.has(sendId) || sending.has(sendId)) return;
+      if (!text || isConfirmed(text) || sending.has(sendId)) return;
       baseline = createReplyBaseline(engine);
       store.set({ hasReplied: false });
       await deliver(text);

@@ -1,6 +1,6 @@
 import { createStore } from '../../../engine/store';
 import { describeCallError } from './CallError';
-import type { ListenOptions, TranscribePhrase } from './listenOptions';
+import type { ListenOptions, Phrase } from './listenOptions';
 import type { Voice } from './speakText';
 
 export type TurnsPhase =
@@ -26,12 +26,14 @@ export interface TurnsState {
 }
 
 export interface TurnsCallConnection {
-  listen(options: ListenOptions): Promise<TranscribePhrase | null>;
+  listen(options: ListenOptions): Promise<Phrase | null>;
   send(text: string, turn: number): Promise<void>;
   waitForReply(signal: AbortSignal): Promise<{ text: string } | 'late' | null>;
   speak(text: string, signal: AbortSignal, onVoice: (voice: Voice) => void): Promise<void>;
   /** Saves text that was not sent when the call ends. */
   insertIntoDraft(text: string): void;
+  /** Saves a phrase that was not transcribed when the call ends. */
+  attachToDraft(recording: Blob): void;
 }
 
 const initialState: TurnsState = {
@@ -57,6 +59,8 @@ export function createTurnsCall(connection: TurnsCallConnection) {
   let phraseEnd = new AbortController();
   let speech = new AbortController();
   let resolveError: (again: boolean) => void = () => {};
+  /** The recording of the current phrase, until its text is known. */
+  let untranscribed: Blob | undefined;
 
   async function runTurns(signal: AbortSignal): Promise<void> {
     const set = (change: Partial<TurnsState>) => {
@@ -115,9 +119,11 @@ export function createTurnsCall(connection: TurnsCallConnection) {
       if (!phrase) continue;
       const transcribe = () => {
         set({ phase: 'transcribing', isReplyLate: false });
-        return phrase(signal);
+        return phrase.transcribe(signal);
       };
+      untranscribed = phrase.recording;
       const text = (await runWithRetry(transcribe, true))?.trim();
+      untranscribed = undefined;
       if (!text) continue;
       const turn = store.get().turns + 1;
       const send = async () => {
@@ -168,7 +174,9 @@ export function createTurnsCall(connection: TurnsCallConnection) {
       const { phase, heard } = store.get();
       call.abort();
       interrupt();
-      if (phase === 'error' && heard) connection.insertIntoDraft(heard);
+      if (untranscribed) connection.attachToDraft(untranscribed);
+      else if (phase === 'error' && heard) connection.insertIntoDraft(heard);
+      untranscribed = undefined;
       store.set(initialState);
     },
   };

@@ -1,7 +1,11 @@
-import { emitPageEvent } from '../../../engine/pageEvents';
+import { newId } from '../../../engine/client/headers';
 import { getSpeechRate } from '../../../models/voice/speechRate';
 import type { Selection } from '../../../shell/engineState/types';
 import type { WorkspaceParts } from '../../../shell/screens/useWorkspace';
+import { appendToDraft, focusComposer, getComposerState, updateFiles } from '../../composerState';
+import { toAttachableFile } from '../../speech/audioFile';
+import type { PendingAttachment } from '../../types';
+import { uploadPendingAttachment } from '../../uploadPendingAttachment';
 import { getCallStore } from '../callStore';
 import { adjustSentAt, createReplyBaseline, type ReplyBaseline } from './botReply';
 import type { TurnsCallConnection } from './createTurnsCall';
@@ -19,6 +23,11 @@ export function createTurnsCallConnection(
   { engine, settingsStore }: Pick<WorkspaceParts, 'engine' | 'settingsStore'>,
   target: Selection,
 ): TurnsCallConnection {
+  const { threadId } = target;
+  const composer = getComposerState(engine);
+  const focusDraft = () => {
+    if (engine.get().selection?.threadId === threadId) focusComposer();
+  };
   const callId = newCallId();
   let baseline: ReplyBaseline = { knownIds: new Set(), sentAt: 0 };
   let baselineTurn = 0;
@@ -42,6 +51,17 @@ export function createTurnsCallConnection(
       const { config } = getCallStore(engine).get();
       await speakText(speakableText(text), { api: engine.api, config, rate, signal, onVoice });
     },
-    insertIntoDraft: (text) => emitPageEvent('tolva:composer-insert-seq70', { text }),
+    insertIntoDraft(text) {
+      appendToDraft(composer, threadId, text);
+      focusDraft();
+    },
+    attachToDraft(recording) {
+      const file = toAttachableFile(recording);
+      const attachment: PendingAttachment = { uploadId: newId(), file, status: 'local' };
+      updateFiles(composer, threadId, (files) => [...files, attachment]);
+      // If this fails, the file is uploaded when the message is sent.
+      uploadPendingAttachment({ engine, composer }, threadId, attachment).catch(() => {});
+      focusDraft();
+    },
   };
 }

@@ -11,8 +11,12 @@ export interface ListenOptions {
   onTranscript: (text: string) => void;
 }
 
-/** Transcribes a recorded phrase. It can be called again after an error. */
-export type TranscribePhrase = (signal: AbortSignal) => Promise<string>;
+export interface Phrase {
+  /** Returns the text of the phrase. It can be called again after an error. */
+  transcribe(signal: AbortSignal): Promise<string>;
+  /** Absent if the browser has recognised the phrase itself. */
+  recording?: Blob;
+}
 
 export const createMicDisconnectedError = (): CallError =>
   new CallError('Микрофон отключился. Подключите его и повторите.');

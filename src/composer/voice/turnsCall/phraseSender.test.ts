@@ -3,6 +3,7 @@ import { expect, it, vi } from 'vitest';
 import { EngineError } from '../../../engine/errors';
 import { makeMessage } from '../../../shell/engineState/testEngine';
 import { fakeClient, fakeEngine, pending } from '../../../shell/stores/testing/fakes';
+import { getCallStore } from '../callStore';
 import { getCallStatus } from './callStatus';
 import { createPhraseSender } from './createPhraseSender';
 import { speakableText } from './speakableText';
@@ -44,7 +45,12 @@ it.each([
 function open() {
   const { api, method } = fakeClient();
   const selection = { botId: 'a', threadId: 't' };
-  const engine = fakeEngine({ selection, busy: false, selectedMessages: [] });
+  const engine = fakeEngine({
+    selection,
+    busy: false,
+    selectedMessages: [],
+    threadsSeq70: {},
+  });
   const state = Object.assign(engine.state, { api, loadThread: vi.fn() });
   const phrases = createPhraseSender(state, { ...selection, callId: 'c' });
   phrases.watchReplies();
@@ -53,7 +59,7 @@ function open() {
     const isBusy = engine.get().busy;
     return getCallStatus({ heard: 'Hm', send, hasReplied, isBusy, doing: undefined }).text;
   };
-  return { engine, phrases, send: method('sendMessage'), status };
+  return { engine, method, phrases, send: method('sendMessage'), status };
 }
 
 it('sends a phrase only once, and shows when the bot has replied', async () => {
@@ -89,4 +95,25 @@ it('shows why a phrase was not sent, and retries it under the same id', async ()
   await phrases.retry();
   expect(status()).toBe('Sent to chat · confirmed by server');
   expect(send.mock.calls[0]).toEqual(send.mock.calls[1]);
+});
+
+it('sends no phrase that the voice agent has passed to the bot in this call', async () => {
+  const { engine, method, phrases, send } = open();
+  const startedAt = Date.now();
+  method('getLiveCall').mockResolvedValue({ id: 'c', startedAt });
+  await getCallStore(engine.state).loadRunningCall();
+  const long = 'and so on '.repeat(40);
+  engine.set({
+    threadsSeq70: {
+      t: [
+        makeMessage('before', startedAt - 60_000, { role: 'user', text: 'Buy bread' }),
+        makeMessage('now', startedAt + 1000, { role: 'user', text: `Hm.\nBuy milk\n${long}` }),
+        makeMessage('reply', startedAt + 2000, { text: 'Done' }),
+      ],
+    },
+  });
+  const phrasesOfCall = ['buy  milk', long.slice(-240), 'Buy bread', 'milk', 'Done', ''];
+  expect(phrasesOfCall.filter(phrases.isConfirmed)).toEqual(['buy  milk', long.slice(-240)]);
+  await phrases.send('Buy milk');
+  expect(send).not.toHaveBeenCalled();
 });

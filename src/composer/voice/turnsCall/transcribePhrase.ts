@@ -1,3 +1,4 @@
+import { CAP_REACHED } from '../../../models/voice/speechErrorText';
 import { transcribeInDesktopApp } from '../../speech/desktopDictation';
 import { type SttResult, transcribeAudio } from '../../speech/sttClient';
 import { CallError, createNoSpeechServiceError } from './CallError';
@@ -10,6 +11,8 @@ function createError({ kind }: SttResult): CallError {
       return new CallError('Распознавание не ответило за 25 с.');
     case 'missing-route':
       return new CallError('Распознавание речи недоступно на этом сервере.');
+    case 'cap-reached':
+      return new CallError(CAP_REACHED);
     case 'not-configured':
       return createNoSpeechServiceError();
     default:

@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../../engine/errors';
-import { onPageEvent } from '../../../engine/pageEvents';
 import { normalizeConfig } from '../../../engine/records/config';
 import type { Message } from '../../../engine/records/types';
 import { makeBot, makeMessage } from '../../../shell/engineState/testEngine';
 import { fakeClient, fakeEngine, pending } from '../../../shell/stores/testing/fakes';
+import { getComposerState } from '../../composerState';
 import { resetSttService } from '../../speech/sttService';
 import { FakeRecogniser } from '../../speech/testing/FakeRecogniser';
 import { FakeSound } from '../../speech/testing/fakeSound';
@@ -68,6 +68,7 @@ afterEach(() => {
 });
 
 const waitForPhase = (phase: string) => vi.waitFor(() => expect(call.get().phase).toBe(phase));
+const drafts = () => getComposerState(engine.state).get();
 const sent = () => method('sendMessage').mock.calls as [string, string, string, string][];
 
 async function speakPhrase() {
@@ -119,6 +120,7 @@ it('sends nothing when nothing was said', async () => {
 
 it.each([
   { answer: () => json({}, 503), text: "Couldn't recognise speech." },
+  { answer: () => json({}, 402), text: 'A spending cap is used up.' },
   { answer: () => json({}, 404), text: "Speech recognition isn't available on this server." },
   { answer: () => json({}, 409), text: 'Connect a speech service.', needsService: true },
   { answer: () => new Promise<Response>(() => {}), text: "didn't answer within 25 s." },
@@ -180,10 +182,6 @@ it('asks again for a denied microphone, and releases one that is granted after t
 });
 
 it('retries a phrase under the same id, or puts it into the text field after the call', async () => {
-  const inserted: unknown[] = [];
-  const stopListening = onPageEvent('tolva:composer-insert-seq70', (detail) =>
-    inserted.push(detail),
-  );
   method('sendMessage').mockRejectedValue(new EngineError('Engine unreachable', 0));
   call.start();
   await speakPhrase();
@@ -193,17 +191,47 @@ it('retries a phrase under the same id, or puts it into the text field after the
   await waitForPhase('error');
   expect(sent()[0]).toEqual(sent()[1]);
   call.stop();
-  expect(inserted).toEqual([{ text: 'Hello' }]);
+  expect(drafts().drafts).toEqual({ 'a-main': 'Hello' });
 
   const { promise, reject } = pending();
   method('sendMessage').mockReturnValue(promise);
   call.start();
   await speakPhrase();
   await waitForPhase('sending');
+  // The user may have opened another chat meanwhile.
+  engine.set({ selection: { botId: 'b', threadId: 'b-main' } });
   call.stop();
   reject(new EngineError('Engine unreachable', 0));
-  await vi.waitFor(() => expect(inserted).toHaveLength(2));
-  stopListening();
+  await vi.waitFor(() => expect(drafts().drafts).toEqual({ 'a-main': 'Hello\n\nHello' }));
+  expect(drafts().files).toEqual({});
+});
+
+it.each([
+  ['while its text is awaited', 'transcribing', () => new Promise<Response>(() => {})],
+  ['after its transcription has failed', 'error', () => json({}, 503)],
+])('attaches a phrase to the draft when the call ends %s', async (_, phase, fail) => {
+  const upload = method('uploadAttachment').mockResolvedValue({ id: 'f1', path: '/f1' });
+  transcribe = fail;
+  call.start();
+  await speakPhrase();
+  await waitForPhase(phase);
+  call.stop();
+  const [attachment] = drafts().files['a-main'] ?? [];
+  expect(attachment?.file.name).toMatch(/^dictation-\d+\.wav$/);
+  // The clip lasts longer than the second of speech in it.
+  expect(attachment?.file.size).toBeGreaterThan(32_000);
+  await vi.waitFor(() => expect(upload).toHaveBeenCalledOnce());
+});
+
+it('attaches no phrase that the user wants to say again', async () => {
+  transcribe = () => json({}, 503);
+  call.start();
+  await speakPhrase();
+  await waitForPhase('error');
+  call.discardPhrase();
+  await waitForPhase('listening');
+  call.stop();
+  expect(drafts().files).toEqual({});
 });
 
 it('finds an answer whose event was missed, with the microphone off meanwhile', async () => {

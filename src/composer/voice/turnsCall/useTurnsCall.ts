@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { muteChat } from '../../../models/voice/muteChat';
 import type { Selection } from '../../../shell/engineState/types';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { endDictations } from '../../speech/dictations';
 import { createTurnsCall, type TurnsCall } from './createTurnsCall';
 import { createTurnsCallConnection } from './createTurnsCallConnection';
 
@@ -19,6 +20,7 @@ export function useTurnsCall(target: Selection, onEnd: () => void): TurnsCall {
     endOtherCall();
     const endThis = () => notifyEnd();
     endOtherCall = endThis;
+    endDictations(engine);
     const resumeChatSpeech = muteChat();
     call.start();
     return () => {
@@ -29,6 +31,6 @@ export function useTurnsCall(target: Selection, onEnd: () => void): TurnsCall {
       // after the live call that has replaced it.
       endThis();
     };
-  }, [call]);
+  }, [call, engine]);
   return call;
 }
