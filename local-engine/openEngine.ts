@@ -16,6 +16,7 @@ import { startNextQueued } from './bot/turn/receiveMessage';
 import { Turns } from './bot/turn/turns';
 import { callbacks } from './callbacks';
 import type { Engine } from './context';
+import { reportInterruptedImports } from './importing/reportInterruptedImports';
 import { Browsers } from './integrations/browser/browsers';
 import { SimulatedComputers } from './integrations/computers/simulatedComputers';
 import { ConnectionPool } from './integrations/connectors/connectionPool';
@@ -135,6 +136,7 @@ function createEngine(folder: DataFolder, settings: Settings): Engine {
   db.attempt(() => announceOldRequests(engine));
   turns.recover(engine);
   db.attempt(() => mergeFactNotes(engine));
+  db.attempt(() => reportInterruptedImports(engine));
   const routines = startRoutineScheduler(engine);
   const mutations = watchMutations(engine);
   const apps = watchApps(engine);

@@ -1,6 +1,8 @@
+import { makePassportCard } from '../src/engine/migration/buildDocument';
 import { keywords } from './bot/practice/keywords';
 import type { Workspace } from './context';
 import { saveImportedAgent } from './importing/importedAgents';
+import { saveImportedCards } from './importing/importedCards';
 import { saveMovedBot } from './importing/kova/movedBots';
 import { logComputerStep } from './integrations/computers/computerSteps';
 import { linkMac, saveSurfaceGate } from './integrations/computers/macs';
@@ -106,6 +108,13 @@ async function addContents(w: Workspace, botId: string, threadId: string): Promi
   closeQueueItem(w, enqueue(w, { botId, threadId, text: 'Later', sendId: 'later' }), 'sent');
   const agent = { platform: 'grok_bot' as const, owner: 'ada', agentId: 'p1' };
   saveImportedAgent(w, agent, botId);
+  const card = {
+    category: 'fact',
+    title: 'Tea',
+    body: 'Likes tea',
+    confidence: 'explicit',
+  } as const;
+  saveImportedCards(w, botId, [makePassportCard(card)]);
   const answer = JSON.stringify({ bots: [] });
   w.db.run(
     'INSERT INTO imports (accountId, id, answer) VALUES (?, ?, ?)',

@@ -1,13 +1,7 @@
 import { AGENT_COLOURS, skillFileText } from '../../src/engine/migration/agentPackage';
-import type {
-  ImportedRoutine,
-  ImportedSkill,
-  MigrationAgent,
-} from '../../src/engine/migration/migrationDocument';
+import type { ImportedSkill, MigrationAgent } from '../../src/engine/migration/migrationDocument';
 import { cutText, slugify } from '../../src/engine/migration/text';
-import { parseCron } from '../../src/engine/parseCron';
 import { CorrectingInput } from '../base/http/input';
-import { isTimeZone, timeZoneOf } from '../base/texts/timeZone';
 import type { Workspace } from '../context';
 import { defaultModelForNewBot } from '../integrations/models/modelSelection';
 import type { ModelSelection } from '../wire';
@@ -24,6 +18,7 @@ import { changeNote } from '../workspaces/memory/memory';
 import { createRoutine, type Routine } from '../workspaces/routines/routines';
 import { requireBelowLimit } from '../workspaces/settings/limits';
 import { addSkill, listSkills } from '../workspaces/skills/skills';
+import { readImportedSchedule, type ScheduledRoutine } from './importedSchedules';
 
 const trimText = (value: unknown, most: number) =>
   cutText(typeof value === 'string' ? value.trim() : '', most);
@@ -56,18 +51,15 @@ export function createSkillImporter(w: Workspace, botId: string, maker: string) 
 export function importRoutines(
   w: Workspace,
   botId: string,
-  routines: ImportedRoutine[],
+  routines: ScheduledRoutine[],
   maker: string,
 ): Routine[] {
   const imported: Routine[] = [];
   const unscheduled: string[] = [];
   for (const one of routines) {
     const [name, prompt] = [trimText(one.name, 80), trimText(one.prompt, 20_000)];
-    const expression = trimText(one.schedule_cron, 100);
-    if (parseCron(expression) && prompt) {
-      const wanted = trimText(one.timezone, 64);
-      const timeZone = wanted && isTimeZone(wanted) ? wanted : timeZoneOf(w);
-      const schedule = { type: 'cron', expression, timeZone };
+    const schedule = readImportedSchedule(w, one);
+    if (schedule && prompt) {
       const fields = { botId, name: name || 'Routine', prompt, isEnabled: false, schedule };
       imported.push(createRoutine(w, fields));
     } else unscheduled.push(`- **${name}**${prompt && ` — ${prompt.replace(/\s+/g, ' ')}`}`);

@@ -2,15 +2,12 @@ import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
 import { MAIN_NOTE } from '../../src/engine/memoryPaths';
 import { runInSteps } from '../base/database/runInSteps';
 import { ApiError } from '../base/http/apiError';
-import type { Fields } from '../base/http/input';
 import { readInSubprocess, UnreadableError } from '../base/readInSubprocess';
-import { timeZoneOf } from '../base/texts/timeZone';
 import { deleteBot } from '../bot/manage/deleteBot';
 import type { Workspace } from '../context';
 import { findBot, publishBot, requireBot } from '../workspaces/bots/bots';
 import { changeNote, MAIN_NOTE_LIMIT, truncateText } from '../workspaces/memory/memory';
 import { createRoutine, type Routine } from '../workspaces/routines/routines';
-import { isUsableSchedule, nextRunAfter } from '../workspaces/routines/schedule';
 import { requireBelowLimit } from '../workspaces/settings/limits';
 import {
   createSkillImporter,
@@ -19,6 +16,7 @@ import {
   readBotDefaults,
 } from './importAgent';
 import { findImportedBot, saveImportedAgent } from './importedAgents';
+import { hasNextRun } from './importedSchedules';
 import { withImportLock } from './importLock';
 import { readOrigin } from './kova/moveBots';
 import { MAX_MAIN_NOTE_BYTES, type TeamPart, type TeamSummary } from './readTeam';
@@ -26,9 +24,6 @@ import { writeStartingMemory, writeTopic } from './startingMemory';
 
 const MAKER = 'package';
 const READ_TIMEOUT = 60_000;
-
-const hasNextRun = (w: Workspace, schedule: Fields): boolean =>
-  isUsableSchedule(schedule) && nextRunAfter(schedule, w.clock.now(), timeZoneOf(w)) !== null;
 
 /** Returns a function that adds the parts of a new bot. It returns the routines that it creates. */
 function createPartImporter(w: Workspace, botId: string) {

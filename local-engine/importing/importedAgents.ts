@@ -1,4 +1,8 @@
-import type { ImportPlatform } from '../../src/engine/migration/migrationDocument';
+import type {
+  ImportPlatform,
+  MigrationAgent,
+  MigrationDocument,
+} from '../../src/engine/migration/migrationDocument';
 import type { Workspace } from '../context';
 import { changeBot, isArchived, requireBot } from '../workspaces/bots/bots';
 import { rescheduleRoutines } from '../workspaces/routines/routines';
@@ -10,6 +14,22 @@ export interface AgentKey {
   owner: string;
   agentId: string;
 }
+
+/**
+ * Returns the account to which the agents belonged. An export that an assistant wrote itself
+ * names no account, so its own id keeps it apart from others.
+ */
+const ownerOf = ({ source, migration_id }: MigrationDocument): string =>
+  source.channel === 'prompt_export' ? migration_id : source.source_account;
+
+export const agentKeyOf = (
+  document: MigrationDocument,
+  { source_agent_id }: MigrationAgent,
+): AgentKey => ({
+  platform: document.source.platform,
+  owner: ownerOf(document),
+  agentId: source_agent_id,
+});
 
 /** Returns the id of the bot that was created from an agent. */
 export function findImportedBot(w: Workspace, { platform, owner, agentId }: AgentKey) {
@@ -44,15 +64,18 @@ export function findMatchingBot(w: Workspace, agent: AgentKey, name: string): st
     .find(({ botId }) => requireBot(w, botId).settings.name === name)?.botId;
 }
 
+/** `isIncomplete` says that the chats of the agent are still to be stored. */
 export function saveImportedAgent(
   w: Workspace,
   { platform, owner, agentId }: AgentKey,
   botId: string,
+  isIncomplete = false,
 ) {
   w.db.run(
-    `INSERT OR REPLACE INTO importedAgents (accountId, platform, owner, agentId, botId, syncedAt)
-      VALUES (?, ?, ?, ?, ?, ?)`,
-    ...[w.accountId, platform, owner, agentId, botId, w.clock.now()],
+    `INSERT OR REPLACE INTO importedAgents
+        (accountId, platform, owner, agentId, botId, syncedAt, isIncomplete)
+      VALUES (?, ?, ?, ?, ?, ?, ?)`,
+    ...[w.accountId, platform, owner, agentId, botId, w.clock.now(), Number(isIncomplete)],
   );
 }
 

@@ -259,6 +259,74 @@ it('imports an edited first question as another version, and tool output as plai
   expect(september?.text).toBe('In September.');
 });
 
+/** A ChatGPT chat in which every message answers the one before. `[id, minute]`: questions start with q. */
+const convertChatGptExport = (id: string, messages: [id: string, minute: number][]) => {
+  const mapping = Object.fromEntries(
+    messages.map(([key, minute], index) => {
+      const author = { role: key.startsWith('q') ? 'user' : 'assistant' };
+      const content = { parts: [`${key} of ${id}`] };
+      const message = { id: key, author, content, create_time: 1_700_000_000 + minute * 60 };
+      const [parent, child] = [messages[index - 1]?.[0], messages[index + 1]?.[0]];
+      return [key, { id: key, parent, children: child ? [child] : [], message }];
+    }),
+  );
+  const chats = [{ id, title: id, current_node: messages.at(-1)?.[0], mapping }];
+  return convertExportZip(
+    writeZip([
+      { name: 'conversations.json', content: JSON.stringify(chats) },
+      { name: 'user.json', content: JSON.stringify({ id: 'ada' }) },
+    ]),
+  );
+};
+/** Returns the chat in the order of the engine, and as the file that "Download conversation" gives. */
+async function readChatGptChat(id: string) {
+  const sql = 'SELECT id FROM threads WHERE title = ?';
+  const threadId = engine.engine.db.first<{ id: string }>(sql, id)?.id;
+  const messages = await engine.messages(threadId);
+  const nameOf = (text = '') => text.split(' ', 1)[0];
+  const parents = messages.map(({ text, parentId }) => {
+    const parent = messages.find((one) => one.id === parentId);
+    return parent ? `${nameOf(parent.text)}<${nameOf(text)}` : nameOf(text);
+  });
+  const path = `/api/tolva-export/thread/${threadId}?days=all`;
+  const page = String((await engine.call('GET', path)).body);
+  return { parents, download: page.match(/^[qa]\d(?= of )/gm) };
+}
+
+it('keeps a chat in one piece if answers are dated before their questions', async () => {
+  const tree: [string, number][] = [
+    ['q1', 5],
+    ['a1', 1],
+    ['q2', 7],
+    ['a2', 6],
+    ['q3', 9],
+    ['a3', 2],
+  ];
+  const document = await convertChatGptExport('Clocks', tree);
+  expect(document.agents[0]?.archive_threads[0]?.messages[0]?.text).toBe('a1 of Clocks');
+  await importDocument(document);
+  expect(await readChatGptChat('Clocks')).toEqual({
+    parents: ['q1', 'q1<a1', 'a1<q2', 'q2<a2', 'a2<q3', 'q3<a3'],
+    download: ['q1', 'a1', 'q2', 'a2', 'q3', 'a3'],
+  });
+});
+
+it('keeps the end of a chat when an older export is imported after a newer one', async () => {
+  const tree: [string, number][] = [
+    ['q1', 1],
+    ['a1', 2],
+    ['q2', 3],
+    ['a2', 4],
+  ];
+  const importChat = async (length: number) => {
+    await importDocument(await convertChatGptExport('Ends', tree.slice(0, length)));
+    return (await readChatGptChat('Ends')).download;
+  };
+  expect(await importChat(2)).toEqual(['q1', 'a1']);
+  expect(await importChat(4)).toEqual(['q1', 'a1', 'q2', 'a2']);
+  expect(await importChat(2)).toEqual(['q1', 'a1', 'q2', 'a2']);
+});
+
 it('keeps the text of files that were attached to imported messages', async () => {
   const letter = { file_name: 'letter.txt', extracted_content: 'Dear quince growers' };
   const [message] = chat('c11', 'Letters', [{ id: 'l1', text: 'Shorter?' }]).chat_messages;
@@ -502,6 +570,88 @@ it('importing a backup of existing bots adds copies with skills and routines swi
   expect(list.routines.filter(({ botId }) => added.has(botId)).some(({ enabled }) => enabled)).toBe(
     false,
   );
+});
+
+it('keeps the schedules of a team file that the import window reads', async () => {
+  const { id: botId } = await engine.mainBot();
+  const schedules = [
+    { type: 'daily', time: '07:15' },
+    { type: 'weekly', weekdays: [2, 4], time: '18:00' },
+    { type: 'interval', everyMinutes: 45, anchorAt: 5 },
+    { type: 'cron', expression: '0 6 * * 1', timeZone: 'Asia/Tokyo' },
+  ];
+  for (const [index, schedule] of schedules.entries()) {
+    const routine = { botId, name: `Scheduled ${index}`, prompt: 'Look', schedule, enabled: true };
+    await engine.call('POST', '/api/routines', routine);
+  }
+  const { body: file } = await engine.call('POST', '/api/teams/export', {
+    format: 'backup',
+    name: 'Mine',
+  });
+  const { bots } = (await importDocument(packageToMigration(file, 'custom_other'))).body;
+  const { body: list } = await engine.call<{
+    routines: { botId: string; name: string; schedule: object; enabled: boolean }[];
+  }>('GET', '/api/routines');
+  const imported = list.routines
+    .filter((one) => one.name.startsWith('Scheduled') && bots.some(({ id }) => id === one.botId))
+    .sort((one, other) => one.name.localeCompare(other.name));
+  expect(imported).toMatchObject(schedules.map((schedule) => ({ schedule, enabled: false })));
+});
+
+it('suggests no memory again that a bot has received, whatever device imports it', async () => {
+  const convert = (memory: string) => convertClaudeExport([], memory);
+  const review = async (document: object) => {
+    const { body } = await engine.call<MigrationDocument>('POST', '/api/tolva-migration/preview', {
+      document,
+    });
+    const [main] = body.agents;
+    return main?.passport.cards.map(({ body, enabled }) => `${body} ${enabled ? 'on' : 'off'}`);
+  };
+  const first = await convert('- Sings bass.\n- Has a boat.\n- Hates fog.');
+  first.source.source_account = 'acct_boat';
+  expect(await review(first)).toEqual(['Sings bass. on', 'Has a boat. on', 'Hates fog. on']);
+  const refused = first.agents[0]?.passport.cards[2]?.id;
+  await importDocument(first, { disabled_card_ids: [refused] });
+  const next = await convert('- Sings bass.\n- Has a boat.\n- Hates fog.\n- Likes rain.');
+  next.source.source_account = 'acct_boat';
+  expect(await review(next)).toEqual([
+    'Sings bass. off',
+    'Has a boat. off',
+    'Hates fog. on',
+    'Likes rain. on',
+  ]);
+});
+
+it('asks for the file of an interrupted import, which then completes it', async () => {
+  let tolva = await TestEngine.start();
+  const chats = Array.from({ length: 60 }, (_, index) =>
+    chat(
+      `i${index}`,
+      `Chat ${index}`,
+      Array.from({ length: 100 }, (_, at) => ({ id: `i${index}-${at}`, text: `Line ${at}` })),
+    ),
+  );
+  const document = await convertClaudeExport(chats);
+  const count = () =>
+    tolva.engine.db.first<{ count: number }>(
+      "SELECT COUNT(*) AS count FROM messages WHERE record ->> '$.text' LIKE 'Line %'",
+    )?.count ?? 0;
+  const readReports = () =>
+    tolva.engine.db.all<{ text: string }>(
+      "SELECT record ->> '$.text' AS text FROM messages WHERE record ->> '$.incident' LIKE 'import:%'",
+    );
+  const importAll = () => tolva.call<Answer>('POST', '/api/tolva-migration/import', { document });
+  const interrupted = importAll().catch(() => {});
+  await expect.poll(count, { interval: 1 }).toBeGreaterThan(0);
+  tolva = await tolva.restart();
+  await interrupted;
+  expect(count()).toBeLessThan(6000);
+  expect(readReports()).toMatchObject([{ text: expect.stringContaining('import from Claude') }]);
+  expect((await importAll()).body.archive.total_in_archive).toBe(6000);
+  tolva.engine.db.run("DELETE FROM messages WHERE record ->> '$.incident' LIKE 'import:%'");
+  tolva = await tolva.restart();
+  expect(readReports()).toEqual([]);
+  await tolva.remove();
 });
 
 it('counts the routines of a team file that cannot run', async () => {

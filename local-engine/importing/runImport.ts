@@ -3,11 +3,7 @@ import {
   getRecordId,
   type ImportRecord,
 } from '../../src/engine/migration/ledger';
-import {
-  type MigrationAgent,
-  type MigrationDocument,
-  PLATFORM_LABELS,
-} from '../../src/engine/migration/migrationDocument';
+import { type MigrationAgent, PLATFORM_LABELS } from '../../src/engine/migration/migrationDocument';
 import { mergeRedactionReports, type RedactionReport } from '../../src/engine/migration/redaction';
 import { slugify } from '../../src/engine/migration/text';
 import type { Workspace } from '../context';
@@ -15,13 +11,15 @@ import { listBots, publishBot, requireBot } from '../workspaces/bots/bots';
 import { applyAgent, importAgent, readBotDefaults } from './importAgent';
 import { importChats, type OwnedChat } from './importChats';
 import {
-  type AgentKey,
+  agentKeyOf,
   countImportedMessages,
   findImportedBot,
   findMatchingBot,
   saveImportedAgent,
   unarchiveBot,
 } from './importedAgents';
+import { saveImportedCards } from './importedCards';
+import { readOriginalSchedules } from './importedSchedules';
 import { withImportLock } from './importLock';
 import { introduceChats } from './introduceChats';
 import type { ReceivedImport } from './receiveImport';
@@ -34,22 +32,6 @@ interface ImportAnswer {
   archive: ArchiveCounts;
   redaction_report: RedactionReport;
 }
-
-/**
- * Returns the account to which the agents belonged. An export that an assistant wrote itself
- * names no account, so its own id keeps it apart from others.
- */
-const ownerOf = ({ source, migration_id }: MigrationDocument): string =>
-  source.channel === 'prompt_export' ? migration_id : source.source_account;
-
-const agentKeyOf = (
-  document: MigrationDocument,
-  { source_agent_id }: MigrationAgent,
-): AgentKey => ({
-  platform: document.source.platform,
-  owner: ownerOf(document),
-  agentId: source_agent_id,
-});
 
 async function importHistory(
   w: Workspace,
@@ -70,6 +52,7 @@ async function importHistory(
     introduceChats(w, { botId, maker });
     publishBot(w, botId);
   }
+  for (const [agent, botId] of bots) saveImportedAgent(w, agentKeyOf(document, agent), botId);
   return { archive, report };
 }
 
@@ -83,6 +66,7 @@ export const runImport = (
     const { document } = received;
     const maker = slugify(PLATFORM_LABELS[document.source.platform]);
     const defaults = readBotDefaults(w);
+    const addSchedules = readOriginalSchedules(document);
     let [saved, skipped, hasNew] = [0, 0, false];
     const bots = w.db.transaction(
       () =>
@@ -91,8 +75,9 @@ export const runImport = (
             const key = agentKeyOf(document, agent);
             const known = findImportedBot(w, key);
             const matching = known ? undefined : findMatchingBot(w, key, agent.name);
-            if (matching) applyAgent(w, matching, agent, maker);
-            const botId = known ?? matching ?? importAgent(w, agent, maker, defaults).id;
+            if (matching) applyAgent(w, matching, addSchedules(agent), maker);
+            const botId =
+              known ?? matching ?? importAgent(w, addSchedules(agent), maker, defaults).id;
             unarchiveBot(w, botId);
             const { cards } = agent.passport;
             const wanted = cards.filter(({ id, enabled }) => enabled && !disabledCards.has(id));
@@ -100,7 +85,8 @@ export const runImport = (
             skipped += cards.length - wanted.length;
             const hasNewMemory = writeStartingMemory(w, botId, wanted, maker) > 0;
             hasNew ||= !known || hasNewMemory;
-            saveImportedAgent(w, key, botId);
+            saveImportedCards(w, botId, wanted);
+            saveImportedAgent(w, key, botId, true);
             return [agent, botId];
           }),
         ),
@@ -144,7 +130,8 @@ export const syncImport = (
       const known = requested || findImportedBot(w, agentKeyOf(document, agent));
       return known ? [[agent, known]] : [];
     });
-    for (const [agent, known] of bots) saveImportedAgent(w, agentKeyOf(document, agent), known);
+    for (const [agent, known] of bots)
+      saveImportedAgent(w, agentKeyOf(document, agent), known, true);
     return (await importHistory(w, received, new Map(bots))).archive;
   });
 

@@ -5,11 +5,14 @@ import {
   type ArchiveMessage,
   type ArchiveThread,
   MAX_FILE_TEXT,
+  type MessageDedup,
 } from '../../src/engine/migration/migrationDocument';
 import { cutText } from '../../src/engine/migration/text';
-import { hashOf } from '../base/ids';
+import { placeAfterParents } from '../../src/engine/placeAfterParents';
 import type { Workspace } from '../context';
-import { assignParents, type ImportedMessage } from './assignParents';
+import { createImportedIds } from '../workspaces/threads/importedIds';
+import { setLeaf } from '../workspaces/threads/threads';
+import { assignParents } from './assignParents';
 
 export interface ChatOwner {
   botId: string;
@@ -17,9 +20,7 @@ export interface ChatOwner {
   maker: string;
 }
 
-/** A message gets the same id in every import, so that a later export recognises it. */
-const stableIdOf = (owner: ChatOwner, ...parts: string[]): string =>
-  hashOf([owner.botId, ...parts].join('\0')).slice(0, 32);
+type CreateId = ReturnType<typeof createImportedIds>;
 
 /**
  * Text that a tool has read, such as a web page with headings. It is shown as code, not as words
@@ -45,23 +46,33 @@ function messageTextOf(message: ArchiveMessage): string {
   return [text, ...parts].filter(Boolean).join('\n\n');
 }
 
+interface IdentifiedMessage {
+  id: string;
+  /** The id of the answered message, if the export names it. */
+  parentId: string | undefined;
+  message: ArchiveMessage;
+}
+
+function identify(createId: CreateId, message: ArchiveMessage): IdentifiedMessage {
+  const { dedup, parent_source_id: parent } = message;
+  const idOf = (one: MessageDedup) => createId(messageDedupKey(one));
+  const parentId = parent ? idOf({ ...dedup, source_message_id: parent }) : undefined;
+  return { id: idOf(dedup), parentId, message };
+}
+
 /**
  * An edited first question starts the chat again. Both versions name the same parent, which the
  * export does not contain.
  */
 function findAnsweredMessage(
-  owner: ChatOwner,
-  { dedup, parent_source_id, branch_id }: ArchiveMessage,
-  first: ArchiveMessage | undefined,
+  { parentId, message }: IdentifiedMessage,
+  first: IdentifiedMessage | undefined,
 ): string | null | undefined {
-  const isNamed = parent_source_id || branch_id;
-  if (isNamed && parent_source_id === first?.parent_source_id) return null;
-  if (!parent_source_id) return undefined;
-  return stableIdOf(owner, messageDedupKey({ ...dedup, source_message_id: parent_source_id }));
+  const isNamed = parentId || message.branch_id;
+  return isNamed && parentId === first?.parentId ? null : parentId;
 }
 
-function storeThread(w: Workspace, owner: ChatOwner, thread: ArchiveThread): string {
-  const id = stableIdOf(owner, 'chat', thread.source_thread_id);
+function storeThread(w: Workspace, owner: ChatOwner, id: string, thread: ArchiveThread): void {
   const last = thread.messages.reduce((latest, { at }) => Math.max(latest, at), 0);
   const [createdAt, updatedAt] = [
     thread.created_at ?? thread.messages[0]?.at ?? last,
@@ -76,7 +87,27 @@ function storeThread(w: Workspace, owner: ChatOwner, thread: ArchiveThread): str
     ...[id, w.accountId, owner.botId, thread.title, createdAt, updatedAt, last],
     JSON.stringify({ importedFrom: owner.maker }),
   );
-  return id;
+}
+
+/**
+ * Opens the main branch up to its last message. By default the newest branch is shown, which may
+ * be an abandoned one. An older export ends earlier than the chat does, which then stays open up
+ * to its present end.
+ */
+function openMainBranch(
+  w: Workspace,
+  threadId: string,
+  last: string,
+  parents: ReadonlyMap<string, string | null>,
+  isNew: boolean,
+): void {
+  const open = w.db.first<{ leafId: string }>(
+    'SELECT leafId FROM branchesRead WHERE threadId = ? AND accountId = ?',
+    ...[threadId, w.person],
+  );
+  const path = new Set<string | null>([last]);
+  for (const id of path) if (id) path.add(parents.get(id) ?? null);
+  if (!open || isNew || path.has(open.leafId)) setLeaf(w, threadId, last);
 }
 
 /**
@@ -91,22 +122,24 @@ export function* storeChat(
   counts: ArchiveCounts,
   nextSeq: () => number,
 ): Generator<void> {
-  const threadId = storeThread(w, owner, thread);
+  const createId = createImportedIds(w, owner.botId);
+  const threadId = createId('chat', thread.source_thread_id);
+  storeThread(w, owner, threadId, thread);
   const isKnown = w.db.first('SELECT 1 FROM messages WHERE threadId = ? LIMIT 1', threadId);
-  const [first] = thread.messages;
-  const messages: (ImportedMessage & { message: ArchiveMessage })[] = [];
+  const identified: IdentifiedMessage[] = [];
   for (const message of thread.messages) {
-    messages.push({
-      message,
-      id: stableIdOf(owner, messageDedupKey(message.dedup)),
-      isQuestion: message.role === 'user',
-      answersTo: findAnsweredMessage(owner, message, first),
-    });
+    identified.push(identify(createId, message));
     yield;
   }
+  // Some exports give an answer an earlier time than its question.
+  const messages = placeAfterParents(identified).map((one, _, [first]) => ({
+    ...one,
+    isQuestion: one.message.role === 'user',
+    answersTo: findAnsweredMessage(one, first),
+  }));
   const parents = assignParents(messages);
   const seen = new Set<string>();
-  let main: string | null = null;
+  let main: { id: string; isNew: boolean } | undefined;
   for (const { message, id, isQuestion } of messages) {
     const text = messageTextOf(message);
     const old = w.db.first<{ text: string; parentId: string | null }>(
@@ -133,13 +166,8 @@ export function* storeChat(
       counts.added += 1;
     }
     seen.add(id);
-    if (!message.branch_id || message.branch_id === 'main') main = id;
+    if (!message.branch_id || message.branch_id === 'main') main = { id, isNew: !old };
     yield;
   }
-  if (!main) return;
-  // Opens the main branch. By default the newest branch is shown, which may be an abandoned one.
-  w.db.run(
-    'INSERT OR REPLACE INTO branchesRead (threadId, accountId, leafId) VALUES (?, ?, ?)',
-    ...[threadId, w.person, main],
-  );
+  if (main) openMainBranch(w, threadId, main.id, parents, main.isNew);
 }

@@ -2,6 +2,7 @@ import { type Context, Hono } from 'hono';
 import { notFound } from '../base/http/apiError';
 import { Input, readBody, readInput } from '../base/http/input';
 import type { ApiEnv } from '../context';
+import { disableKnownCards } from '../importing/importedCards';
 import { importTeam } from '../importing/importTeam';
 import { importTeamLinks } from '../importing/importTeamLinks';
 import { previewMove } from '../importing/kova/previewMove';
@@ -30,10 +31,11 @@ export const migration = new Hono<ApiEnv>()
       requireComputerOwner(c.var.workspace);
       return c.json(await previewMove(c.var.workspace, new Input(parts.fields), isShort));
     }
-    const received = parseImport(parts);
-    if (!isShort) return c.json(restoreChats(received));
-    const agents = received.document.agents.map((agent) => ({ ...agent, archive_threads: [] }));
-    return c.json({ ...received.document, agents });
+    const parsed = parseImport(parts);
+    const document = disableKnownCards(c.var.workspace, parsed.document);
+    if (!isShort) return c.json(restoreChats({ ...parsed, document }));
+    const agents = document.agents.map((agent) => ({ ...agent, archive_threads: [] }));
+    return c.json({ ...document, agents });
   })
   .post('/tolva-migration/import', async (c) => {
     const received = await receiveImport(c);

@@ -53,6 +53,24 @@ test('inbox and export show the title of a question, and the export masks secret
   expect(body).not.toContain('attached-file');
 });
 
+test('an export of a period without messages is refused, and not an empty file', async () => {
+  const { id } = await tolva.mainBot();
+  const made = await tolva.call<{ task: { threadId: string } }>(
+    'POST',
+    `/api/bots/${id}/tasks`,
+    {},
+  );
+  const { threadId } = made.body.task;
+  await tolva.send('Where is the key?', { threadId });
+  await tolva.waitUntilIdle(threadId);
+  const exportDays = (days: string) =>
+    tolva.call('GET', `/api/tolva-export/thread/${threadId}?days=${days}`);
+  tolva.engine.clock.advance(3 * 24 * 3600_000);
+  expect(await exportDays('1')).toMatchObject({ status: 409, body: { code: 'no_messages' } });
+  for (const days of ['7', 'all'])
+    expect((await exportDays(days)).body).toContain('Where is the key?');
+});
+
 test('every thread but the main one can be renamed, and archived when its bot is idle', async () => {
   const { id, threadId: main } = await tolva.mainBot();
   const path = `/api/bots/${id}`;

@@ -981,4 +981,18 @@ export const migrations = [
         WHERE rooms.ownerId <> botInvites.ownerId
     );
   `,
+  `
+  -- The memory cards that a bot has received, as hashes of their texts. Later imports do not
+  -- suggest them again, because the user may have removed or corrected them.
+  CREATE TABLE importedCards (
+    botId TEXT NOT NULL REFERENCES bots (id) ON DELETE CASCADE,
+    card TEXT NOT NULL,
+    PRIMARY KEY (botId, card)
+  );
+  -- 1 until all chats of the agent are stored.
+  ALTER TABLE importedAgents ADD COLUMN isIncomplete INTEGER NOT NULL DEFAULT 0;
+  -- The ids that the bot had before its backup was restored into another account, separated by
+  -- spaces. The ids of its imported chats depend on them.
+  ALTER TABLE bots ADD COLUMN formerIds TEXT NOT NULL DEFAULT '';
+  `,
 ];

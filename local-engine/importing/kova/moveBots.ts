@@ -78,6 +78,7 @@ async function importHistory(
   archive.total_in_archive = countImportedMessages(w, botId);
   introduceChats(w, owner);
   publishBot(w, botId);
+  saveImportedAgent(w, sourceAgentKey(source, bot.id), botId);
   return {
     archive,
     scanned: chats.length,
@@ -135,7 +136,7 @@ export const moveBot = (w: Workspace, { migrationId, botId, sourceId, toggles }:
       unarchiveBot(w, botId);
       writeStartingMemory(w, botId, cards, MAKER);
       const brought = importRoutines(w, botId, [...fresh, ...noted], MAKER);
-      saveImportedAgent(w, sourceAgentKey(source, sourceId), botId);
+      saveImportedAgent(w, sourceAgentKey(source, sourceId), botId, true);
       const isNew = !before || (before.stage === 'active_in_tolva' && brought.length > 0);
       saveMovedBot(w, botId, {
         ...(isNew ? { stage: 'imported_paused' as const } : before),
@@ -172,8 +173,8 @@ export const syncMovedBot = (w: Workspace, botId: string, folder: string) =>
     const { folder: known, sourceId, hasDays } = requireMovedBot(w, botId);
     const source = await openSource(w, folder || known);
     const bot = await findSourceBot(source, sourceId);
+    saveImportedAgent(w, sourceAgentKey(source, sourceId), botId, true);
     const { archive, scanned } = await importHistory(w, source, { bot, botId, hasDays });
-    saveImportedAgent(w, sourceAgentKey(source, sourceId), botId);
     const moved: MovedBot = { ...requireMovedBot(w, botId), syncedAt: w.clock.now() };
     if (moved.stage === 'imported_paused') moved.stage = 'synced_delta';
     saveMovedBot(w, botId, moved);

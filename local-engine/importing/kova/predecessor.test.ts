@@ -123,6 +123,25 @@ it('moving a bot again creates no duplicates and adds only what is new', async (
     archive: { added: 1, unchanged: 2 },
     shadow_cutover: { stage: 'synced_delta' },
   });
+  // Otherwise the next start would report an interrupted move.
+  const incomplete = 'SELECT 1 FROM importedAgents WHERE isIncomplete = 1';
+  expect(engine.engine.db.all(incomplete)).toEqual([]);
+});
+
+it('says after a restart that a move was interrupted', async () => {
+  const said = Array.from({ length: 5000 }, (_, index) => `Line ${index}`);
+  await start({ nova: { ...nova, said } });
+  const count = () =>
+    engine.engine.db.first<{ count: number }>(
+      "SELECT COUNT(*) AS count FROM messages WHERE record ->> '$.text' LIKE 'Line %'",
+    )?.count ?? 0;
+  const interrupted = move('nova').catch(() => {});
+  await expect.poll(count, { interval: 1 }).toBeGreaterThan(0);
+  engine = await engine.restart();
+  await interrupted;
+  expect(count()).toBeLessThan(said.length);
+  const sql = "SELECT record ->> '$.text' AS text FROM messages WHERE record ->> '$.incident' > ''";
+  expect(engine.engine.db.all(sql)).toMatchObject([{ text: expect.stringContaining('from Kova') }]);
 });
 
 it('starts schedules only after confirmation, and detects whether they are paused in Kova', async () => {

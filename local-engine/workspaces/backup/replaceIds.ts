@@ -4,6 +4,7 @@ import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
 import { Database, type Value } from '../../base/database/database';
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
+import { renewImportedId } from '../threads/importedIds';
 import { openVault } from '../vault/vault';
 import { listTablesWithUniqueIds } from './checkSnapshot';
 import { databasePathIn, listColumns, listWorkspaceTables } from './snapshot';
@@ -26,6 +27,19 @@ function isTaken({ db, accountId }: Workspace, table: string, ids: string[]): bo
     : 'botId NOT IN (SELECT id FROM bots WHERE accountId = ?)';
   const sql = `SELECT 1 FROM "${table}" WHERE ${isForeign} AND id IN (SELECT value FROM json_each(?))`;
   return db.first(`${sql} LIMIT 1`, accountId, JSON.stringify(ids)) !== undefined;
+}
+
+/** The ids of imported chats and their messages depend on the id of their bot. */
+function renewImportedIds(copy: Database, newIds: Map<string, string>): void {
+  const imported = "threads.record ->> '$.importedFrom' IS NOT NULL";
+  const rows = copy.all<{ id: string; botId: string }>(
+    `SELECT id, botId FROM threads WHERE ${imported} UNION ALL
+      SELECT messages.id, botId FROM threads JOIN messages ON threadId = threads.id WHERE ${imported}`,
+  );
+  for (const { id, botId } of rows) {
+    const newBotId = newIds.get(botId);
+    if (newBotId && !id.includes('-')) newIds.set(id, renewImportedId(newBotId, id));
+  }
 }
 
 const BATCH_SIZE = 500;
@@ -65,6 +79,8 @@ export async function replaceIds(w: Workspace, folder: string): Promise<void> {
     }));
     if (!tables.some(({ name, ids }) => isTaken(w, name, ids))) return;
     const newIds = new Map(tables.flatMap(({ ids }) => ids.map((id) => [id, newIdLike(id)])));
+    renewImportedIds(copy, newIds);
+    const botIds = readIds(copy, 'bots');
     const replaceInText = (text: string) => text.replace(idInText, (id) => newIds.get(id) ?? id);
     // A link to a shared page can lead to one account only, so existing links stay with the
     // account that created them.
@@ -80,6 +96,10 @@ export async function replaceIds(w: Workspace, folder: string): Promise<void> {
       );
     }
     for (const table of listWorkspaceTables(copy)) await rewriteTexts(copy, table, replaceInText);
+    for (const id of botIds) {
+      const sql = "UPDATE bots SET formerIds = formerIds || ' ' || ? WHERE id = ?";
+      copy.run(sql, id, replaceInText(id));
+    }
     const files = join(folder, 'files');
     for (const name of existsSync(files) ? readdirSync(files) : []) {
       renameSync(join(files, name), join(files, replaceInText(name)));

@@ -435,6 +435,10 @@ test('restores a workspace into another account and leaves the original unchange
     text: 'Roses',
   });
   expect(textsOf(other, rosesCopy?.id ?? '')).toEqual(textsOf(w, roses));
+  // A newer export continues the chat, and does not add it again.
+  const later = ['When do I cut roses?', 'In March.', 'And grapes?'];
+  expect(importChat(other, copy?.id ?? '', later)).toBe(rosesCopy?.id);
+  expect(textsOf(other, rosesCopy?.id ?? '').map(([text]) => text)).toEqual(later);
   const [key] = listSecrets(other, 'secret');
   expect(decryptSecret(other, 'secret', key?.id ?? '')).toBe('sk-1');
   expect(findServer(other, 'helper').setup).toMatchObject({ env: { KEY: `vault:${key?.id}` } });

@@ -1,4 +1,5 @@
 import { toMarkdown } from '../../../src/engine/escapeMarkdown';
+import { ApiError } from '../../base/http/apiError';
 import { translate } from '../../base/texts/language';
 import { localDateTimeOf } from '../../base/texts/timeZone';
 import type { Workspace } from '../../context';
@@ -20,7 +21,10 @@ function formatMessage({ text, card, attachments = [] }: MessageRecord): string 
   return [withoutAttachmentTags(text), question, ...files].filter(Boolean).join('\n\n');
 }
 
-/** Returns the messages of a thread with their times, without tool steps. */
+/**
+ * Returns the messages of a thread with their times, without tool steps. Throws if the period holds
+ * none: an empty file would look like a finished export.
+ */
 export function exportMarkdown(w: Workspace, thread: Thread, days: number | null): string {
   const botName = requireBot(w, thread.botId).settings.name;
   const from = days === null ? 0 : w.clock.now() - days * DAY;
@@ -42,6 +46,8 @@ export function exportMarkdown(w: Workspace, thread: Thread, days: number | null
       ),
     ];
   });
+  if (parts.length === 0)
+    throw new ApiError(409, 'no_messages', 'There are no messages in this period.');
   const page = [`# ${toMarkdown(`${botName}: ${getShownTitle(w, thread)}`)}`, ...parts].join(
     '\n\n',
   );

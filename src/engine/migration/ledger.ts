@@ -98,6 +98,8 @@ export function markPassportDiffs(
   const agents = document.agents.map((agent) => {
     const stored = ledger.agents[getRecordId(document.source.platform, agent)]?.cards ?? {};
     const cards = agent.passport.cards.map((card): typeof card => {
+      // The engine knows the imports of all devices.
+      if (card.diff_state === 'unchanged') return card;
       const known = stored[card.id];
       if (!known) return { ...card, diff_state: 'new' };
       if (known.hash === bodyHash(card.body)) {

@@ -73,12 +73,18 @@ function readMemory(agent: Json): string {
     .replace(/^#+ .*$/gm, '');
 }
 
-/** Packages name the agent of a routine by its key or by its name. */
-const indexRoutines = (routines: Json[]) =>
-  indexRecords(routines, (one) => [
+/**
+ * Returns a function that finds the routines of an agent. Packages name the agent of a routine by
+ * its key or by its name.
+ */
+export function indexRoutines(routines: Json[]) {
+  const find = indexRecords(routines, (one) => [
     `key ${firstTrimmedText(one, 'agent', 'bot', 'botId')}`,
     `name ${firstTrimmedText(one, 'agent', 'bot')}`,
   ]);
+  return ({ key, name }: Pick<MigrationAgent, 'key' | 'name'>) =>
+    find([`key ${key}`, `name ${name}`]);
+}
 
 const indexSkills = (skills: Json[]) =>
   indexRecords(skills, (one) => [trimmed(one.name)].filter(Boolean));
@@ -128,7 +134,7 @@ function readAgent(
       description: trimmed(one.description),
       instructions: withoutFrontMatter(trimmed(one.instructions)),
     })),
-    routines: readRoutines(findRoutines([`key ${key}`, `name ${name}`])),
+    routines: readRoutines(findRoutines({ key, name })),
   });
   const memory = readMemory(agent);
   const leftMemories = addMemoryCards(read, memory, 'export');

@@ -212,6 +212,12 @@ test('recognizes messages and notes that were imported before', async () => {
     existing_body: 'Tea. One',
     enabled: true,
   });
+  // The engine also knows what other devices have imported.
+  const reviewed = await chat('Two');
+  const [card] = reviewed.agents[0]?.passport.cards ?? [];
+  Object.assign(card ?? {}, { diff_state: 'unchanged', enabled: false });
+  const [kept] = markPassportDiffs(reviewed, ledger).agents;
+  expect(kept?.passport.cards[0]).toMatchObject({ diff_state: 'unchanged', enabled: false });
   expect(await record('One\r\n')).toMatchObject({ unchanged: 2, added: 0 });
   expect(await record('Two')).toMatchObject({ updated: 1, unchanged: 1, total_in_archive: 2 });
   const [after] = markPassportDiffs(

@@ -60,6 +60,28 @@ it('shows an error when the export or the clipboard fails', async () => {
   await screen.findByText('Clipboard is unavailable. Use Download .md instead.');
 });
 
+it('offers the whole conversation if the period holds no message', async () => {
+  const call = vi
+    .fn()
+    .mockRejectedValueOnce(new EngineError('None', 409, 'no_messages'))
+    .mockResolvedValueOnce({ blob: { text: async () => '# Old' }, filename: 'a.md' })
+    .mockRejectedValueOnce(new EngineError('None', 409, 'no_messages'));
+  vi.stubGlobal('navigator', { clipboard: { writeText: async () => {} } });
+  const { field, press } = await show(call);
+  press('Copy .md');
+  await screen.findByText('There are no messages in this period.');
+  press('Copy the whole conversation');
+  await screen.findByText('Markdown copied');
+  expect(call.mock.calls).toEqual([
+    ['a-main', 7],
+    ['a-main', 'all'],
+  ]);
+  expect(field.disabled).toBe(true);
+  press('Copy .md');
+  await screen.findByText('This conversation has no messages yet.');
+  expect(screen.queryByText('Copy the whole conversation')).toBeNull();
+});
+
 it('keeps the names of Markdown files and gives others a default name', () => {
   expect(['Ada, Main.md', 'notes.txt', 'tolva-file'].map(exportFileName)).toEqual([
     'Ada, Main.md',

@@ -98,10 +98,14 @@ export function MarkdownExportModal({ onClose }: MarkdownExportModalProps) {
   const hasThread = useStore(engine, (state) => state.selection !== null);
   const name = useThreadName(engine);
   const [period, setPeriod] = useState<Period>(7);
-  const { running, error, success, clearSuccess, run } = useExport(engine);
+  const { running, error, empty, success, clearSuccess, run } = useExport(engine);
   const change = (next: Period) => {
     setPeriod(next);
     clearSuccess();
+  };
+  const exportAll = (action: ExportAction) => {
+    setPeriod('all');
+    void run(action, 'all');
   };
   const button = (action: ExportAction, Icon: LucideIcon, label: string) => (
     <Button
@@ -125,7 +129,16 @@ export function MarkdownExportModal({ onClose }: MarkdownExportModalProps) {
       </p>
       <Presets period={period} onChange={change} />
       <DaysSlider period={period} onChange={change} />
-      {error && <FormError>{error}</FormError>}
+      {error && (
+        <FormError>
+          {error}
+          {empty && (
+            <Button size="sm" onClick={() => exportAll(empty)}>
+              {empty === 'copy' ? t('Скопировать весь диалог') : t('Скачать весь диалог')}
+            </Button>
+          )}
+        </FormError>
+      )}
       {success && (
         <p className="markdown-export-463__success" role="status">
           <Check aria-hidden="true" />

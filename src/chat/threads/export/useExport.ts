@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { writeClipboardText } from '../../../content';
 import { downloadText } from '../../../content/code/downloadText';
 import { exportThreadMarkdown } from '../../../engine/endpoints/threads';
+import { EngineError } from '../../../engine/errors';
 import { engineErrorText } from '../../../engine/errorTexts';
 import { translate } from '../../../i18n/translate';
 import type { EngineState } from '../../../shell/engineState/types';
@@ -9,7 +10,13 @@ import type { Period } from './period';
 
 export type ExportAction = 'copy' | 'download';
 
-type Outcome = { error: string } | { success: string };
+interface Failure {
+  error: string;
+  /** The action, if its period holds no message. */
+  empty?: ExportAction;
+}
+
+type Outcome = Failure | { success: string };
 
 export const exportFileName = (name: string): string =>
   name.endsWith('.md') ? name : 'tolva-conversation.md';
@@ -31,6 +38,11 @@ async function exportThread(
       ? { success: translate('Markdown скопирован') }
       : { error: translate('Буфер обмена недоступен. Скачайте файл .md.') };
   } catch (failure) {
+    if (failure instanceof EngineError && failure.code === 'no_messages') {
+      return period === 'all'
+        ? { error: translate('В этом диалоге пока нет сообщений.') }
+        : { error: translate('За этот период сообщений нет.'), empty: action };
+    }
     return { error: engineErrorText(failure) };
   }
 }
@@ -42,8 +54,11 @@ export function useExport(engine: EngineState) {
   return {
     running,
     error: outcome && 'error' in outcome ? outcome.error : null,
+    empty: outcome && 'empty' in outcome ? outcome.empty : undefined,
     success: outcome && 'success' in outcome ? outcome.success : null,
-    clearSuccess: () => setOutcome((last) => (last && 'error' in last ? last : null)),
+    /** Removes what no longer applies after another period was chosen. */
+    clearSuccess: () =>
+      setOutcome((last) => (last && 'error' in last && !last.empty ? last : null)),
     async run(action: ExportAction, period: Period): Promise<void> {
       const threadId = engine.get().selection?.threadId;
       if (!threadId || running) return;

@@ -29,6 +29,21 @@ describe('mergeMessagesById', () => {
     expect(ids(mergeMessagesById(cached, changes))).toBe(expected);
   });
 
+  it('puts an answer behind its question, whatever their times and pages are', () => {
+    const chat = ['q1', 'a1', 'q2', 'a2', 'q3'];
+    const create = (times: number[]) =>
+      chat.map((id, at) => makeMessage(id, times[at] ?? 0, { parentId: chat[at - 1] ?? null }));
+    for (const times of [
+      [5, 1, 7, 6, 9],
+      [1, 1, 1, 1, 1],
+      [5, 4, 3, 2, 1],
+    ]) {
+      const messages = create(times);
+      const latest = mergeMessagesById([], messages.slice(2));
+      expect(ids(mergeMessagesById(latest, messages.slice(0, 2)))).toBe('q1 a1 q2 a2 q3');
+    }
+  });
+
   it('keeps unchanged message objects, and the list itself if nothing has changed', () => {
     expect(mergeMessagesById(cached, range(1, 3))).toBe(cached);
     expect(mergeMessagesById(cached, range(2, 2))).toBe(cached);

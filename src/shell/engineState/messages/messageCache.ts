@@ -1,3 +1,4 @@
+import { placeAfterParents } from '../../../engine/placeAfterParents';
 import type { Message, MessagePage } from '../../../engine/records/types';
 import { sameJson } from '../sameJson';
 
@@ -49,8 +50,11 @@ export function mergeMessagesById(cached: Message[], ...lists: Message[][]): Mes
     if (!first) return messages;
     return list.length === 1 ? mergeOne(messages, first) : mergeMany(messages, list);
   }, cached);
-  if (merged === cached || isSorted(merged)) return merged;
-  return merged.toSorted((a, b) => a.at - b.at);
+  // A single message comes after the one that it answers, so its time alone decides.
+  const isSingle = lists.every(({ length }) => length < 2);
+  if (merged === cached || (isSingle && isSorted(merged))) return merged;
+  // In imported chats, an answer can be older than its question.
+  return placeAfterParents(merged.toSorted((a, b) => a.at - b.at));
 }
 
 export interface CachedThread {

@@ -1,0 +1,38 @@
+import type { MigrationDocument, PassportCard } from '../../src/engine/migration/migrationDocument';
+import { hashOf } from '../base/ids';
+import type { Workspace } from '../context';
+import { agentKeyOf, findImportedBot } from './importedAgents';
+
+/** A card whose text has changed has another hash. Removed memories must not stay readable. */
+const hashCard = ({ id, body }: PassportCard): string => hashOf(`${id}\0${body}`);
+
+/** Remembers which memory cards a bot has received. */
+export function saveImportedCards(w: Workspace, botId: string, cards: PassportCard[]): void {
+  for (const card of cards) {
+    const sql = 'INSERT OR IGNORE INTO importedCards (botId, card) VALUES (?, ?)';
+    w.db.run(sql, botId, hashCard(card));
+  }
+}
+
+function readKnownCards(w: Workspace, botId: string | undefined): Set<string> {
+  const sql = 'SELECT card FROM importedCards WHERE botId = ?';
+  return new Set(w.db.all<{ card: string }>(sql, botId ?? null).map(({ card }) => card));
+}
+
+/**
+ * Disables the memory cards that the bots have received before, from whatever device. The user may
+ * have removed or corrected them since.
+ */
+export function disableKnownCards(w: Workspace, document: MigrationDocument): MigrationDocument {
+  const agents = document.agents.map((agent) => {
+    const known = readKnownCards(w, findImportedBot(w, agentKeyOf(document, agent)));
+    const cards = agent.passport.cards.map(
+      (card): PassportCard =>
+        known.has(hashCard(card))
+          ? { ...card, diff_state: 'unchanged', enabled: false }
+          : { ...card, diff_state: 'new' },
+    );
+    return { ...agent, passport: { ...agent.passport, cards } };
+  });
+  return { ...document, agents };
+}

@@ -1,0 +1,37 @@
+import { type ImportPlatform, PLATFORM_LABELS } from '../../src/engine/migration/migrationDocument';
+import type { Engine } from '../context';
+import { guardRow } from '../workspaces/threads/guardRow';
+import { reportIncident } from '../workspaces/threads/incidents';
+
+interface InterruptedImport {
+  accountId: string;
+  platform: ImportPlatform;
+  startedAt: number;
+}
+
+const fileText =
+  'The import from {maker} was interrupted, so some of your chats are missing. Please choose the same file again in the settings, under “Import and export”. Only what is missing is added.';
+/** Kova's chats are on this computer, so no file is needed. */
+const kovaText =
+  'The move from Kova was interrupted, so some chats are missing. To complete it, open “Import bots” in the settings, then “Switch centre”, and press “Bring new messages for all”.';
+
+/**
+ * Asks for the files of imports that ended before all chats were stored. The engine does not keep
+ * these files, and the chats that are there look complete.
+ */
+export function reportInterruptedImports(engine: Engine): void {
+  const imports = engine.db.all<InterruptedImport>(
+    `SELECT accountId, platform, MAX(syncedAt) AS startedAt FROM importedAgents
+      WHERE isIncomplete = 1 GROUP BY accountId, platform, owner`,
+  );
+  for (const one of imports) {
+    guardRow(engine, one, (w) =>
+      reportIncident(w, {
+        cause: `import:${one.platform}:${one.startedAt}`,
+        text: one.platform === 'openkova_local' ? kovaText : fileText,
+        values: { maker: PLATFORM_LABELS[one.platform] ?? PLATFORM_LABELS.custom_other },
+        isOnce: true,
+      }),
+    );
+  }
+}
