@@ -1,4 +1,5 @@
 import { type Context, Hono } from 'hono';
+import { isPicture, MAX_PICTURE_BYTES } from '../../src/engine/fileLimits';
 import { ApiError, notFound } from '../base/http/apiError';
 import { readInput } from '../base/http/input';
 import type { ApiEnv, Workspace } from '../context';
@@ -12,9 +13,6 @@ import {
 import { extractPages } from '../workspaces/threads/extractPages';
 import { requireMessage } from '../workspaces/threads/messages';
 import { requireThread } from '../workspaces/threads/threads';
-
-const MB = 1024 * 1024;
-const IMAGE = /^image\/(png|jpeg|gif|webp)$/;
 
 const fileHeaders = (
   { name, mime, bytes }: Pick<StoredFile, 'name' | 'mime' | 'bytes'>,
@@ -65,10 +63,10 @@ export async function receiveFile(c: Context<ApiEnv>, w?: Workspace) {
 export const files = new Hono<ApiEnv>()
   .post('/attachments', async (c) => {
     const mime = getMimeType(c);
-    if (!IMAGE.test(mime)) throw new ApiError(415, 'not_an_image', 'This is not a picture.');
+    if (!isPicture(mime)) throw new ApiError(415, 'not_an_image', 'This is not a picture.');
     // The original name of the picture is not sent here. The client keeps it and adds it to the
     // message.
-    const { path } = await upload(c, `picture.${mime.slice(6)}`, mime, 10 * MB);
+    const { path } = await upload(c, `picture.${mime.slice(6)}`, mime, MAX_PICTURE_BYTES);
     return c.json({ path, mime }, 201);
   })
   .post('/files', (c) => receiveFile(c))

@@ -9,10 +9,10 @@ import {
 } from 'react';
 import { useI18n } from '../i18n/I18nProvider';
 import { lazyNamed } from '../shell/kit/lazyNamed';
+import { getPastedFiles } from '../shell/kit/pastedFiles';
 import { useStore } from '../shell/kit/useStore';
 import { setDraft } from './composerState';
 import { getEnterAction } from './enterAction';
-import { getPastedFiles } from './pastedFiles';
 import type { SuggestionAria } from './suggestions/ComposerSuggestions';
 import type { SlashCommands } from './suggestions/getSuggestions';
 import type { ComposerPopover } from './suggestions/useComposerPopover';

@@ -1,11 +1,10 @@
-const MIB = 1024 * 1024;
+import { isPicture, MAX_FILE_BYTES, MAX_PICTURE_BYTES } from '../engine/fileLimits';
 
 export const maxFilesPerPick = 10;
 export const maxFilesPerMessage = 20;
 
-const isImage = ({ type }: File) => /^image\/(png|jpeg|gif|webp)$/i.test(type);
-
-const isTooLarge = (file: File) => file.size > (isImage(file) ? 10 : 100) * MIB;
+const isTooLarge = ({ size, type }: File) =>
+  size > (isPicture(type) ? MAX_PICTURE_BYTES : MAX_FILE_BYTES);
 
 /**
  * Returns the files of one pick, drop or paste that may be attached, and the names of files that

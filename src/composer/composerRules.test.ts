@@ -1,9 +1,9 @@
 import type { KeyboardEvent } from 'react';
 import { expect, it } from 'vitest';
 import { makeBot, makeMessage } from '../shell/engineState/testEngine';
+import { getPastedFiles } from '../shell/kit/pastedFiles';
 import { validateFiles } from './attachmentRules';
 import { getEnterAction } from './enterAction';
-import { getPastedFiles } from './pastedFiles';
 import { getComposerHint, isSendAllowed } from './sendRules';
 import { getSlashSuggestions, mentionSuggestions } from './suggestions/getSuggestions';
 

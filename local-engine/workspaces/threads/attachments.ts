@@ -1,22 +1,22 @@
+import { writtenTagPattern } from '../../../src/engine/attachmentTags';
 import { decodeHtmlEntities } from '../../../src/i18n/decodeHtmlEntities';
 import type { Workspace } from '../../context';
 import type { AttachmentRecord, MessageRecord } from '../../wire';
 import { findFileByPath, toAttachment } from '../files/files';
-
-const TAG = /<attached-(?:image|file) path="([^"]*)" name="([^"]*)" \/>/g;
 
 /**
  * Returns the files to which the tags in a text refer. A tag that a person has typed counts only
  * if the account has the file.
  */
 export function parseAttachments(w: Workspace, text: string): AttachmentRecord[] {
-  return [...text.matchAll(TAG)].flatMap(([, path = '', name = '']) => {
+  return [...text.matchAll(writtenTagPattern)].flatMap(([, path = '', name = '']) => {
     const file = findFileByPath(w, decodeHtmlEntities(path));
     return file ? [toAttachment({ ...file, name: decodeHtmlEntities(name) || file.name })] : [];
   });
 }
 
-export const withoutAttachmentTags = (text: string): string => text.replace(TAG, '').trim();
+export const withoutAttachmentTags = (text: string): string =>
+  text.replace(writtenTagPattern, '').trim();
 
 /**
  * Returns the text of a message with the names of its files, for readers that do not get the

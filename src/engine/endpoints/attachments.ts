@@ -1,41 +1,9 @@
 import { jsonInit } from '../callApi';
 import { type BlobDownload, newId, type RequestCore } from '../client/requestCore';
 import { EngineError } from '../errors';
+import { isPicture, MAX_FILE_BYTES, MAX_PICTURE_BYTES } from '../fileLimits';
 import { asNumber, asRecord, nonEmptyText } from '../records/coerce';
 import type { Attachment } from '../records/types';
-
-const MIB = 1024 * 1024;
-
-const xmlEntities: [character: string, reference: string][] = [
-  ['&', '&amp;'],
-  ['"', '&quot;'],
-  ['<', '&lt;'],
-  ['>', '&gt;'],
-  ['\t', '&#9;'],
-  ['\r', '&#13;'],
-  ['\n', '&#10;'],
-];
-
-const escapeAttribute = (text: string) =>
-  xmlEntities.reduce(
-    (result, [character, reference]) => result.replaceAll(character, reference),
-    text,
-  );
-
-/** Formats an attachment as a tag in the text of a message. */
-export function formatAttachmentTag({ kind, path, name }: Attachment): string {
-  const tag = kind === 'image' ? 'attached-image' : 'attached-file';
-  return `<${tag} path="${escapeAttribute(path)}" name="${escapeAttribute(name)}" />`;
-}
-
-/** Returns the text to send: the typed text, followed by a tag for each attachment. */
-export function withAttachmentTags(text: string, attachments: Attachment[]): string {
-  return [text.trim(), ...attachments.map(formatAttachmentTag)]
-    .filter((part) => part !== '')
-    .join('\n\n');
-}
-
-const isImage = (file: File) => /^image\/(png|jpeg|gif|webp)$/i.test(file.type);
 
 export function getAttachmentStorage(
   client: RequestCore,
@@ -51,11 +19,11 @@ export async function uploadAttachment(
   file: File,
   uploadId = newId(),
 ): Promise<Attachment> {
-  const kind = isImage(file) ? 'image' : 'file';
-  if (kind === 'image' && file.size > 10 * MIB) {
+  const kind = isPicture(file.type) ? 'image' : 'file';
+  if (kind === 'image' && file.size > MAX_PICTURE_BYTES) {
     throw new EngineError('Image is larger than 10 MiB', 413);
   }
-  if (file.size > 100 * MIB) throw new EngineError('File is larger than 100 MiB', 413);
+  if (file.size > MAX_FILE_BYTES) throw new EngineError('File is larger than 100 MiB', 413);
   const id = `uploadId=${encodeURIComponent(uploadId)}`;
   const path =
     kind === 'image'

@@ -1,10 +1,10 @@
+import { withAttachmentTags } from '../attachmentTags';
 import { jsonInit } from '../callApi';
 import type { RequestCore } from '../client/requestCore';
 import { EngineError } from '../errors';
 import { asRecord, nonEmptyText } from '../records/coerce';
 import { normalizeMessage } from '../records/message';
 import type { Attachment, Message } from '../records/types';
-import { withAttachmentTags } from './attachments';
 import { botPath } from './botPath';
 
 export interface SendResult {

@@ -134,8 +134,9 @@ it('sends dropped and pasted files after they have been uploaded', async () => {
     });
   expect(drop('plan.pdf')).toBe(false);
   const pasted = [new File(['x'], 'photo.png')];
+  const copiedText = ['text/html', 'text/plain', 'Files'];
+  fireEvent.paste(field(), { clipboardData: { types: copiedText, files: pasted } });
   fireEvent.paste(field(), { clipboardData: { types: ['text/plain', 'Files'], files: pasted } });
-  fireEvent.paste(field(), { clipboardData: { types: ['Files'], files: pasted } });
   fireEvent.keyDown(field(), { key: 'Enter' });
   expect(send).not.toHaveBeenCalled();
   const button = screen.getByRole<HTMLButtonElement>('button', { name: 'Send' });

@@ -1,4 +1,5 @@
 import type { ClipboardEvent } from 'react';
+import { getPastedFiles } from '../../shell/kit/pastedFiles';
 import { useFileDrop } from '../../shell/kit/useFileDrop';
 import { addRoomDraftFiles } from './chat/roomDraftFiles';
 
@@ -7,10 +8,11 @@ export function useRoomFileDrop(roomId: string) {
   const { handlers } = useFileDrop((files) => addRoomDraftFiles(roomId, files));
   return {
     ...handlers,
-    onPaste({ clipboardData: { files, types } }: ClipboardEvent) {
-      // Text copied from tables and documents also contains a picture of the text, which is not a
-      // file to send.
-      if (files.length > 0 && !types.includes('text/plain')) addRoomDraftFiles(roomId, [...files]);
+    onPaste(event: ClipboardEvent) {
+      const files = getPastedFiles(event.clipboardData);
+      if (files.length === 0) return;
+      event.preventDefault();
+      addRoomDraftFiles(roomId, files);
     },
   };
 }

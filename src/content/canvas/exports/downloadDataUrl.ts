@@ -1,3 +1,5 @@
+import { saveBlob } from '../../saveFile';
+
 /** Derives the name of an exported file from the name of the artifact's own file. */
 export const exportFileName = (fileName: string, extension: 'png' | 'html'): string =>
   `${fileName.replace(/\.(html|svg|mmd)$/i, '')}${extension === 'html' ? '-offline' : ''}.${extension}`;
@@ -7,14 +9,5 @@ export function downloadDataUrl(fileName: string, dataUrl: string): void {
   const comma = dataUrl.indexOf(',');
   const type = /^data:([^;,]+)/.exec(dataUrl)?.[1] ?? 'application/octet-stream';
   const bytes = Uint8Array.from(atob(dataUrl.slice(comma + 1)), (one) => one.charCodeAt(0));
-  const link = document.createElement('a');
-  link.href = URL.createObjectURL(new Blob([bytes], { type }));
-  link.download = fileName;
-  link.hidden = true;
-  document.body.append(link);
-  link.click();
-  link.remove();
-  // Keeps the URL for a while, because the browser may still read a large file long after the
-  // click.
-  window.setTimeout(() => URL.revokeObjectURL(link.href), 30_000);
+  saveBlob(new Blob([bytes], { type }), fileName);
 }

@@ -1,3 +1,4 @@
+import { restoreAttachmentTags } from '../../../engine/attachmentTags';
 import { newId } from '../../../engine/client/requestCore';
 import type { BranchFailure } from '../../../engine/endpoints/branches';
 import {
@@ -12,7 +13,6 @@ import { translate } from '../../../i18n/translate';
 import type { InnerContext } from '../context';
 import { markContinued } from '../live/saveStoppedAnswers';
 import { put } from '../maps';
-import { restoreAttachmentTags } from '../sending/attachmentTags';
 import { latestBranchLeaf } from '../threads/branches';
 import { mergeIntoThread } from '../threads/threadCache';
 import type { EngineActions, Selection } from '../types';

@@ -1,7 +1,7 @@
+import { parseAttachmentTags } from '../../../engine/attachmentTags';
 import { asRecord, collect, nonEmptyText } from '../../../engine/records/coerce';
 import type { Attachment } from '../../../engine/records/types';
 import type { QueuedFollowUp } from '../types';
-import { parseAttachmentTags } from './attachmentTags';
 
 export type EngineQueues = Record<string, QueuedFollowUp[]>;
 

@@ -1,4 +1,4 @@
-import { withAttachmentTags } from '../../../engine/endpoints/attachments';
+import { withAttachmentTags } from '../../../engine/attachmentTags';
 import type { SendResult } from '../../../engine/endpoints/sendMessage';
 import { sendMessage } from '../../../engine/endpoints/sendMessage';
 import type { Attachment, Message } from '../../../engine/records/types';

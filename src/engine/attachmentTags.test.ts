@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { replaceAttachmentTags } from '../../../i18n/botText';
+import { replaceAttachmentTags } from '../i18n/botText';
 import { restoreAttachmentTags } from './attachmentTags';
 
 const image = '<attached-image path="/a/1.png" name="Cat &amp; dog.png" />';
