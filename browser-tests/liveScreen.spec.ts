@@ -67,6 +67,22 @@ test('connects and controls a desktop, reconnects after a disconnect and hands i
   await expect.poll(readTop).toBeGreaterThan(top);
   expect(desktop.received.at(-1)).toBe('key 16778294');
 
+  // The desktop repeats its size with each picture, which must not change the zoom.
+  const widths = await canvas.evaluateHandle((element) => {
+    const { style } = element;
+    const seen = new Set([style.width]);
+    const note = () => seen.add(style.width);
+    new MutationObserver(note).observe(element, { attributeFilter: ['style'] });
+    return seen;
+  });
+  await canvas.click({ position: { x: 200, y: 200 } });
+  await expect.poll(() => desktop.received.at(-1)).toMatch(/^press/);
+  const [x = 0, y = 0] = desktop.received.at(-1)?.match(/\d+/g)?.map(Number) ?? [];
+  const readRed = (element: Element, [left, top]: [number, number]) =>
+    (element as HTMLCanvasElement).getContext('2d')?.getImageData(left, top, 1, 1).data[0];
+  await expect.poll(() => canvas.evaluate(readRed, [x, y] as [number, number])).toBe(220);
+  expect(await widths.evaluate((seen) => [...seen])).toHaveLength(1);
+
   desktop.disconnectAll();
   await expect(screen).toHaveAttribute('data-stop-reason', 'disconnect');
   await expect(canvas).toHaveCount(0);

@@ -1,6 +1,7 @@
 import { hashOf } from '../../base/ids';
 import type { TextValues } from '../../base/texts/language';
-import { createCardText } from '../../base/texts/translatableText';
+import { createCardText, type TextLine } from '../../base/texts/translatableText';
+import { getDialogText } from '../../integrations/browser/browserEvents';
 import { parseAddress } from '../../integrations/browser/openPage';
 import {
   type Press,
@@ -36,7 +37,7 @@ function makeApproval(
   { w }: Turn,
   text: string,
   values: TextValues,
-  lines: string[] = [],
+  lines: TextLine[] = [],
 ): BrowserApproval {
   const hash = hashOf(JSON.stringify([text, values, lines]));
   return { ...createCardText(w, { text, values }, ...lines), wish: hash };
@@ -98,7 +99,7 @@ export const readUploadApproval: ReadApproval = async (turn, tab, { file }) =>
 
 export const readDialogApproval: ReadApproval = async (turn, tab, { accept, text }) => {
   if (!tab.dialog || accept !== true) return null;
-  const lines = [tab.dialog.message(), String(text ?? '')].filter(Boolean);
+  const lines = [getDialogText(tab.dialog), String(text ?? '')].filter(Boolean);
   return makeApproval(turn, 'Say yes to a question from {site}?', { site: getSite(tab) }, lines);
 };
 

@@ -1,4 +1,6 @@
+import { formatLine } from '../../base/texts/translatableText';
 import type { Workspace } from '../../context';
+import { getDialogText } from '../../integrations/browser/browserEvents';
 import type { OpenBrowser } from '../../integrations/browser/openBrowser';
 import { readPage } from '../../integrations/browser/readPage';
 import { quoteName, wrapInTag } from '../turn/notes';
@@ -14,7 +16,7 @@ export async function formatPage(
   part: number,
 ): Promise<string> {
   if (active.dialog) {
-    return `The page asks: ${quoteName(active.dialog.message())}. Nothing else can be done in it until you answer with agent_browser_dialog.`;
+    return `The page asks: ${quoteName(formatLine(w, getDialogText(active.dialog)))}. Nothing else can be done in it until you answer with agent_browser_dialog.`;
   }
   const text = await readPage(w, active, signal);
   const parts = Math.max(1, Math.ceil(text.length / PART_LENGTH));

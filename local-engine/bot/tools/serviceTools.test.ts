@@ -1,5 +1,8 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../../context';
+import { updateServerState } from '../../integrations/connectors/mcpServers';
 import { NotesService } from '../../integrations/connectors/testing/notesService';
 import { type Reply, TestModel } from '../../integrations/models/testModel';
 import { providerRules } from '../../integrations/models/testProviderRules';
@@ -182,6 +185,28 @@ test('a routine keeps using a tool that it used before that tool needed approval
   // Pretends that Tolva was only now updated to the version in which such calls need approval.
   w.db.run("UPDATE meta SET value = ? WHERE key = 'asksMoreSince'", String(w.clock.now()));
   expect(await run()).toBe('Tidy.');
+});
+
+test('only one turn waits for a service that never answers', async () => {
+  const silent = createServer(() => {});
+  await new Promise<void>((resolve) => silent.listen(0, '127.0.0.1', resolve));
+  const { port } = silent.address() as AddressInfo;
+  const url = `http://127.0.0.1:${port}`;
+  await tolva.call('POST', '/api/mcp/servers', { name: 'silent', type: 'http', url });
+  const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  updateServerState(w, 'silent', { enabled: true });
+  const measureTurn = async () => {
+    const start = performance.now();
+    model.replies = [{ text: 'Hello.' }];
+    await tolva.ask('Hello');
+    return performance.now() - start;
+  };
+  const waitingMs = 9900;
+  expect(await measureTurn()).toBeGreaterThan(waitingMs);
+  await tolva.engine.clock.advance(2 * 60_000);
+  expect(await measureTurn()).toBeLessThan(waitingMs);
+  silent.closeAllConnections();
+  silent.close();
 });
 
 test('reconnects to a service that has lost its sessions', async () => {

@@ -1,6 +1,10 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Workspace } from '../../context';
-import { listServers, type McpServer } from '../../integrations/connectors/mcpServers';
+import {
+  listServers,
+  type McpServer,
+  updateServerState,
+} from '../../integrations/connectors/mcpServers';
 import { reportAuthFailure } from '../../integrations/connectors/reportAuthFailure';
 import { listTools } from '../../integrations/connectors/serverRequests';
 import { getOriginalBot, type Loan } from '../../sharing/loan';
@@ -23,9 +27,18 @@ const getRequiredAction = ({ auth }: McpServer): string | null =>
   (auth === 'key' && 'the user must enter its key') ||
   null;
 
+/** Waits for the tool list of a server. If it takes too long, later turns do not wait again. */
+async function waitForTools(w: Workspace, name: string, listing: Promise<unknown>): Promise<void> {
+  const hasEnded = listing.then(() => true);
+  if (await Promise.race([hasEnded, wait(TOOL_LIST_TIMEOUT, false, { ref: false })])) return;
+  // The server may have been deleted meanwhile.
+  const isListed = listServers(w).some((server) => server.name === name);
+  if (isListed) updateServerState(w, name, { isSlow: true });
+}
+
 /**
  * Loads the missing tool lists and waits for them. Lists that are older than a day are refreshed
- * in the background.
+ * in the background, and so are those of servers that were too slow before.
  */
 async function refreshTools(w: Workspace, servers: McpServer[]): Promise<void> {
   const age = ({ askedAt = 0 }: McpServer) => w.clock.now() - askedAt;
@@ -34,9 +47,12 @@ async function refreshTools(w: Workspace, servers: McpServer[]): Promise<void> {
   for (const server of servers) if (server.tools && age(server) > DAY) void ask(server);
   const isDue = (server: McpServer) =>
     !server.tools && getRequiredAction(server) === null && age(server) > RETRY_INTERVAL;
-  const pending = servers.filter(isDue).map(ask);
-  if (pending.length > 0)
-    await Promise.race([Promise.all(pending), wait(TOOL_LIST_TIMEOUT, null, { ref: false })]);
+  await Promise.all(
+    servers.filter(isDue).map((server) => {
+      const listing = ask(server);
+      return server.isSlow ? undefined : waitForTools(w, server.name, listing);
+    }),
+  );
 }
 
 /** Returns the services that the owner lends with a bot. */

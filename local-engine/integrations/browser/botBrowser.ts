@@ -292,7 +292,7 @@ export class BotBrowser implements BrowserListener, ViewersListener {
   }
 
   private emitControl(): void {
-    const dialog = describeDialog(this.browser?.active.dialog);
+    const dialog = describeDialog(this.w, this.browser?.active.dialog);
     this.viewers.sendToEach('control', (id) => ({ ...this.control.describe(id), dialog }));
   }
 }

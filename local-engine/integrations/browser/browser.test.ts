@@ -29,6 +29,10 @@ beforeAll(async () => {
         <input ${positionAt(160)} oninput="say(this.value)"><script>const say = (text) => fetch('/said?' + text); say('here')</script>`,
       '/bill': 'Seven',
       '/sign-in': `<title>Sign in</title><input ${positionAt(0)}><input type="password" ${positionAt(40)}>`,
+      '/unsaved': `<title>Unsaved</title><input ${positionAt(0)}><script>onbeforeunload = (event) => event.preventDefault()</script>`,
+      '/closed': (_, answer) => {
+        answer.writeHead(401, { 'www-authenticate': 'Basic realm="Router"' }).end();
+      },
       '/engine': (_, answer) => {
         answer.writeHead(302, { location: `${tolva.url}/api/bots` }).end();
       },
@@ -160,6 +164,38 @@ test('shows dialogs, lists, file choosers and downloads of a page to the user', 
   expect(bill).toMatchObject({ sizeBytes: 5 });
   const file = await tolva.call('GET', `/api/bots/${botId}/browser/download/${bill.id}`);
   expect(file.body).toBe('Seven');
+});
+
+test('a page with unsaved text is only left if the user agrees', async () => {
+  const viewer = await takeControl('/unsaved');
+  await viewer.next('tabs', hasTitle('Unsaved'));
+  // Pages may only ask after the user has touched them.
+  await viewer.click(10, 10);
+  await viewer.next('textField');
+  const leave = async (accept: boolean) => {
+    const leaving = viewer.act({ type: 'navigate', url: site.urlOf('/next') });
+    const { dialog } = await viewer.next('control', (control) => control.dialog !== null);
+    expect(dialog).toMatchObject({
+      message: expect.stringContaining('text typed there may be lost'),
+    });
+    await viewer.act({ type: 'dialog', accept });
+    expect((await leaving).status).toBe(200);
+  };
+  await leave(false);
+  await leave(true);
+  await viewer.next('tabs', hasTitle('Next'));
+});
+
+test('names the reason if a site asks for a password in a window of the browser', async () => {
+  const viewer = await openViewer();
+  await viewer.take();
+  const refused = await viewer.act({ type: 'navigate', url: site.urlOf('/closed') });
+  expect(refused).toMatchObject({
+    status: 422,
+    error: expect.stringContaining('name and password'),
+  });
+  // The next navigation would interrupt the error page, which can still be loading.
+  await viewer.next('url', ({ url }) => url === site.urlOf('/closed'));
 });
 
 const key = (eventType: string, fields: object) => ({

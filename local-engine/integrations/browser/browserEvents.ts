@@ -1,4 +1,6 @@
 import type { Dialog } from 'playwright-core';
+import { formatLine, type TextLine } from '../../base/texts/translatableText';
+import type { Workspace } from '../../context';
 import type { OpenBrowser, ViewportSize } from './openBrowser';
 import type { EmitEvent } from './tab';
 
@@ -25,12 +27,19 @@ export const describeStatus = (
   viewportHeight: height,
 });
 
-export const describeDialog = (dialog: Dialog | null | undefined) =>
+const LEAVE_QUESTION: TextLine = {
+  text: 'This page is being left, and text typed there may be lost. Leave it?',
+};
+
+/** Chrome gives no text for the question of a page that is about to be left. */
+export const getDialogText = (dialog: Dialog): TextLine =>
+  dialog.type() === 'beforeunload' ? LEAVE_QUESTION : dialog.message();
+
+export const describeDialog = (w: Workspace, dialog: Dialog | null | undefined) =>
   dialog
     ? {
         type: dialog.type(),
-        // Chrome gives an empty message for `beforeunload` dialogs.
-        message: dialog.message() || '…',
+        message: formatLine(w, getDialogText(dialog)) || '…',
         defaultValue: dialog.defaultValue(),
       }
     : null;

@@ -31,6 +31,10 @@ export function parseAddress(text: string): string {
 const failures: [pattern: RegExp, text: string][] = [
   [/ERR_CERT|ERR_SSL/, 'The connection to this site is not safe: its certificate is not valid.'],
   [/ERR_TOO_MANY_REDIRECTS/, 'This site keeps redirecting the browser in a circle.'],
+  [
+    /ERR_INVALID_AUTH_CREDENTIALS/,
+    'This site asks for a name and password in a window of the browser. This browser cannot show such a sign-in.',
+  ],
   [/ERR_ABORTED/, 'The site sent a file or nothing at all instead of a page.'],
 ];
 
@@ -42,11 +46,14 @@ interface NavigationOptions {
 }
 
 /** Returns the error message if the page did not load, else an empty string. */
-async function navigate(
-  { page }: Tab,
-  { url, signal, timeoutMs }: NavigationOptions,
-): Promise<string> {
+async function navigate(tab: Tab, { url, signal, timeoutMs }: NavigationOptions): Promise<string> {
+  const { page } = tab;
   const options = { waitUntil: 'commit', timeout: timeoutMs, signal } as const;
+  let wasAsked = false;
+  const onDialog = () => {
+    wasAsked = true;
+  };
+  page.on('dialog', onDialog);
   try {
     await page.goto(url, options).catch((error) => {
       if (!/interrupted .* "chrome-error:/.test(error)) throw error;
@@ -57,7 +64,12 @@ async function navigate(
     return '';
   } catch (error) {
     signal?.throwIfAborted();
-    return String(error);
+    // The open page may ask whether it may be left. It is no error if the user stays there or has
+    // not answered yet.
+    const isKept = wasAsked && /ERR_ABORTED/.test(String(error));
+    return tab.dialog || isKept ? '' : String(error);
+  } finally {
+    page.off('dialog', onDialog);
   }
 }
 

@@ -72,7 +72,7 @@ test('a local file stays unchanged if it cannot be replaced', async () => {
   expect(readdirSync(folder)).toEqual(['run.sh']);
 });
 
-test('replaces a whole file on a server and keeps its permissions', async () => {
+test('a file on a server is replaced as a whole, with its permissions, or not at all', async () => {
   const [tolva, host] = await Promise.all([TestEngine.start(), SshHost.start()]);
   const servers = '/api/tolva-vps/servers';
   const { body } = await tolva.call<{ server: { id: string } }>('POST', servers, host.fields);
@@ -91,6 +91,13 @@ test('replaces a whole file on a server and keeps its permissions', async () => 
   await writeServerFile(server, { path, content: 'newest' }, signal);
   expect([readFileSync(path, 'utf8'), statSync(path).mode & 0o777]).toEqual(['newest', 0o754]);
   chmodSync(folder, 0o700);
+
+  host.isDiskFull = true;
+  for (const name of ['run.sh', 'new.txt']) {
+    const file = { path: join(folder, name), content: 'much more' };
+    await expect(writeServerFile(server, file, signal)).rejects.toThrow('disk may be full');
+  }
+  expect(readFileSync(path, 'utf8')).toBe('newest');
   expect(readdirSync(folder)).toEqual(['run.sh']);
   await Promise.all([tolva.remove(), host.remove()]);
 });

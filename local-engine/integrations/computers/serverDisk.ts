@@ -1,6 +1,6 @@
 import { posix } from 'node:path';
 import ssh2, { type FileEntryWithStats, type SFTPWrapper, type Stats } from 'ssh2';
-import { replaceServerFile, toPromise, toVoidPromise } from './serverFiles';
+import { fileChanges, replaceServerFile, toPromise, toVoidPromise } from './serverFiles';
 import { type Disk, type DiskEntry, getKind, SHARED_FOLDER } from './sharedFolder';
 
 const { NO_SUCH_FILE } = ssh2.utils.sftp.STATUS_CODE;
@@ -34,9 +34,6 @@ export const serverDisk = (files: SFTPWrapper): Disk => ({
   },
   makeFolder: (path) => toVoidPromise((done) => files.mkdir(path, done)),
   read: (path) => files.createReadStream(path),
-  write: (path, content) =>
-    toVoidPromise((done) => files.writeFile(path, Buffer.from(content), { flag: 'wx' }, done)),
+  ...fileChanges(files),
   replace: (path, content) => replaceServerFile(files, path, content),
-  rename: (path, newPath) => toVoidPromise((done) => files.rename(path, newPath, done)),
-  remove: (path) => toVoidPromise((done) => files.unlink(path, done)),
 });

@@ -1,14 +1,15 @@
-import { dirname } from 'node:path/posix';
-import type { SFTPWrapper, Stats } from 'ssh2';
+import { basename, dirname } from 'node:path/posix';
+import type { SFTPWrapper, Stats, WriteFileOptions } from 'ssh2';
 import { newId } from '../../base/ids';
-import { newDraftPath, SHARED_FOLDER } from './sharedFolder';
+import { type Disk, newDraftPath, SHARED_FOLDER, saveAtomically } from './sharedFolder';
 import { withSshConnection } from './sshConnection';
 import type { SshServer } from './sshServers';
 
 const KB = 1024;
 const MAX_FILE_BYTES = 256 * KB;
-/** Status code of the SFTP protocol. */
+/** Status codes of the SFTP protocol. */
 const PERMISSION_DENIED = 3;
+const FAILURE = 4;
 
 export const withSftp = <Result>(
   server: SshServer,
@@ -30,6 +31,27 @@ export const toPromise = <Result>(start: (done: Callback<Result>) => void): Prom
 export const toVoidPromise = (
   start: (done: (error?: Error | null) => void) => void,
 ): Promise<void> => toPromise<void>((done) => start((error) => done(error, undefined)));
+
+async function writeFile(
+  files: SFTPWrapper,
+  path: string,
+  content: Uint8Array,
+  options: WriteFileOptions = {},
+): Promise<void> {
+  try {
+    await toVoidPromise((done) => files.writeFile(path, Buffer.from(content), options, done));
+  } catch (error) {
+    // SFTP has no status code for a full disk.
+    if ((error as { code?: unknown }).code !== FAILURE) throw error;
+    throw new Error('The server could not store the file. Its disk may be full.');
+  }
+}
+
+export const fileChanges = (files: SFTPWrapper): Pick<Disk, 'write' | 'rename' | 'remove'> => ({
+  write: (path, content) => writeFile(files, path, content, { flag: 'wx' }),
+  rename: (path, newPath) => toVoidPromise((done) => files.rename(path, newPath, done)),
+  remove: (path) => toVoidPromise((done) => files.unlink(path, done)),
+});
 
 /** Relative paths begin in the user's home folder. */
 const toHomeRelative = (path: string): string => path.replace(/^~(\/|$)/, '') || '.';
@@ -70,8 +92,7 @@ export async function replaceServerFile(
   const { mode, uid, gid } = await toPromise<Stats>((done) => files.stat(path, done));
   const draft = newDraftPath(dirname(path));
   try {
-    const asDraft = { flag: 'wx', mode: 0o600 };
-    await toVoidPromise((done) => files.writeFile(draft, Buffer.from(content), asDraft, done));
+    await writeFile(files, draft, content, { flag: 'wx', mode: 0o600 });
     const hasOwner = await succeeds(toVoidPromise((done) => files.chown(draft, uid, gid, done)));
     const draftStats = await toPromise<Stats>((done) => files.stat(draft, done));
     // If the file could not get the old group, it gets no group permissions: they would apply to
@@ -122,15 +143,18 @@ export const writeServerFile = (
       () => filePath,
     );
     const stats = await toPromise<Stats>((done) => files.stat(realPath, done)).catch(() => null);
-    const write = () => toVoidPromise((done) => files.writeFile(filePath, content, done));
-    if (!stats?.isFile()) await write();
-    else {
-      await replaceServerFile(files, realPath, Buffer.from(content)).catch((error) => {
+    const bytes = Buffer.from(content);
+    if (!stats) {
+      const name = basename(realPath);
+      await saveAtomically(fileChanges(files), dirname(realPath), bytes, async () => name);
+    } else if (stats.isFile()) {
+      await replaceServerFile(files, realPath, bytes).catch((error) => {
         if (error.code !== PERMISSION_DENIED) throw error;
         // Some users may change the file but not create a draft beside it. The file is then
         // overwritten directly.
-        return write();
+        return writeFile(files, realPath, bytes);
       });
-    }
+    } else if (stats.isDirectory()) throw new Error(`${path} is a folder.`);
+    else await writeFile(files, realPath, bytes);
     return `${path} is written.`;
   });

@@ -206,6 +206,16 @@ test('stopping a command also ends it on the server', async () => {
   await vi.waitFor(() => expect(() => process.kill(number, 0)).toThrow('ESRCH'));
 });
 
+test('a connection that breaks during a command asks to check whether the work was done', async () => {
+  const id = await addTrusted();
+  const server = findSshServer(workspaceOf(tolva.engine, LOOPBACK_ACCOUNT), id);
+  const run = runCommand(server, 'touch begun; sleep 60', new AbortController().signal);
+  const result = expect(run).rejects.toThrow('Check whether the work was done');
+  await vi.waitFor(() => expect(existsSync(join(host.folder, 'begun'))).toBe(true));
+  host.breakConnections();
+  await result;
+});
+
 const calls = (name: string, input: object): Reply => ({
   calls: [{ name, arguments: JSON.stringify(input) }],
 });

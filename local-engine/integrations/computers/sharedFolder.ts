@@ -91,7 +91,7 @@ function findFreeName(name: string, taken: Set<string>): string {
 
 /** Writes a draft and renames it when it is complete. Never overwrites a file. */
 export async function saveAtomically(
-  disk: Disk,
+  disk: Pick<Disk, 'write' | 'rename' | 'remove'>,
   folder: string,
   content: Uint8Array,
   findName: () => Promise<string>,

@@ -1,4 +1,3 @@
-import { once } from 'node:events';
 import type { Client } from 'ssh2';
 import { openSsh } from './openSsh';
 import type { SshServer } from './sshServers';
@@ -14,9 +13,9 @@ export async function withSshConnection<Result>(
 ): Promise<Result> {
   signal.throwIfAborted();
   const { client } = await openSsh(server);
-  const closed = once(client, 'close').then(() => {
-    signal.throwIfAborted();
-    throw new Error(CONNECTION_LOST);
+  // The client also emits `close` after an error, whose text would not say what to do.
+  const closed = new Promise<never>((_, reject) => {
+    client.once('close', () => reject(signal.aborted ? signal.reason : new Error(CONNECTION_LOST)));
   });
   // After an abort, the connection stays open for a moment, so that the running command can be
   // killed through it.

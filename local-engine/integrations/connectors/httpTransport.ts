@@ -67,8 +67,17 @@ async function createTransport(
   options: { fetch: typeof fetch; requestInit: RequestInit },
 ) {
   if (type === 'sse') {
-    const { SSEClientTransport } = await import('@modelcontextprotocol/sdk/client/sse.js');
-    return new SSEClientTransport(url, options);
+    const { SSEClientTransport, SseError } = await import(
+      '@modelcontextprotocol/sdk/client/sse.js'
+    );
+    const transport = new SSEClientTransport(url, options);
+    // After the stream has broken, the transport reconnects by itself. But a server that has
+    // restarted expects a new handshake before it accepts calls, so the next call has to open a
+    // new connection.
+    transport.onerror = (error) => {
+      if (error instanceof SseError) void transport.close();
+    };
+    return transport;
   }
   const { StreamableHTTPClientTransport } = await import(
     '@modelcontextprotocol/sdk/client/streamableHttp.js'

@@ -8,6 +8,7 @@ import { mentionsOwnAddress } from './guardedFetch';
 import { findServer, updateServerState } from './mcpServers';
 import { callTool } from './serverRequests';
 import { NotesService } from './testing/notesService';
+import { SseService } from './testing/sseService';
 
 let tolva: TestEngine;
 let service: NotesService | undefined;
@@ -240,6 +241,39 @@ test('secret arguments are hidden, and kept when the server is edited', async ()
   });
   expect(readDisk()).not.toMatch(/sunflower-77|meadow-1234|clover-55/);
   expect(await check()).toMatchObject({ ok: false, error: expect.stringContaining('no program') });
+});
+
+test('the test of a ready-made web API reads something there with the key', async () => {
+  const runnerPath = join(import.meta.dirname, 'testing', 'webApi.mjs');
+  Object.assign(tolva.engine.settings, { isTest: false, runnerPath });
+  const args = [runnerPath, '--cred-host=api.deals.example'];
+  const setup = { name: 'notes', command: process.execPath, args };
+  await create({ ...setup, env: { DEALS_KEY: 'wrong' } });
+  const error = 'The service does not accept the key.';
+  expect(await check()).toMatchObject({ ok: false, auth: 'key', error });
+  expect(await list()).toMatchObject([{ status: 'failed', error }]);
+  await change({ ...setup, env: { DEALS_KEY: 'right' }, enabled: false });
+  expect(await check()).toMatchObject({ ok: true, total: 2 });
+  expect(await list()).toMatchObject([{ status: 'ok' }]);
+});
+
+test('calls work again after a service with the older SSE transport has restarted', async () => {
+  const sse = await SseService.start();
+  const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  await create({ name: 'notes', type: 'sse', url: sse.url });
+  // Connections to other servers close after each call.
+  updateServerState(w, 'notes', { enabled: true });
+  const { signal } = new AbortController();
+  const read = () =>
+    callTool(w, 'notes', { tool: 'read_notes', input: {}, signal }).then(
+      ({ text }) => text,
+      (error: Error) => error.message,
+    );
+  expect(await read()).toBe('No notes.');
+  sse.restart();
+  await expect.poll(read, { timeout: 10_000 }).toBe('No notes.');
+  w.connections.closeAll();
+  await sse.stop();
 });
 
 test('aborts a response that is too large, and reports the reason', async () => {

@@ -58,6 +58,8 @@ export interface ServerState {
    */
   isAway?: boolean;
   askedAt?: number;
+  /** Whether a turn has waited in vain for the tools. */
+  isSlow?: boolean;
   /** Absent until the tools were loaded. */
   tools?: ServerTool[];
   /** Hash of the `state` parameter of the current sign-in. */
@@ -185,6 +187,7 @@ export function updateServerSetup(
       problem: undefined,
       isAway: undefined,
       askedAt: undefined,
+      isSlow: undefined,
       tools: undefined,
     };
     const auth = previous.auth === 'signed-in' ? previous.auth : undefined;

@@ -71,6 +71,27 @@ test('a sign-in to a service survives a restart, and its token is renewed once f
   expect(await stateOf()).toBe('required');
 });
 
+test('a refused renewal ends the sign-in, and a disturbance does not', async () => {
+  await create();
+  const renew = async (status: number, body: string) => {
+    if ((await stateOf()) !== 'signed-in') await visit(await beginSignIn());
+    await check();
+    service.expireToken();
+    service.tokenAnswer = { status, body };
+    const { error } = await check();
+    service.tokenAnswer = undefined;
+    expect(error).toMatch(/^[A-Z].*[^: ]$/);
+    expect(error).not.toMatch(/JSON|Raw body|<html>/);
+    return stateOf();
+  };
+  expect(await renew(503, '<html>Back soon</html>')).toBe('signed-in');
+  expect(await renew(429, '{"error":"too_many_requests"}')).toBe('signed-in');
+  expect(await renew(400, '{"error":"temporarily_unavailable"}')).toBe('signed-in');
+  expect(await renew(400, '{"error":"invalid_token"}')).toBe('required');
+  expect(await renew(200, '{"error":"bad_refresh_token"}')).toBe('required');
+  expect(await renew(403, '<html>No</html>')).toBe('required');
+});
+
 test('uses the default sign-in addresses if a server announces none', async () => {
   await service.stop();
   service = await NotesService.start({ lock: 'silent sign-in' });

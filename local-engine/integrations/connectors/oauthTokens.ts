@@ -6,6 +6,7 @@ import type {
 import type { Workspace } from '../../context';
 import { guardedFetchWithTimeout } from './guardedFetch';
 import { readSealed, saveSealed, updateServerState } from './mcpServers';
+import { isTemporaryError } from './serverFailure';
 
 export interface SignIn {
   client: OAuthClientInformationMixed;
@@ -36,11 +37,17 @@ export function refreshAccessToken(
   return refresh;
 }
 
-/** Error codes that end a sign-in. All other errors may be temporary. */
-const isSignInExpired = (error: unknown): boolean =>
-  ['invalid_grant', 'invalid_client', 'unauthorized_client'].includes(
-    (error as { errorCode?: string }).errorCode ?? '',
-  );
+/**
+ * Returns whether a service has refused to renew a sign-in. Services use many error codes for that,
+ * and some send them with the status 200.
+ */
+async function isRefusal(response: Response): Promise<boolean> {
+  const { ok, status } = response;
+  if (!ok && (status < 400 || status >= 500 || status === 408 || status === 429)) return false;
+  const body: { error?: unknown } | null = await response.json().catch(() => null);
+  const code = body?.error;
+  return code ? !isTemporaryError(code) : !ok;
+}
 
 async function refreshSignIn(
   w: Workspace,
@@ -69,16 +76,22 @@ async function requestTokens(
   refreshToken: string,
 ): Promise<OAuthTokens | null> {
   const { refreshAuthorization } = await import('@modelcontextprotocol/sdk/client/auth.js');
+  const send = guardedFetchWithTimeout(w);
+  let response: Response | undefined;
   try {
     return await refreshAuthorization(discovery.authorizationServerUrl, {
       metadata: discovery.authorizationServerMetadata,
       clientInformation,
       refreshToken,
       resource: discovery.resourceMetadata?.resource,
-      fetchFn: guardedFetchWithTimeout(w),
+      fetchFn: async (address, init) => {
+        const received = await send(address, init);
+        response = received.clone();
+        return received;
+      },
     });
   } catch (error) {
-    if (isSignInExpired(error)) return null;
+    if (response && (await isRefusal(response))) return null;
     throw error;
   }
 }

@@ -31,6 +31,17 @@ export const responseTooLarge = (): ServerFailure =>
 const CONNECTION_CLOSED = -32000;
 const REQUEST_TIMED_OUT = -32001;
 
+/** The SDK puts the words of a parser into these errors. */
+const parserErrors = /Unexpected content type|Invalid OAuth error response/;
+
+/** OAuth error codes of a service that works again later. */
+const temporaryErrors = ['temporarily_unavailable', 'server_error', 'slow_down'];
+export const isTemporaryError = (errorCode: unknown): boolean =>
+  temporaryErrors.includes(String(errorCode));
+
+const HAS_PROBLEMS = 'The service is having problems.';
+const REFUSED = 'The service refused the request ({status}).';
+
 interface ErrorDetails {
   code?: unknown;
   message?: string;
@@ -39,7 +50,7 @@ interface ErrorDetails {
 }
 
 function getStatus({ code, message }: ErrorDetails): number {
-  const [, status = ''] = /\(HTTP (\d{3})\)/.exec(message ?? '') ?? [];
+  const [, status = ''] = /(?:\(|^)HTTP (\d{3})[):]/.exec(message ?? '') ?? [];
   return typeof code === 'number' && code >= 400 && code < 600 ? code : Number(status);
 }
 
@@ -50,10 +61,9 @@ function toStatusFailure(status: number, message: string, hasKey: boolean): Serv
   if (status === 401) return new ServerFailure('The service does not accept the key.', 'key');
   if (status === 403)
     return new ServerFailure('Your account is not allowed to do this there.', 'refused');
-  if (status >= 500) return new ServerFailure('The service is having problems.');
+  if (status >= 500) return new ServerFailure(HAS_PROBLEMS);
   const isForgotten = status === 404 || (status === 400 && /session/i.test(message));
-  const text = 'The service refused the request ({status}).';
-  return new ServerFailure(text, isForgotten ? 'forgotten' : 'refused', { status });
+  return new ServerFailure(REFUSED, isForgotten ? 'forgotten' : 'refused', { status });
 }
 
 interface ErrorContext {
@@ -74,9 +84,15 @@ export function toServerFailure(
   if (code === CONNECTION_CLOSED) {
     return getCloseReason?.() ?? new ServerFailure('The service closed the connection.');
   }
-  if (typeof code === 'number' || details.errorCode) {
-    const reason = message.replace(/^MCP error -?\d+: /, '').slice(0, 500);
-    return new ServerFailure('The service says: {reason}', 'refused', { reason });
+  const errorCode = details.errorCode ?? (typeof code === 'number' ? code : undefined);
+  if (errorCode !== undefined && !parserErrors.test(message)) {
+    const reason = message
+      .replace(/^MCP error -?\d+:/, '')
+      .trim()
+      .slice(0, 500);
+    if (reason) return new ServerFailure('The service says: {reason}', 'refused', { reason });
+    if (isTemporaryError(errorCode)) return new ServerFailure(HAS_PROBLEMS);
+    return new ServerFailure(REFUSED, 'refused', { status: errorCode });
   }
   if (error instanceof TypeError || /fetch failed|ECONN|ENOTFOUND/.test(message)) {
     return new ServerFailure('Nothing answers at the address of this service.');

@@ -3,6 +3,7 @@ import { ApiError } from '../../base/http/apiError';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import { translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
+import { isKeyRefusal } from '../mint/callEndpoint';
 import type { Connection } from './connection';
 import { supportsSignIn } from './discoverAuth';
 import { describeTool, findServer, type ServerTool, updateServerState } from './mcpServers';
@@ -111,27 +112,40 @@ export const callTool = (
     return result;
   });
 
-/**
- * The MCP server that the engine runs for a web API (`mint/runner.ts`) lists its tools without
- * contacting the API. So the API's host is checked separately.
- */
-async function requireReachableService(w: Workspace, name: string): Promise<void> {
-  const { setup } = findServer(w, name);
-  const args = setup && 'args' in setup ? setup.args : [];
-  const isOurs = args[0] === w.settings.runnerPath;
-  const host = isOurs && args.find((arg) => arg.startsWith('--cred-host='))?.split('=')[1];
-  // Tests must not depend on services on the internet.
-  if (!host || w.settings.isTest) return;
+async function requireReachableHost(host: string): Promise<void> {
   const signal = AbortSignal.timeout(scaleTimeout(8000));
   await fetch(`https://${host}/`, { method: 'HEAD', redirect: 'manual', signal }).catch(() => {
     throw new ServerFailure('{host} cannot be reached.', 'outage', { host });
   });
 }
 
+/**
+ * The MCP server that the engine runs for a web API (`mint/runner.ts`) lists its tools without
+ * contacting the API. So this reads something there, which also tests the key. If every tool needs
+ * input, only the API's host is checked.
+ */
+async function requireWorkingApi(w: Workspace, name: string, tools: ServerTool[]): Promise<void> {
+  const { setup } = findServer(w, name);
+  const args = setup && 'args' in setup ? setup.args : [];
+  const isOurs = args[0] === w.settings.runnerPath;
+  const host = isOurs && args.find((arg) => arg.startsWith('--cred-host='))?.split('=')[1];
+  // Tests must not depend on services on the internet.
+  if (!host || w.settings.isTest) return;
+  const tool = tools.find(({ inputSchema: { required } }) => [required ?? []].flat().length === 0);
+  if (!tool) return requireReachableHost(host);
+  await withServer(w, name, async (connection) => {
+    const response = await connection.call(tool.name, {}, w.shutdownSignal);
+    if (!response.isError) return;
+    const { text } = parseToolResult(response, (found) => connection.redactSecrets(found));
+    if (isKeyRefusal(text)) throw new ServerFailure('The service does not accept the key.', 'key');
+    throw new ServerFailure('The service says: {reason}', 'refused', { reason: text });
+  });
+}
+
 export async function checkServer(w: Workspace, name: string) {
   try {
     const tools = await listTools(w, name);
-    await requireReachableService(w, name);
+    await requireWorkingApi(w, name, tools);
     return { ok: true, tools: tools.map(describeTool), total: tools.length };
   } catch (error) {
     if (!(error instanceof ServerFailure)) throw error;

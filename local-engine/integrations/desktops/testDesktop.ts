@@ -5,6 +5,7 @@ import { readViewerMessage } from './viewerMessages';
 
 const WIDTH = 320;
 const HEIGHT = 200;
+const SCREEN_SIZE_ENCODING = -308;
 const CHALLENGE = Buffer.from('0123456789abcdef');
 
 type Colour = [number, number, number];
@@ -16,6 +17,8 @@ export class TestDesktop {
   private readonly viewers = new Set<Socket>();
   private readonly pixels = Buffer.alloc(WIDTH * HEIGHT * 4);
   private readonly waiting = new Set<Socket>();
+  /** The viewers that want to know the size of the screen. They get it with each picture. */
+  private readonly sizeReaders = new Set<Socket>();
 
   private constructor(
     private readonly server: Server,
@@ -86,6 +89,11 @@ export class TestDesktop {
 
   private handleMessage(socket: Socket, bytes: Buffer): void {
     const type = bytes.readUInt8();
+    if (type === 2) {
+      for (let at = 4; at < bytes.length; at += 4) {
+        if (bytes.readInt32BE(at) === SCREEN_SIZE_ENCODING) this.sizeReaders.add(socket);
+      }
+    }
     if (type === 3) {
       const isFirst = bytes.readUInt8(1) === 0;
       if (isFirst) this.sendPicture(socket);
@@ -102,7 +110,12 @@ export class TestDesktop {
   }
 
   private sendPicture(socket: Socket): void {
-    const head = Buffer.from([0, 0, 0, 1, 0, 0, 0, 0, WIDTH >> 8, WIDTH & 255, 0, HEIGHT]);
-    socket.write(Buffer.concat([head, Buffer.alloc(4), this.pixels]));
+    const area = [0, 0, 0, 0, WIDTH >> 8, WIDTH & 255, 0, HEIGHT];
+    const encoding = Buffer.alloc(4);
+    encoding.writeInt32BE(SCREEN_SIZE_ENCODING);
+    const oneScreen = [1, 0, 0, 0, 0, 0, 0, 1, ...area, 0, 0, 0, 0];
+    const size = this.sizeReaders.has(socket) ? [...area, ...encoding, ...oneScreen] : [];
+    const head = [0, 0, 0, size.length > 0 ? 2 : 1, ...size, ...area, 0, 0, 0, 0];
+    socket.write(Buffer.concat([Buffer.from(head), this.pixels]));
   }
 }

@@ -51,10 +51,15 @@ async function readBody(response: Response, maxBytes: number): Promise<string> {
   return Buffer.concat(chunks).toString('utf8');
 }
 
+const KEY_REFUSED = ' did not accept the key.';
+
+/** Whether this error text says that a service has refused the key. */
+export const isKeyRefusal = (text: string): boolean => text.endsWith(KEY_REFUSED);
+
 function explainStatus(response: Response, host: string): string {
   const { status } = response;
   if (status < 400) return `${host} redirects to another address. The runner does not follow it.`;
-  if (status === 401) return `${host} did not accept the key.`;
+  if (status === 401) return host + KEY_REFUSED;
   if (status === 403) return `The key has no right to read this at ${host}.`;
   if (status === 404) return `${host} has nothing for these values.`;
   if (status === 429) {

@@ -58,9 +58,9 @@ export const CONNECTOR_FIELD_TEXT_EN: ReadonlyMap<string, string> = new Map([
 
 export const CONNECTOR_NOTICE_EN: Readonly<Record<string, string>> = {
   notion:
-    'Start with a limited set of pages and use read and search operations. Page edits only with your confirmation; deleting is off.',
+    'Start with a limited set of pages and use read and search operations. Editing and deleting pages only with your confirmation.',
   linear:
-    'Reads Linear projects, teams and issues. Status changes and comments only with your confirmation; deleting issues is off.',
+    'Reads Linear projects, teams and issues. Status changes, comments and deleting issues only with your confirmation.',
   calendly:
     'Reads event types, slots and schedules. Booking and cancelling meetings only with your separate confirmation.',
   stripe:
@@ -72,11 +72,11 @@ export const CONNECTOR_NOTICE_EN: Readonly<Record<string, string>> = {
   intercom:
     'Choose the US or EU region right on the card. At the start it only reads conversations and articles; replying to customers without confirmation is off.',
   figma:
-    'Reads Figma designs, styles and comments on your plan (mind the Starter limits). Makes no changes to design files.',
+    'Reads Figma designs, styles and comments on your plan (mind the Starter limits). Changes to design files only with your confirmation.',
   'google-maps-places':
     'Needs your Google Cloud API key (kept locally in the Vault). Read-only places, ratings and routes.',
   github:
-    'Create a Fine-Grained Personal Access Token with read-only access to the repositories you need. The key lives in the Vault; writing and deleting branches is off.',
+    'Create a Fine-Grained Personal Access Token with read-only access to the repositories you need. The key lives in the Vault; writing and deleting branches only with your confirmation.',
   cloudflare:
     'At the start use it to read DNS zones, logs and statuses. Changing DNS records, WAF and deleting resources is off without confirmation.',
   posthog:
@@ -99,7 +99,7 @@ export const CONNECTOR_NOTICE_EN: Readonly<Record<string, string>> = {
   'slack-mcp':
     'A separate read-only Slack App (is_mcp_enabled) without a Bot Token or webhooks — no conflict with your working bot. Reads public channels and search; sending messages (chat:write) and deleting are forbidden.',
   'hubspot-mcp':
-    "Connects through the HubSpot MCP Auth App (OAuth 2.1 + PKCE). Permissions follow the HubSpot user's role: use a View-only role for strict read-only. Creating, editing and deleting contacts or deals is forbidden.",
+    "Connects through the HubSpot MCP Auth App (OAuth 2.1 + PKCE). Permissions follow the HubSpot user's role: use a View-only role for strict read-only. Creating, editing and deleting contacts or deals only with your confirmation.",
   'microsoft-365':
     'Corporate Microsoft 365 through Work IQ MCP and Entra ID. Needs an active M365 subscription and Tenant Admin Consent. Read-only (WorkIQRead); WorkIQ.Act, sending mail or Teams messages and deleting are forbidden.',
 };

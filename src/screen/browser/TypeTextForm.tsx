@@ -1,6 +1,5 @@
 import { type FormEvent, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { mediaMatches } from '../../shell/device/probe';
 import { Button } from '../../shell/kit/Button';
 import type { BrowserDriver } from './browserDriver';
 import { textInputs } from './pageInput';
@@ -26,15 +25,14 @@ export function TypeTextForm({ stream, dataAttributes }: TypeTextFormProps) {
   const { t } = useI18n();
   const [text, setText] = useState('');
   const field = useRef<HTMLInputElement>(null);
-  usePressedField(stream, () => {
-    // Focuses the field on touch screens only. With a physical keyboard the user types directly
-    // into the page.
-    if (mediaMatches('(pointer: coarse)')) field.current?.focus();
-  });
-  const submit = (event: FormEvent) => {
-    event.preventDefault();
+  const sendAndClear = () => {
     sendText(stream.driver, text);
     setText('');
+  };
+  usePressedField(stream, { input: field, sendText: sendAndClear });
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    sendAndClear();
   };
   return (
     <form className="type-form" onSubmit={submit}>

@@ -41,6 +41,9 @@ const viewportAction = (mode: ViewportMode) => ({
 
 const isRefused = (status: number) => status === 401 || status === 403;
 
+const isPress = (input: BrowserInput | BrowserInputBatch): boolean =>
+  input.type === 'input_batch' ? input.events.some(isPress) : input.eventType === 'mousePressed';
+
 const noViewer = { viewerId: null, control: noControl };
 const closedBrowser = { frame: null, tabs: [], url: '' };
 
@@ -66,6 +69,7 @@ export function createBrowserDriver(options: DriverOptions) {
   let isDenied = false;
   let requestId = 0;
   let isResizing = false;
+  const pressListeners = new Set<() => void>();
 
   function updateState(change: Partial<BrowserState>): void {
     if (isStopped) return;
@@ -218,7 +222,15 @@ export function createBrowserDriver(options: DriverOptions) {
     },
 
     input(event: BrowserInput | BrowserInputBatch): void {
-      if (!isStopped && state.control.controlling && !state.inputHalted) input.add(event);
+      if (isStopped || !state.control.controlling || state.inputHalted) return;
+      if (isPress(event)) for (const notify of pressListeners) notify();
+      input.add(event);
+    },
+
+    /** Calls `listener` before each press is sent to the page. Returns a function that ends this. */
+    onPress(listener: () => void): () => void {
+      pressListeners.add(listener);
+      return () => pressListeners.delete(listener);
     },
 
     async dialog(accept: boolean, promptText?: string): Promise<boolean> {

@@ -103,6 +103,13 @@ it('switches to the live browser when the first frame arrives', async () => {
   fireEvent.click(await button('Take control'));
   await waitFor(() => expect(browser.steps()).toContain('take'));
   browser.line().sendEvent('control', { held: true, owned: true, controlling: true });
+  // A page may open a window, which has to be left again.
+  const tabs = ['Shop', 'Pop-up'].map((title, index) => ({ tabId: `t${index + 1}`, title }));
+  browser.line().sendEvent('tabs', { tabs });
+  fireEvent.click(await screen.findByRole('tab', { name: 'Shop' }));
+  await waitFor(() =>
+    expect(browser.sent.at(-1)).toMatchObject({ type: 'tab-select', tabId: 't1' }),
+  );
   fireEvent.change(await screen.findByLabelText('Type into the browser…'), {
     target: { value: 'x'.repeat(5000) },
   });

@@ -14,6 +14,7 @@ import {
 import { FullscreenBrowser } from '../browser/fullscreen/FullscreenBrowser';
 import { PageNavigation } from '../browser/PageNavigation';
 import { PageRequests } from '../browser/requests/PageRequests';
+import { TabStrip } from '../browser/TabStrip';
 import { TypeTextForm } from '../browser/TypeTextForm';
 import { getPanelSize, useBrowserStream } from '../browser/useBrowserStream';
 import { useSteering } from '../browser/useSteering';
@@ -103,6 +104,7 @@ function BotScreen({ botId, threadId }: { botId: string; threadId: string }) {
       data-side577-mode={mode}
     >
       <ScreenStatus stream={stream} isLive={isLive} hasShot={shot !== undefined} />
+      {isLive && <TabStrip stream={stream} />}
       {isSteering && <PageNavigation stream={stream} />}
       {/* The key resets the zoom when the view changes between the live page and a screenshot. */}
       <ScreenStage

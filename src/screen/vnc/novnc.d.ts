@@ -23,5 +23,7 @@ declare module '@novnc/novnc' {
     readonly _fbWidth?: number;
     readonly _fbHeight?: number;
     _saveExpectedClientSize?(): void;
+    /** Scales the desktop to fit, or to its original size if `scaleViewport` is off. */
+    _updateScale(): void;
   }
 }

@@ -10,6 +10,12 @@ export function openVnc(target: HTMLElement, socket: WebSocket): VncClient {
   client.scaleViewport = true;
   client.clipViewport = false;
   client.background = 'transparent';
+  // Desktops repeat their size every few seconds. noVNC then shows a zoomed desktop in its original
+  // size.
+  const scaleToFit = client._updateScale.bind(client);
+  client._updateScale = () => {
+    if (client.scaleViewport) scaleToFit();
+  };
   return client;
 }
 

@@ -55,4 +55,8 @@ export const russianBrowser: Record<string, string> = {
   'The site sent a file or nothing at all instead of a page.':
     'Вместо страницы сайт отдал файл или ничего.',
   'The page does not answer.': 'Страница не отвечает.',
+  'This site asks for a name and password in a window of the browser. This browser cannot show such a sign-in.':
+    'Этот сайт спрашивает имя и пароль в отдельном окне браузера. Такой вход этот браузер показать не может.',
+  'This page is being left, and text typed there may be lost. Leave it?':
+    'Страница закрывается, и введённый на ней текст может пропасть. Уйти с неё?',
 };

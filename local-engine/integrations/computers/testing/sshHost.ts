@@ -18,6 +18,7 @@ import {
   writeFileSync,
   writeSync,
 } from 'node:fs';
+import type { Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import ssh2, { type Connection, type Session, type SFTPWrapper } from 'ssh2';
@@ -36,6 +37,8 @@ export class SshHost {
   readonly folder = mkdtempSync(join(tmpdir(), 'ssh-host-'));
   readonly keyPath = join(this.folder, 'key');
   port = 0;
+  /** If set, only the first half of each written piece is stored. */
+  isDiskFull = false;
   private readonly programs = join(this.folder, 'programs');
   private readonly userKey = newKey();
   private server = this.makeServer();
@@ -74,6 +77,14 @@ export class SshHost {
   async stop(): Promise<void> {
     for (const connection of this.connections) connection.end();
     await new Promise((done) => this.server.close(done));
+  }
+
+  /** Breaks all connections without closing them, as a router does that restarts. */
+  breakConnections(): void {
+    for (const connection of this.connections) {
+      const { _sock: socket } = connection as unknown as { _sock: Socket };
+      socket.resetAndDestroy();
+    }
   }
 
   async remove(): Promise<void> {
@@ -117,14 +128,15 @@ export class SshHost {
         stream.end();
       });
     });
-    session.on('sftp', (accept) => serveSftp(accept(), this.folder));
+    session.on('sftp', (accept) => serveSftp(accept(), this));
   }
 }
 
 const { OK, EOF, NO_SUCH_FILE, PERMISSION_DENIED, FAILURE } = sftp.STATUS_CODE;
 
 /** Implements the part of SFTP that reading, writing and moving files needs. */
-function serveSftp(files: SFTPWrapper, folder: string): void {
+function serveSftp(files: SFTPWrapper, host: SshHost): void {
+  const { folder } = host;
   const fromHandle = (handle: Buffer) => handle.readUInt32BE(0);
   const handleOf = (id: number) => {
     const handle = Buffer.alloc(4);
@@ -195,8 +207,9 @@ function serveSftp(files: SFTPWrapper, folder: string): void {
     else files.data(id, piece.subarray(0, count));
   });
   files.on('WRITE', (id, handle, offset, data) => {
-    writeSync(fromHandle(handle), data, 0, data.length, offset);
-    files.status(id, OK);
+    const length = host.isDiskFull ? data.length >> 1 : data.length;
+    writeSync(fromHandle(handle), data, 0, length, offset);
+    files.status(id, host.isDiskFull ? FAILURE : OK);
   });
   files.on('FSETSTAT', (id) => files.status(id, OK));
   files.on('OPENDIR', (id, path) =>

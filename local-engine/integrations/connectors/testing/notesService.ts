@@ -30,6 +30,8 @@ export class NotesService extends TestListener {
   private token = '';
   private refreshToken = '';
   private scope = '';
+  /** Answers to requests for tokens, instead of the usual ones. */
+  tokenAnswer?: { status: number; body: string };
   /** A scope that every tool call needs. */
   neededScope = '';
 
@@ -97,6 +99,10 @@ export class NotesService extends TestListener {
     if (path === '/token') {
       const given = Object.fromEntries(new URLSearchParams(body));
       this.tokenRequests.push(given);
+      if (this.tokenAnswer) {
+        response.writeHead(this.tokenAnswer.status).end(this.tokenAnswer.body);
+        return;
+      }
       return void (this.acceptsTokenRequest(given)
         ? json(this.newTokens())
         : json({ error: 'invalid_grant' }, 400));

@@ -10,7 +10,7 @@ export const commonServices: ConnectorEntry[] = [
     authMode: 'oauth_dcr',
     url: 'https://mcp.notion.com/mcp',
     notice:
-      'Начните с ограниченного набора страниц и операций чтения и поиска. Правка страниц — только с вашим подтверждением; удаление выключено.',
+      'Начните с ограниченного набора страниц и операций чтения и поиска. Правка и удаление страниц — только с вашим подтверждением.',
   },
   {
     id: 'linear',
@@ -21,7 +21,7 @@ export const commonServices: ConnectorEntry[] = [
     authMode: 'oauth_dcr',
     url: 'https://mcp.linear.app/mcp',
     notice:
-      'Читает проекты, команды и задачи Linear. Смена статусов и комментарии — только с вашим подтверждением; удаление задач выключено.',
+      'Читает проекты, команды и задачи Linear. Смена статусов, комментарии и удаление задач — только с вашим подтверждением.',
   },
   {
     id: 'calendly',
@@ -94,7 +94,7 @@ export const commonServices: ConnectorEntry[] = [
     authMode: 'oauth_dcr',
     url: 'https://mcp.figma.com/mcp',
     notice:
-      'Читает макеты, стили и комментарии Figma в рамках вашего тарифа (учитывайте лимиты Starter). Файлы дизайна не меняет.',
+      'Читает макеты, стили и комментарии Figma в рамках вашего тарифа (учитывайте лимиты Starter). Изменение файлов дизайна — только с вашим подтверждением.',
   },
   {
     id: 'google-maps-places',
@@ -128,7 +128,7 @@ export const commonServices: ConnectorEntry[] = [
       docsUrl: 'https://github.com/settings/personal-access-tokens/new',
     },
     notice:
-      'Создайте Fine-Grained Personal Access Token с доступом только на чтение к нужным репозиториям. Ключ лежит в Vault; запись и удаление веток выключены.',
+      'Создайте Fine-Grained Personal Access Token с доступом только на чтение к нужным репозиториям. Ключ лежит в Vault; запись и удаление веток — только с вашим подтверждением.',
   },
   {
     id: 'cloudflare',

@@ -34,11 +34,14 @@ export function TypingRow({ stream, steering }: TypingRowProps) {
     return () => clearTimeout(timer);
   }, [flash]);
 
-  usePressedField(stream, (pressed) => {
-    // Clears a typed secret before the field becomes readable.
-    if (isSecret && !pressed.isSecret) consumeText();
-    setIsSecret(pressed.isSecret);
-    field.current?.focus();
+  usePressedField(stream, {
+    input: field,
+    sendText,
+    onPress(pressed) {
+      // Clears a typed secret before the field becomes readable.
+      if (isSecret && !pressed.isSecret) consumeText();
+      setIsSecret(pressed.isSecret);
+    },
   });
 
   /**
@@ -51,12 +54,16 @@ export function TypingRow({ stream, steering }: TypingRowProps) {
     return text;
   }
 
-  function submit(event: FormEvent): void {
-    event.preventDefault();
+  function sendText(): void {
     const text = consumeText();
     if (text === '') return;
     for (const input of textInputs(text)) driver?.input(input);
     setFlash(t('Отправлено символов: {value0}', { value0: [...text].length }));
+  }
+
+  function submit(event: FormEvent): void {
+    event.preventDefault();
+    sendText();
   }
 
   const formatHintLabel = (shown: KeyboardHint) =>
@@ -134,7 +141,11 @@ export function TypingRow({ stream, steering }: TypingRowProps) {
           variant="secondary"
           label={t('Ввод (↵)')}
           onPointerDown={preventFocusLoss}
-          onClick={() => pressKey('Enter')}
+          onClick={() => {
+            // Enter often submits the form, which must contain the text by then.
+            sendText();
+            pressKey('Enter');
+          }}
         >
           ↵
         </IconButton>
