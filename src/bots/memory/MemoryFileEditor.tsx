@@ -48,7 +48,7 @@ export function MemoryFileEditor({ botId, path, placeholder, onSaved }: MemoryFi
           onChange={(event) => note.edit(event.target.value)}
           onKeyDown={onKeyDown}
         />
-        <div className="mem590-editor__foot">
+        <div className="mem590-editor__foot" data-pinned="">
           <Button
             variant="primary"
             disabled={!isUnsaved || isSaving}

@@ -32,6 +32,7 @@ export function PaneComposer({ target, onSend }: PaneComposerProps) {
   return (
     <form
       className="split-pane-seq70__composer"
+      data-pinned=""
       onSubmit={(event) => {
         event.preventDefault();
         send();

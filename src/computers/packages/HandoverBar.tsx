@@ -49,6 +49,7 @@ export function HandoverBar({ computerId, handoverId, onResumed }: HandoverBarPr
       tabIndex={-1}
       className={`seq66-handover is-${state}`}
       aria-label={t('Бот ждёт тебя')}
+      data-pinned=""
       data-seq66-handover={state}
     >
       <p role="status">{texts[state]}</p>

@@ -94,7 +94,7 @@ export const MermaidView = memo(function MermaidView({ code }: { code: string })
         <CodeBlock code={code} lang="mermaid" />
       ) : (
         <div
-          className="mermaid-seq65__view"
+          className="mermaid-seq65__view scroll-fade"
           // biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling diagram must be reachable by keyboard
           tabIndex={0}
         >

@@ -52,6 +52,16 @@ export function mountTolvaMobileOverlay(options: OverlayOptions): Overlay {
   };
   let isOpen = false;
   let renderCount = 0;
+  /** The distance of the button from the lower edge of the window, or null while it is hidden. */
+  let buttonPlace: number | null = null;
+
+  function renderButton(): void {
+    root.querySelector('.tm1-pill')?.remove();
+    if (buttonPlace === null) return;
+    const button = createOverlayButton(view.language, open);
+    button.style.setProperty('--tm1-bottom', `${buttonPlace}px`);
+    root.prepend(button);
+  }
 
   function change(fields: Partial<OverlayView>): void {
     Object.assign(view, fields);
@@ -131,7 +141,8 @@ export function mountTolvaMobileOverlay(options: OverlayOptions): Overlay {
     if (renderNumber !== renderCount) return;
     const field = document.activeElement;
     const name = root.contains(field) && field instanceof HTMLInputElement ? field.ariaLabel : null;
-    root.replaceChildren(createOverlayButton(view.language, open));
+    root.replaceChildren();
+    renderButton();
     if (!isOpen) return;
     const modal = createOverlayWindow({
       view,
@@ -161,7 +172,10 @@ export function mountTolvaMobileOverlay(options: OverlayOptions): Overlay {
 
   async function mount(): Promise<void> {
     document.body.append(root);
-    placeOverlayButton(root);
+    placeOverlayButton((place) => {
+      buttonPlace = place;
+      renderButton();
+    });
     // Without a server the phone app can show only this dialog.
     if (isNative && (await storage.getServerOrigin()) === null) isOpen = true;
     await render();

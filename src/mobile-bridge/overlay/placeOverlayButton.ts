@@ -1,76 +1,115 @@
+import { type Box, findButtonPlace } from './findButtonPlace';
+
 /**
- * The elements that hide the overlay button: dialogs, and the offer to create a passkey, which
- * appears in the same corner.
+ * The attribute of all controls that stay at the lower edge of the window while the page scrolls.
+ * The button stands above them.
  */
-const COVERING_SELECTOR = '[aria-modal="true"], .passkey-offer574';
+const PINNED_SELECTOR = '[data-pinned]';
+/** Menus and sheets hide the button if they reach its place. */
+const SHEET_SELECTOR = '[role="menu"], [role="listbox"], [role="dialog"], [data-sheet]';
 const UPDATE_DELAY_MS = 120;
 /**
  * The first screen still grows while its parts load, and would move the button away from a finger.
- * So it appears once nothing has been added for a moment, at the latest after `MAX_SETTLE_MS`.
+ * So it appears once nothing has been added for a moment, at the latest after `MAX_SETTLE_MS`. The
+ * same applies when it has to move.
  */
 const SETTLE_MS = 1000;
 const MAX_SETTLE_MS = 6000;
 
 const isTyping = (): boolean => document.activeElement?.matches('input, textarea') ?? false;
 
-/**
- * Returns whether the overlay button is hidden, and which part of the page it avoids.
- * `overlay.css` contains the matching styles.
- */
-function getPlacement(): { away: boolean; over: string } {
-  const shell = document.querySelector<HTMLElement>('.app-shell');
-  const pane = shell?.dataset.mobileTab ?? 'chat';
-  const away =
+/** Returns the boxes of the visible elements. */
+const measure = (elements: Iterable<Element>): Box[] =>
+  [...elements]
+    .filter((element) => getComputedStyle(element).visibility !== 'hidden')
+    .map((element) => element.getBoundingClientRect())
+    .filter(({ width, height }) => width > 0 && height > 0);
+
+/** Returns the distance of the button from the lower edge of the window, or null if it is hidden. */
+function getPlace(pinned: Iterable<Element>): number | null {
+  const isHidden =
     document.documentElement.dataset.tma === '1' ||
-    pane !== 'chat' ||
-    document.querySelector(COVERING_SELECTOR) !== null ||
+    document.querySelector('[aria-modal="true"]') !== null ||
     // On phones the button would cover the text field.
     (isTyping() && window.matchMedia('(max-width: 860px)').matches);
-  const composer = document.querySelector('.composer-wrap, .r20a-chat__foot');
-  const panel = composer && document.querySelector('.side577');
-  const over = panel ? 'beside-panel' : composer ? 'composer' : shell ? 'app' : 'page';
-  return { away, over };
+  if (isHidden) return null;
+  const size = { width: document.documentElement.clientWidth, height: window.innerHeight };
+  return findButtonPlace(size, measure(pinned), measure(document.querySelectorAll(SHEET_SELECTOR)));
 }
 
 /**
- * Hides or moves the overlay button when it would cover other controls. This is not done with
- * `:has()` in CSS, because the browser would recalculate the styles of the whole page on every
- * keystroke.
+ * Calls `show` with the distance of the overlay button from the lower edge of the window, and with
+ * null while it is hidden. This is not done with `:has()` in CSS, because the browser would
+ * recalculate the styles of the whole page on every keystroke.
  */
-export function placeOverlayButton(root: HTMLElement): void {
+export function placeOverlayButton(show: (bottom: number | null) => void): void {
   let timer = 0;
   let settleTimer = 0;
+  let latestTimer = 0;
   let isSettled = false;
-  const update = () => {
+  /** Where the button was last, also while it is hidden. */
+  let place: number | null = null;
+  let shown: number | null = null;
+  let watched = new Set<Element>();
+  // The composer grows with its text.
+  const sizes = new ResizeObserver(() => update());
+
+  function watchPinned(): void {
+    const pinned = new Set(document.querySelectorAll(PINNED_SELECTOR));
+    for (const element of watched) if (!pinned.has(element)) sizes.unobserve(element);
+    for (const element of pinned) if (!watched.has(element)) sizes.observe(element);
+    watched = pinned;
+  }
+
+  function update(): void {
+    window.clearTimeout(timer);
     timer = 0;
-    const { away, over } = getPlacement();
-    root.toggleAttribute('data-away', away || !isSettled);
-    if (root.dataset.over !== over) root.dataset.over = over;
-  };
+    watchPinned();
+    const next = getPlace(watched);
+    if (next !== null && next !== place) {
+      place = next;
+      if (isSettled) startSettling();
+    }
+    const visible = isSettled ? next : null;
+    if (visible !== shown) show(visible);
+    shown = visible;
+  }
+
+  function settle(): void {
+    window.clearTimeout(settleTimer);
+    window.clearTimeout(latestTimer);
+    isSettled = true;
+    update();
+  }
+
+  function waitUntilStill(): void {
+    window.clearTimeout(settleTimer);
+    settleTimer = window.setTimeout(settle, SETTLE_MS);
+  }
+
+  function startSettling(): void {
+    isSettled = false;
+    waitUntilStill();
+    latestTimer = window.setTimeout(settle, MAX_SETTLE_MS);
+  }
+
   const scheduleUpdate = () => {
     if (timer === 0) timer = window.setTimeout(update, UPDATE_DELAY_MS);
   };
-  const settle = () => {
-    isSettled = true;
-    update();
-  };
-  const waitUntilSettled = () => {
-    window.clearTimeout(settleTimer);
-    settleTimer = window.setTimeout(settle, SETTLE_MS);
-  };
-  const handleChange = () => {
-    if (!isSettled) waitUntilSettled();
+  new MutationObserver(() => {
+    if (!isSettled) waitUntilStill();
     scheduleUpdate();
-  };
-  new MutationObserver(handleChange).observe(document.body, {
+  }).observe(document.body, {
     subtree: true,
     childList: true,
-    attributeFilter: ['aria-modal', 'data-mobile-tab'],
+    attributeFilter: ['aria-modal', 'data-mobile-tab', 'data-pinned', 'data-sheet'],
   });
   document.addEventListener('focusin', update);
   document.addEventListener('focusout', scheduleUpdate);
+  // Sheets slide into their place, and some controls leave the edge at the end of their section.
+  document.addEventListener('animationend', scheduleUpdate);
+  document.addEventListener('scrollend', scheduleUpdate, true);
   window.addEventListener('resize', scheduleUpdate);
-  waitUntilSettled();
-  window.setTimeout(settle, MAX_SETTLE_MS);
+  startSettling();
   update();
 }

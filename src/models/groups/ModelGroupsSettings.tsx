@@ -89,7 +89,7 @@ export function ModelGroupsSettings() {
             <EmptyState
               compact
               title={t('Групп пока нет')}
-              description={t('Создайте первую группу справа.')}
+              description={t('Создайте первую группу ниже.')}
             />
           )}
         </section>

@@ -136,6 +136,7 @@ function OpenPanel({ isStatic, isClosing, onClosed }: OpenPanelProps) {
       <aside
         className={`side577${state}`}
         data-side577=""
+        data-sheet={position === 'above' ? '' : undefined}
         data-side577-tab={current}
         aria-label={t('Боковая панель: экран и предпросмотр')}
         onAnimationEnd={({ target, currentTarget }) => {
@@ -143,7 +144,7 @@ function OpenPanel({ isStatic, isClosing, onClosed }: OpenPanelProps) {
         }}
       >
         <header className="side577-head">
-          <div className="side577-tabs" role="tablist" aria-label={t('Режим панели')}>
+          <div className="side577-tabs scroll-fade" role="tablist" aria-label={t('Режим панели')}>
             {tabs.map(({ id, label, icon: Icon }) => (
               <button
                 key={id}

@@ -161,7 +161,7 @@ export function RoomChatTab({ room, onLimit }: RoomChatTabProps) {
           ))}
         </div>
       </div>
-      <div className="r20a-chat__foot">
+      <div className="r20a-chat__foot" data-pinned="">
         {isSpent && (
           <BudgetPausedCard room={room} onOwnModel={continueWithOwnModel} onLimit={onLimit} />
         )}

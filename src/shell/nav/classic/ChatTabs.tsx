@@ -18,17 +18,22 @@ export function ChatTabs({ threads }: { threads: Selection[] }) {
   const selectedId = useShownThreadId();
   const tabs = listTabs(bots, threads);
   const strip = useRef<HTMLDivElement>(null);
-  // Scrolls to the last tab. It belongs to the open thread, and may not fit into a narrow chat.
+  // Scrolls to the last tab, also when a second chat makes the row narrower. The tab belongs to the
+  // open thread, and may not fit into a narrow chat.
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the list of tabs changes
   useLayoutEffect(() => {
-    strip.current?.scrollTo?.({ left: strip.current.scrollWidth });
+    const row = strip.current;
+    if (!row) return;
+    const sizes = new ResizeObserver(() => row.scrollTo({ left: row.scrollWidth }));
+    sizes.observe(row);
+    return () => sizes.disconnect();
   }, [threads]);
   if (tabs.length === 0) return null;
   return (
     <nav className="chat-tabs-bar" aria-label={t('Открытые диалоги')}>
       <div
         ref={strip}
-        className="chat-tabs"
+        className="chat-tabs scroll-fade"
         role="tablist"
         aria-label={t('Открытые диалоги')}
         onKeyDown={radioGroupArrowKeys}

@@ -57,6 +57,13 @@ const stored = () => localStorage.getItem('tolva-2a-ui-pinned-bots');
 beforeEach(() => {
   localStorage.clear();
   history.replaceState(null, '', '/?r18=0');
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      observe() {}
+      disconnect() {}
+    },
+  );
 });
 afterEach(cleanup);
 
