@@ -11,8 +11,10 @@ const readers: Record<string, (content: Buffer) => Promise<string | null>> = {
   office: async (content) =>
     (await import('./workspaces/files/office/readOffice')).readOffice(content),
   pdf: async (content) => (await import('./workspaces/files/readPdf')).readPdf(content),
-  email: async (content) =>
-    (await import('./integrations/mail/mailHtmlToText')).mailHtmlToText(content.toString()),
+  email: async (content) => {
+    const { decodeMailHtml, mailHtmlToText } = await import('./integrations/mail/mailHtmlToText');
+    return mailHtmlToText(decodeMailHtml(content));
+  },
   table: async (content) =>
     (await import('./workspaces/data/importTable')).importTable(content.toString()),
   backup: async (content) => {

@@ -16,8 +16,11 @@ let tolva: TestEngine;
 beforeEach(async () => {
   githubResponses = { '/notifications': [], '/issues': [] };
   github = createServer((request, response) => {
-    const answer = githubResponses[request.url?.split('?')[0] ?? ''] ?? { login: 'anna' };
-    response.writeHead(typeof answer === 'number' ? answer : 200).end(JSON.stringify(answer));
+    const { pathname, searchParams } = new URL(request.url ?? '', 'http://github');
+    const answer = githubResponses[pathname] ?? { login: 'anna' };
+    const end = Number(searchParams.get('page')) * Number(searchParams.get('per_page'));
+    const page = Array.isArray(answer) && end ? answer.slice(end - 50, end) : answer;
+    response.writeHead(typeof answer === 'number' ? answer : 200).end(JSON.stringify(page));
   });
   await new Promise<void>((resolve) => github.listen(0, '127.0.0.1', resolve));
   mail = new TestMailServer('open sesame');
@@ -56,8 +59,7 @@ const trigger = async () =>
   (await tolva.call<{ triggers: Trigger[] }>('GET', '/api/app-triggers')).body.triggers[0];
 const listRuns = async () => (await tolva.call<{ runs: Run[] }>('GET', '/api/routines')).body.runs;
 
-async function readEventFile(): Promise<string> {
-  const [run] = await listRuns();
+async function readEventFile(run?: Run): Promise<string> {
   const [question] = await tolva.messages(run?.threadId);
   const file = { path: question?.attachments?.[0]?.path };
   const path = `/api/threads/${run?.threadId}/messages/${question?.id}/file`;
@@ -76,7 +78,7 @@ test('new e-mails start the bot in one run, e-mails from before the trigger do n
   await checkApps();
   await checkApps();
   expect(await listRuns()).toHaveLength(1);
-  const news = await readEventFile();
+  const news = await readEventFile((await listRuns())[0]);
   expect(news.match(/anna@example\.org\/\d+/g)).toEqual([
     'anna@example.org/8',
     'anna@example.org/9',
@@ -127,9 +129,88 @@ test('the GitHub trigger finds new issues of the same second and ignores pull re
     issue(1, 'Old beans'),
   ];
   await checkApps();
-  expect(await readEventFile()).toBe(
+  expect(await readEventFile((await listRuns())[0])).toBe(
     'anna/garden#2: New peas\nBy otto, https://page\n\nThey wilt.',
   );
+});
+
+const listIssues = (count: number) =>
+  Array.from({ length: count }, (_, index) => ({
+    id: index,
+    number: index,
+    // Three issues of each second.
+    created_at: new Date(Date.UTC(2026) + Math.floor(index / 3) * 1000).toISOString(),
+    ...(index % 4 === 0 && { pull_request: {} }),
+  })).reverse();
+
+test.each([
+  ['e-mails', 'email', 'new_email', 20, () => (mail.messageCount = 46), 45],
+  ['issues', 'github', 'issue', 50, () => (githubResponses['/issues'] = listIssues(161)), 120],
+])('many new %s reach the bot in several runs, each once and in order', async (...given) => {
+  const [, app, event, most, addNews, count] = given;
+  await connectGithub();
+  await connectMail();
+  await create(app, event);
+  addNews();
+  for (const _ of 'abcd') await checkApps();
+  const runs = (await listRuns()).reverse();
+  const files = await Promise.all(runs.map(readEventFile));
+  const numbers = files.map((file) =>
+    [...file.matchAll(/^(?:anna@example\.org\/|undefined#)(\d+)/gm)].map(([, id]) => Number(id)),
+  );
+  expect(numbers.map(({ length }) => length)).toEqual([most, most, count - 2 * most]);
+  const all = numbers.flat();
+  expect(all).toEqual([...new Set(all)].sort((one, other) => one - other));
+});
+
+test('a mail server that hangs delays no other events', async () => {
+  await connectMail();
+  await create('email', 'new_email');
+  await connectGithub();
+  await create('github', 'issue');
+  mail.hangsAt = 'EXAMINE';
+  githubResponses['/issues'] = listIssues(2);
+  const polling = checkApps();
+  await expect.poll(listRuns).toHaveLength(1);
+  mail.stop();
+  await polling;
+});
+
+test.each([
+  [
+    'GitHub',
+    'github',
+    'issue',
+    (isRefused: boolean) => (githubResponses['/issues'] = isRefused ? 401 : 503),
+  ],
+  [
+    'anna@example.org',
+    'email',
+    'new_email',
+    (isRefused: boolean) => {
+      mail.isDown = !isRefused;
+      mail.password = 'changed';
+    },
+  ],
+])('the user learns that %s refuses the sign-in, but not of an outage', async (...given) => {
+  const [name, app, event, fail] = given;
+  await connectGithub();
+  await connectMail();
+  await create(app, event);
+  const listNotices = () =>
+    tolva.engine.db.all<{ text: string }>(
+      "SELECT record ->> '$.text' AS text FROM messages WHERE record ->> '$.incident' IS NOT NULL",
+    );
+  fail(false);
+  await checkApps();
+  expect((await trigger())?.problem).not.toBe('');
+  expect(listNotices()).toEqual([]);
+  fail(true);
+  for (const _ of 'ab') await checkApps();
+  expect(listNotices()).toEqual([
+    { text: expect.stringMatching(/is no longer accepted.*“Apps”/s) },
+  ]);
+  expect(listNotices()[0]?.text).toContain(name);
 });
 
 test('a trigger shows the error of its app until the app can be read again', async () => {

@@ -92,13 +92,45 @@ test('a delivery starts only one run, also when it is repeated after a restart',
   expect(await waitForRuns()).toHaveLength(1);
 });
 
-test('limits the number of calls per minute', async () => {
+const readNotices = () =>
+  tolva.engine.db
+    .all<{ text: string }>(
+      "SELECT record ->> '$.text' AS text FROM messages WHERE record ->> '$.incident' IS NOT NULL",
+    )
+    .map(({ text }) => text);
+
+test('limits the number of calls per minute, and tells the caller and the user', async () => {
   const hook = await create({ prompt: 'hello' });
-  const call = async () => (await tolva.call('POST', pathOf(hook), {}, bearer(hook))).status;
-  const statuses = await Promise.all(Array.from({ length: 33 }, call));
-  expect(statuses.filter((status) => status === 429)).toHaveLength(3);
-  tolva.engine.clock.advance(61_000);
-  expect(await call()).toBe(202);
+  const call = async (deliveryId = '') => {
+    const headers = { ...bearer(hook), ...(deliveryId && { 'idempotency-key': deliveryId }) };
+    const answer = await tolva.call('POST', pathOf(hook), {}, headers);
+    return { status: answer.status, wait: Number(answer.headers.get('retry-after')) };
+  };
+  const repeated = await Promise.all(Array.from({ length: 40 }, () => call('same')));
+  expect(repeated.filter(({ status }) => status === 429)).toEqual([]);
+  tolva.engine.clock.advance(20_000);
+  const answers = await Promise.all(Array.from({ length: 32 }, () => call()));
+  const refused = answers.filter(({ status }) => status === 429);
+  expect(refused).toHaveLength(3);
+  for (const { wait } of refused) {
+    expect(wait).toBeGreaterThan(20);
+    expect(wait).toBeLessThanOrEqual(40);
+  }
+  await expect.poll(readNotices).toEqual([expect.stringMatching(/Orders.*refused: 3\./)]);
+  expect((await call()).status).toBe(429);
+  await expect.poll(readNotices).toEqual([expect.stringMatching(/Orders.*refused: 4\./)]);
+  tolva.engine.clock.advance(41_000);
+  expect((await call()).status).toBe(202);
+});
+
+test('the notice of a failed event leads to its run', async () => {
+  const hook = await create({ prompt: 'fail' });
+  await tolva.call('POST', pathOf(hook), {}, bearer(hook));
+  const [run] = await waitForRuns();
+  await expect
+    .poll(readNotices)
+    .toEqual([expect.stringContaining(`](tolva://chat/${run?.botId}/${run?.threadId})`)]);
+  expect(readNotices()[0]).not.toContain('start it again');
 });
 
 test('passes the payload to the model as escaped data, not as instructions', async () => {

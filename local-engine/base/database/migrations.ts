@@ -995,4 +995,9 @@ export const migrations = [
   -- spaces. The ids of its imported chats depend on them.
   ALTER TABLE bots ADD COLUMN formerIds TEXT NOT NULL DEFAULT '';
   `,
+  `
+  -- Set while a turn waits for a free slot. Nothing was done for it yet, so it can start again
+  -- after a restart.
+  ALTER TABLE turns ADD COLUMN isWaiting INTEGER;
+  `,
 ];

@@ -62,25 +62,27 @@ export function runRoutine(
     const files = parseAttachments(w, prompt);
     const attachments = files.length > 0 ? files : undefined;
     addMessage(w, threadId, { role: 'user', text: prompt, attachments, automation: true });
-    // The turn may have to wait for a free slot, so the run only counts as running from here.
-    const handler: TurnHandler = (turn) => {
-      saveRun(w, { ...run, status: 'running', startedAt: w.clock.now() });
-      return answerMessage(prompt, { isUnattended: true })(turn);
-    };
-    w.turns.start(w, botId, threadId, handler);
+    w.turns.start(w, botId, threadId, makeRunHandler(w, threadId));
     if (archiveEarlierRuns(w, routineId) > 0) publishBot(w, botId);
     return run;
   });
 }
 
 /**
- * Returns a handler that continues a run whose model was busy when the engine stopped. The steps
- * so far are stored in the thread.
+ * Returns a handler that starts the run of a thread, or continues it if its model was busy when the
+ * engine stopped. The steps so far are stored in the thread.
  */
-export const makeResumeHandler = (w: Workspace, threadId: string): TurnHandler => {
-  const [first] = readBranch(w, threadId);
-  return answerMessage(first?.text ?? '', { isUnattended: true });
-};
+export const makeRunHandler =
+  (w: Workspace, threadId: string): TurnHandler =>
+  (turn) => {
+    const run = findRunOfThread(w, threadId);
+    // The turn may have to wait for a free slot, so the run only counts as running from here.
+    if (run && !isWaitingForModel(run)) {
+      saveRun(w, { ...run, status: 'running', startedAt: w.clock.now() });
+    }
+    const [first] = readBranch(w, threadId);
+    return answerMessage(first?.text ?? '', { isUnattended: true })(turn);
+  };
 
 /** Describes the open request of a run, and how many runs were skipped because of it. */
 function describeOpenRequest(

@@ -15,10 +15,19 @@ import {
   type TriggerRow,
 } from '../../workspaces/routines/appTriggers';
 import { guardRow } from '../../workspaces/threads/guardRow';
+import { reportIncident } from '../../workspaces/threads/incidents';
 import { getEventName, pollApp } from './appEvents';
 import { startTriggeredRun } from './triggeredRuns';
 
 const POLL_INTERVAL = 60_000;
+
+/** An outage usually ends by itself, but after a refused sign-in the user has to act. */
+const reportRefusal = (w: Workspace, name: string) =>
+  reportIncident(w, {
+    cause: `refused:${name}`,
+    text: 'The sign-in to **{name}** is no longer accepted, so your bots see nothing new there.\n\nYou can connect it again under “Apps”.',
+    values: { name },
+  });
 
 /** Polls the app of a trigger. All new events together start a single run. */
 async function pollTrigger(
@@ -29,7 +38,8 @@ async function pollTrigger(
   const { id } = trigger;
   const result = await pollApp(w, trigger, before === null ? undefined : JSON.parse(before));
   if (w.shutdownSignal.aborted) return;
-  const { events, known, problem } = result;
+  const { events, known, problem, refusedBy = [] } = result;
+  for (const name of refusedBy) w.db.attempt(() => reportRefusal(w, name));
   if (problem !== trigger.problem) saveTriggerProblem(w, id, problem);
   const claim = () => saveTriggerState(w, id, before, known);
   if (events.length === 0) {
@@ -60,28 +70,36 @@ async function pollOrSkip(w: Workspace, row: TriggerRow): Promise<void> {
   }
 }
 
-export async function pollTriggers(engine: Engine): Promise<void> {
+/**
+ * Polls all triggers at the same time, so that a slow service delays only its own events. A trigger
+ * that is still being polled is left out.
+ */
+export async function pollTriggers(engine: Engine, polled = new Set<string>()): Promise<void> {
   const rows = engine.db.all<TriggerRow>('SELECT * FROM appTriggers WHERE isEnabled = 1');
-  for (const row of rows) {
+  const poll = async (row: TriggerRow) => {
     const { id, accountId, record } = row;
     const automation = { id, name: getText(readRecord(record), 'name') };
     const pause = (w: Workspace) => pauseTrigger(w, id);
-    await guardRow(engine, { accountId, automation }, (w) => pollOrSkip(w, row), pause);
-    if (engine.shutdownSignal.aborted) return;
-  }
+    polled.add(id);
+    try {
+      await guardRow(engine, { accountId, automation }, (w) => pollOrSkip(w, row), pause);
+    } finally {
+      polled.delete(id);
+    }
+  };
+  await Promise.all(rows.filter(({ id }) => !polled.has(id)).map(poll));
 }
 
 /** Polls the connected apps for new events every minute. */
 export function watchApps(engine: Engine): NodeJS.Timeout {
-  let [polledAt, isPolling] = [0, false];
+  const polled = new Set<string>();
+  let polledAt = 0;
   // A short timer compares the clock, because long timers stop while the computer sleeps.
   return repeat(1000, async () => {
     const now = engine.clock.now();
     // The difference is absolute because the clock may have been set back.
-    if (isPolling || Math.abs(now - polledAt) < POLL_INTERVAL) return;
-    [polledAt, isPolling] = [now, true];
-    await pollTriggers(engine).finally(() => {
-      isPolling = false;
-    });
+    if (Math.abs(now - polledAt) < POLL_INTERVAL) return;
+    polledAt = now;
+    await pollTriggers(engine, polled);
   });
 }

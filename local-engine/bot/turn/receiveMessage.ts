@@ -180,6 +180,15 @@ export function startNextQueued(last: Workspace, threadId: string): void {
   });
 }
 
+/** A turn that waited for a free slot when the engine stopped. */
+interface WaitingTurn {
+  id: string;
+  threadId: string;
+  requestId: string | null;
+  /** The message above the answer. */
+  afterId: string | null;
+}
+
 function makeHandler(w: Workspace, item: QueueItem): TurnHandler {
   const request = item.requestId && findRequest(w, item.threadId, item.requestId);
   if (!request && requireThread(w, item.threadId).botId) {
@@ -189,6 +198,21 @@ function makeHandler(w: Workspace, item: QueueItem): TurnHandler {
   // In a room, the message was already stored when it was sent, so that everyone could read it.
   if (!request) return answerMessage(item.text);
   return withReplyReference(w, request, continueAfterDecision(w, request));
+}
+
+/**
+ * Returns the handler of a turn that has not begun, although its message or decision was already
+ * taken from the queue.
+ */
+export function makeHandlerAgain(
+  w: Workspace,
+  { id, threadId, requestId, afterId }: WaitingTurn,
+): TurnHandler {
+  const request = requestId && findRequest(w, threadId, requestId);
+  if (request) return withReplyReference(w, request, continueAfterDecision(w, request));
+  const said = readBranchFrom(w, threadId, afterId ?? '').filter(({ role }) => role === 'user');
+  const text = said.map((message) => message.text).join('\n\n');
+  return answerMessage(findQueueItem(w, id)?.text ?? text);
 }
 
 /**

@@ -72,8 +72,9 @@ export class Turn {
       this.resolveDone = resolve;
     });
     w.db.run(
-      `INSERT INTO turns (id, accountId, botId, threadId, state, startedAt, afterId, guestId)
-        VALUES (?, ?, ?, ?, 'running', ?, ?, ?)`,
+      `INSERT INTO turns
+        (id, accountId, botId, threadId, state, startedAt, afterId, guestId, isWaiting)
+        VALUES (?, ?, ?, ?, 'running', ?, ?, ?, 1)`,
       this.id,
       w.accountId,
       botId,
@@ -119,6 +120,13 @@ export class Turn {
         : new TurnAborted(temporaryProblem ?? 'Something went wrong inside Tolva.');
       await this.persist(() => this.storeFailure(reason));
     }
+  }
+
+  /** Call it before the first work: after a restart, only turns that still wait start again. */
+  async begin(): Promise<void> {
+    const sql = 'UPDATE turns SET isWaiting = NULL WHERE id = ?';
+    await this.persist(() => this.w.db.run(sql, this.id));
+    this.signal.throwIfAborted();
   }
 
   /**

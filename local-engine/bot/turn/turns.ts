@@ -1,7 +1,9 @@
 import { type Engine, type Workspace, workspaceOf } from '../../context';
+import { isBlocked } from '../../people/accountInvites';
 import type { Frame, MessageRecord, ToolCall } from '../../wire';
 import { publishBot } from '../../workspaces/bots/bots';
 import { isWorkingForOther } from '../../workspaces/bots/delegatedJobs';
+import { findRunOfThread } from '../../workspaces/routines/routines';
 import { canResumeAfterRestart } from '../../workspaces/routines/runWaitingForModel';
 import { guardRow } from '../../workspaces/threads/guardRow';
 import { addAnswerToInbox } from '../../workspaces/threads/inboxRows';
@@ -14,7 +16,7 @@ import { reportCap } from '../routineRuns/reportModelProblems';
 import {
   closeInterruptedRuns,
   finishRun,
-  makeResumeHandler,
+  makeRunHandler,
   resumeRun,
 } from '../routineRuns/routineScheduler';
 import { endDelegations } from '../tools/delegate';
@@ -23,6 +25,7 @@ import { addVoiceNote } from '../tools/voiceNotes';
 import { answerMessage } from './answerMessage';
 import { Breakpoint } from './breakpoint';
 import { makeInterruptedCall } from './interruptedCall';
+import { makeHandlerAgain } from './receiveMessage';
 import { generateTitle } from './threadTitle';
 import { type Answer, formatFailure, Turn, type TurnHandler } from './turn';
 import { TurnSlots } from './turnSlots';
@@ -36,7 +39,9 @@ interface InterruptedTurn {
   partialText: string | null;
   call: string | null;
   requestId: string | null;
+  afterId: string | null;
   guestId: string | null;
+  isWaiting: number | null;
 }
 
 const RESTARTED = 'Tolva was restarted while the bot was working.';
@@ -100,6 +105,7 @@ export class Turns {
       answerMessage(added.map(({ text }) => text).join('\n\n'));
     const runInSlot: TurnHandler = async () => {
       await this.slots.acquire(turn);
+      await turn.begin();
       return handler(turn);
     };
     const run = () => {
@@ -161,14 +167,14 @@ export class Turns {
   }
 
   /**
-   * Closes the turns that the previous process left unfinished, then continues with the queued
-   * messages.
+   * Closes the turns that the previous process left unfinished, except those that had not begun:
+   * they start now, in the same order. Then continues with the queued messages.
    */
   recover(engine: Engine): void {
     this.interrupted = engine.db.all<InterruptedTurn>(
-      "SELECT * FROM turns WHERE state = 'running'",
+      "SELECT * FROM turns WHERE state = 'running' ORDER BY rowid",
     );
-    this.closeTurns(engine, this.interrupted, RESTARTED);
+    this.closeTurns(engine, this.interrupted, RESTARTED, true);
     const accounts = engine.db.all<{ accountId: string }>(
       "SELECT DISTINCT accountId FROM queue WHERE state = 'waiting'",
     );
@@ -184,7 +190,7 @@ export class Turns {
       "SELECT * FROM turns WHERE state = 'running' AND accountId = ?",
       w.accountId,
     );
-    this.closeTurns(w, interrupted, SAVED_MIDWAY);
+    this.closeTurns(w, interrupted, SAVED_MIDWAY, false);
     closeInterruptedRuns(w, 'The backup was made during this run.', w.accountId);
     this.resumeQueued(w);
   }
@@ -211,7 +217,31 @@ export class Turns {
     }
   }
 
-  private closeTurns(engine: Engine, interrupted: InterruptedTurn[], reason: string): void {
+  /**
+   * Starts a turn that had only waited for a free slot. It keeps its id, by which rooms and open
+   * pages know it.
+   */
+  private startAgain(w: Workspace, row: InterruptedTurn): void {
+    const { id, botId, threadId, requestId } = row;
+    const isRun = findRunOfThread(w, threadId)?.status === 'queued';
+    const handler = isRun ? makeRunHandler(w, threadId) : makeHandlerAgain(w, row);
+    w.db.run('DELETE FROM turns WHERE id = ?', id);
+    this.start(w, botId, threadId, handler, id);
+    w.db.run('UPDATE turns SET requestId = ? WHERE id = ?', requestId, id);
+    w.db.afterCommit(() => {
+      this.interrupted = this.interrupted.filter((one) => one !== row);
+    });
+  }
+
+  /**
+   * `canContinue` is false after a restore: what waited in the backup may have been done since.
+   */
+  private closeTurns(
+    engine: Engine,
+    interrupted: InterruptedTurn[],
+    reason: string,
+    canContinue: boolean,
+  ): void {
     const { db } = engine;
     // The delegated tasks must be read before the loop below, which closes them.
     const forTheUser = interrupted.filter(
@@ -225,13 +255,17 @@ export class Turns {
       const { id: turnId, accountId, botId, threadId, itemId, partialText, call, requestId } = row;
       const w = workspaceOf(engine, accountId, row.guestId);
       db.transaction(() => {
+        if (canContinue && row.isWaiting && forTheUser.includes(row) && !isBlocked(w, accountId)) {
+          this.startAgain(w, row);
+          return;
+        }
         const parts = { role: 'bot', turnId } as const;
         if (partialText?.trim() && itemId) {
           addMessage(w, threadId, { ...parts, itemId, text: partialText.trimEnd() });
         }
         if (call) addMessage(w, threadId, { ...parts, ...makeInterruptedCall(JSON.parse(call)) });
         endDelegations(w, threadId, turnId);
-        const isDelayed = canResumeAfterRestart(w, threadId);
+        const isDelayed = canContinue && canResumeAfterRestart(w, threadId);
         if (requestId && findWaitingCall(w, threadId, requestId)) {
           enqueue(w, { botId, threadId, requestId, text: '' });
         } else if (!isDelayed) {
@@ -244,7 +278,7 @@ export class Turns {
           if (forTheUser.includes(row)) addAnswerToInbox(w, botId, threadId, id);
         }
         markBroken(turnId);
-        if (isDelayed) this.start(w, botId, threadId, makeResumeHandler(w, threadId));
+        if (isDelayed) this.start(w, botId, threadId, makeRunHandler(w, threadId));
         publishBot(w, botId, threadId);
       });
     };
@@ -257,7 +291,8 @@ export class Turns {
   /** Starts the queued messages of a workspace. */
   resumeQueued(w: Workspace): void {
     const waiting = w.db.all<{ threadId: string }>(
-      "SELECT DISTINCT threadId FROM queue WHERE accountId = ? AND state = 'waiting'",
+      `SELECT threadId FROM queue WHERE accountId = ? AND state = 'waiting'
+        GROUP BY threadId ORDER BY MIN(seq)`,
       w.accountId,
     );
     for (const { threadId } of waiting) {

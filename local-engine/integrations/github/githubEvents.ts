@@ -1,3 +1,4 @@
+import { scaleTimeout } from '../../base/scaleTimeout';
 import { translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
 import type { PollResult } from '../../workspaces/routines/appTriggers';
@@ -20,25 +21,31 @@ interface Item {
 
 interface Source {
   path: string;
-  getTime: (item: Item) => string | undefined;
+  getTime: (item: Item) => string;
   isMeant?: (item: Item) => boolean;
   format: (item: Item) => string;
 }
 
 const MAX_BODY_LENGTH = 4000;
+/** The most that GitHub allows for notifications. */
+const PAGE_SIZE = 50;
+/** Further events follow with the next checks. */
+const MAX_EVENTS = 50;
+/** For all pages together. */
+const MAX_DURATION_MS = scaleTimeout(60_000);
 
 /** GitHub's list of issues also contains pull requests. */
 const issues: Omit<Source, 'isMeant'> = {
-  path: '/issues?filter=all&state=all&sort=created&per_page=50',
-  getTime: ({ created_at }) => created_at,
+  path: '/issues?filter=all&state=all&sort=created',
+  getTime: ({ created_at = '' }) => created_at,
   format: ({ repository, number, title, user, html_url, body }) =>
     `${repository?.full_name}#${number}: ${title}\nBy ${user?.login}, ${html_url}\n\n${body?.slice(0, MAX_BODY_LENGTH) ?? ''}`,
 };
 
 const sources: Record<string, Source> = {
   notification: {
-    path: '/notifications?all=true&per_page=50',
-    getTime: ({ updated_at }) => updated_at,
+    path: '/notifications?all=true',
+    getTime: ({ updated_at = '' }) => updated_at,
     format: ({ repository, subject, reason }) =>
       `${repository?.full_name}: ${subject?.title}\n${subject?.type}, ${reason}, ${subject?.url?.replace(GITHUB_API, '')}`,
   },
@@ -47,25 +54,57 @@ const sources: Record<string, Source> = {
 };
 
 /**
- * The time of the newest item that was seen, and the ids of all items of that time. The ids are
- * needed, because more items may appear within the same second.
+ * The time of the newest item that was handed over, and the ids of all items of that time. The ids
+ * are needed, because more items may appear within the same second.
  */
 export interface SeenItems {
   until: string;
   ids: Item['id'][];
 }
 
-async function readItems(w: Workspace, { path, isMeant = () => true }: Source) {
+/** Comes before the time of every item: the first check has found none. */
+const NEVER = '0';
+/**
+ * Earlier versions stored this if the first page had only items of other kinds. What follows on
+ * further pages may be old.
+ */
+const UNKNOWN = '';
+
+class RefusedSignIn extends Error {}
+
+async function readPage(w: Workspace, { path }: Source, page: number): Promise<Item[]> {
   const token = readGithubToken(w);
   if (!token) throw new Error(translate(w, 'GitHub is not connected.'));
-  const { status, body } = await requestGithub(w, GITHUB_API + path, {
-    headers: githubHeaders(token),
-  });
+  const address = `${GITHUB_API}${path}&per_page=${PAGE_SIZE}&page=${page}`;
+  const { status, body } = await requestGithub(w, address, { headers: githubHeaders(token) });
   if (status === 0 || status >= 500) throw new Error(translate(w, 'GitHub cannot be reached.'));
   if (!Array.isArray(body)) {
-    throw new Error(translate(w, 'GitHub does not let Tolva read this ({status}).', { status }));
+    const text = translate(w, 'GitHub does not let Tolva read this ({status}).', { status });
+    throw status === 401 ? new RefusedSignIn(text) : new Error(text);
   }
-  return (body as Item[]).filter(isMeant);
+  return body as Item[];
+}
+
+/** Returns all items after the known ones, oldest first. GitHub lists the newest first. */
+async function readNewItems(
+  w: Workspace,
+  source: Source,
+  { until, ids }: SeenItems,
+): Promise<Item[]> {
+  const isNew = (item: Item) => {
+    const time = source.getTime(item);
+    return time > until || (time === until && !ids.includes(item.id));
+  };
+  const found = new Map<Item['id'], Item>();
+  const endsAt = Date.now() + MAX_DURATION_MS;
+  for (let page = 1; ; page += 1) {
+    const items = await readPage(w, source, page);
+    const countBefore = found.size;
+    for (const item of items.filter(isNew)) found.set(item.id, item);
+    const isLast = items.length < PAGE_SIZE || !items.every(isNew) || found.size === countBefore;
+    if (isLast || until === UNKNOWN) return [...found.values()].reverse();
+    if (Date.now() > endsAt) throw new Error(translate(w, 'GitHub cannot be reached.'));
+  }
 }
 
 /** Returns what is new on GitHub since the last check. The first check returns nothing. */
@@ -75,22 +114,20 @@ export async function findNewGithubItems(
   known?: SeenItems,
 ): Promise<PollResult> {
   const source = sources[event] as Source;
-  const getTime = (item: Item) => source.getTime(item) ?? '';
-  let items: Item[];
+  const { getTime, isMeant = () => true, format } = source;
   try {
-    items = await readItems(w, source);
+    const items = known
+      ? await readNewItems(w, source, known)
+      : (await readPage(w, source, 1)).reverse();
+    const events = known ? items.filter(isMeant).slice(0, MAX_EVENTS) : [];
+    const isComplete = events.length < MAX_EVENTS;
+    const done = isComplete ? items : items.slice(0, items.indexOf(events.at(-1) as Item) + 1);
+    const until = done.map(getTime).at(-1) ?? known?.until ?? NEVER;
+    const ids = done.filter((item) => getTime(item) === until).map(({ id }) => id);
+    if (known?.until === until) ids.push(...known.ids);
+    return { events: events.map(format), known: { until, ids }, problem: '' };
   } catch (error) {
-    return { events: [], known, problem: (error as Error).message };
+    const refusedBy = error instanceof RefusedSignIn ? ['GitHub'] : [];
+    return { events: [], known, problem: (error as Error).message, refusedBy };
   }
-  const until = [known?.until ?? '', ...items.map(getTime)].sort().at(-1) as string;
-  const ids = items.filter((item) => getTime(item) === until).map(({ id }) => id);
-  const isNew = (item: Item) =>
-    known !== undefined &&
-    (getTime(item) > known.until ||
-      (getTime(item) === known.until && !known.ids.includes(item.id)));
-  return {
-    events: items.filter(isNew).reverse().map(source.format),
-    known: { until, ids },
-    problem: '',
-  };
 }

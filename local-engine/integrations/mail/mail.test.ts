@@ -106,6 +106,63 @@ test('a bot reads e-mails without changing anything about them', async () => {
   expect(mail.receivedLines.join()).not.toMatch(/ SELECT | STORE /);
 });
 
+const hello = { type: 'PLAIN', content: 'Hello.' } as const;
+const html = { type: 'HTML', content: '<p>Hello.</p>' } as const;
+const notes = { type: 'PLAIN', content: 'Old notes', fileName: 'notes.txt' } as const;
+const russian = '<meta charset=3D"windows-1251"><p>=CF=F0=E8=E2=E5=F2</p>';
+
+test.each([
+  ['no subject', { ...hello, subject: null }, 'Subject: (no subject)\n\nHello.'],
+  [
+    'an attached text before the HTML',
+    { ...notes, others: [html] },
+    'Subject: The beans\nAttached: notes.txt\n\nHello.',
+  ],
+  [
+    'an empty plain text beside the HTML',
+    { ...hello, content: ' =20\r\n', others: [html, notes] },
+    'Subject: The beans\nAttached: notes.txt\n\nHello.',
+  ],
+  [
+    'only an attachment',
+    { ...notes, others: [{ ...notes, fileName: 'more.txt' }] },
+    'Subject: The beans\nAttached: notes.txt, more.txt\n\n[This email has no text.]',
+  ],
+  [
+    'an encoding that only the HTML names',
+    { ...html, charset: '', content: russian },
+    'Subject: The beans\n\nПривет',
+  ],
+  [
+    'an encoding that the headers and the HTML name',
+    { ...html, charset: 'windows-1251', content: russian },
+    'Subject: The beans\n\nПривет',
+  ],
+])('a bot reads an email with %s', async (_, message, expected) => {
+  await add();
+  mail.message = message;
+  const w = workspaceOf(tolva.engine, 'local');
+  expect(await openMailMessage(w, 'anna@example.org/7')).toBe(
+    `From: Otto <otto@example.org>\n${expected}`,
+  );
+  if (message.type === 'PLAIN') expect(await listMailMessages(w, '')).not.toContain('undefined');
+});
+
+test('a bot reads one mailbox while another is out of reach, and learns which one', async () => {
+  const other = new TestMailServer('open sesame');
+  await other.start();
+  await add({ address: 'a@example.org', imapPort: other.ports.imap, smtpPort: other.ports.smtp });
+  await add();
+  const w = workspaceOf(tolva.engine, 'local');
+  other.password = 'changed';
+  const list = await listMailMessages(w, '');
+  expect(list).toMatch(/^- anna@example\.org\/7: .*\n\nThe mailbox a@example\.org .*password/);
+  other.stop();
+  expect(await listMailMessages(w, '')).toMatch(/^- anna.*\n\nThe mailbox a@example\.org cannot/);
+  mail.stop();
+  await expect(listMailMessages(w, '')).rejects.toThrow(/a@example\.org .*\n.*anna@example\.org /);
+});
+
 const createDns = (exchange: string, services: Record<string, string> = {}): DnsResolver => ({
   resolveMx: async () => [{ exchange }],
   async resolveSrv(name) {

@@ -1,5 +1,6 @@
 import { isIP } from 'node:net';
 import type { ImapFlow } from 'imapflow';
+import { scaleTimeout } from '../../base/scaleTimeout';
 import type { MailServer, MailServers } from './findMailServers';
 
 export interface MailSignIn extends MailServers {
@@ -16,6 +17,8 @@ function usesImplicitTls({ host, port, startsPlain }: MailServer): boolean {
 }
 
 const TIMEOUT_MS = 20_000;
+/** `socketTimeout` only ends silence, and a server may keep sending without ever answering. */
+const MAX_CONNECTION_MS = scaleTimeout(60_000);
 
 /**
  * Returns the options for a connection to a mail server. TLS is required, so that the password is
@@ -35,8 +38,14 @@ export const getConnectionOptions = (server: MailServer) => ({
   socketTimeout: TIMEOUT_MS,
 });
 
-/** Opens an IMAP connection and signs in. The caller has to close it. */
-export async function openImap({ imap, address, password }: MailSignIn): Promise<ImapFlow> {
+/**
+ * Opens an IMAP connection and signs in. The caller has to close it. It closes by itself after a
+ * minute.
+ */
+export async function openImap(
+  { imap, address, password }: MailSignIn,
+  maxDuration = MAX_CONNECTION_MS,
+): Promise<ImapFlow> {
   const { ImapFlow: Client } = await import('imapflow');
   const { requiresTls, ...options } = getConnectionOptions(imap);
   const client = new Client({
@@ -47,6 +56,8 @@ export async function openImap({ imap, address, password }: MailSignIn): Promise
   });
   // Without a listener, a later connection error would end the engine's process.
   client.on('error', () => {});
+  const limit = setTimeout(() => client.close(), maxDuration);
+  client.on('close', () => clearTimeout(limit));
   await client.connect();
   return client;
 }

@@ -29,10 +29,25 @@ async function checkSmtp({ smtp, address, password }: MailSignIn): Promise<void>
   }
 }
 
-const isAuthError = (error: unknown): boolean => {
-  const { authenticationFailed, code } = error as { authenticationFailed?: boolean; code?: string };
-  return authenticationFailed === true || code === 'EAUTH';
-};
+interface SignInFailure {
+  /** Of an IMAP server. */
+  authenticationFailed?: boolean;
+  serverResponseCode?: string;
+  /** Of an SMTP server. */
+  code?: string;
+  responseCode?: number;
+}
+
+/** A server can also refuse a right password for a while, for example during an outage. */
+const isTemporary = ({ serverResponseCode = '', responseCode = 500 }: SignInFailure): boolean =>
+  /^(UNAVAILABLE|INUSE|LIMIT|SERVERBUG)$/i.test(serverResponseCode) || responseCode < 500;
+
+/** Whether a mail server does not accept the address with this password. */
+export function isAuthError(error: unknown): boolean {
+  const failure = error as SignInFailure;
+  const isRefused = failure.authenticationFailed === true || failure.code === 'EAUTH';
+  return isRefused && !isTemporary(failure);
+}
 
 export async function signInToMail(mailbox: MailSignIn): Promise<void> {
   for (const [check, { host, port }] of [

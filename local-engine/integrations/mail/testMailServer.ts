@@ -2,38 +2,58 @@ import { createServer, type Server, type Socket } from 'node:net';
 
 type LineHandler = (line: string, socket: Socket) => string | undefined;
 
-const messageHeaders = [
-  'From: =?utf-8?q?Otto?= <otto@example.org>',
-  'Subject: The beans',
-  'Content-Type: text/plain; charset=utf-8',
-  'Content-Transfer-Encoding: quoted-printable',
-];
-interface TestMessage {
+interface TestPart {
   type: 'PLAIN' | 'HTML';
   /** In quoted-printable encoding. */
   content: string;
-  date?: string;
+  /** UTF-8 by default. Empty: the headers name none. */
+  charset?: string;
+  fileName?: string;
 }
-const formatEnvelope = ({ date = 'Wed, 23 Dec 2026 10:00:00 +0000' }: TestMessage) =>
-  `("${date}" "The beans" (("Otto" NIL "otto" "example.org")) NIL NIL NIL NIL NIL NIL "<1@example.org>")`;
-const formatStructure = ({ type, content }: TestMessage) =>
-  `("TEXT" "${type}" ("CHARSET" "utf-8") NIL NIL "QUOTED-PRINTABLE" ${content.length} 1)`;
+interface TestMessage extends TestPart {
+  date?: string;
+  /** Null: the message has no subject. */
+  subject?: string | null;
+  /** Further parts after the first one. */
+  others?: TestPart[];
+}
+
+const getPartHeaders = ({ type, charset = 'utf-8' }: TestPart) => [
+  `Content-Type: text/${type.toLowerCase()}${charset && `; charset=${charset}`}`,
+  'Content-Transfer-Encoding: quoted-printable',
+];
+const formatEnvelope = ({
+  date = 'Wed, 23 Dec 2026 10:00:00 +0000',
+  subject = 'The beans',
+}: TestMessage) =>
+  `("${date}" ${subject === null ? 'NIL' : `"${subject}"`} (("Otto" NIL "otto" "example.org")) NIL NIL NIL NIL NIL NIL "<1@example.org>")`;
+function formatPart({ type, content, charset = 'utf-8', fileName }: TestPart): string {
+  const parameters = charset ? `("CHARSET" "${charset}")` : 'NIL';
+  const disposition = fileName ? `("INLINE" ("FILENAME" "${fileName}"))` : 'NIL';
+  return `("TEXT" "${type}" ${parameters} NIL NIL "QUOTED-PRINTABLE" ${content.length} 1 NIL ${disposition} NIL NIL)`;
+}
+const formatStructure = (message: TestMessage) =>
+  message.others
+    ? `(${[message, ...message.others].map(formatPart).join('')} "MIXED" ("BOUNDARY" "x") NIL NIL NIL)`
+    : formatPart(message);
 const literal = (text: string) => `{${text.length}}\r\n${text}`;
 
 const FIRST_UID = 7;
 
 function answerFetch(command: string, message: TestMessage): string {
   const uid = Number(/FETCH (\d+)/.exec(command)?.[1] ?? FIRST_UID);
-  const head = `${messageHeaders.join('\r\n')}\r\n\r\n`;
+  const [, section = 'TEXT'] = /\[(\d+|TEXT)\]/.exec(command) ?? [];
+  const part = [message, ...(message.others ?? [])][Number(section) - 1] ?? message;
+  const head = `${getPartHeaders(part).join('\r\n')}\r\n\r\n`;
   const items = [
     `UID ${uid}`,
     /\bFLAGS/.test(command) && 'FLAGS ()',
     /ENVELOPE/.test(command) && `ENVELOPE ${formatEnvelope(message)}`,
     /BODYSTRUCTURE/.test(command) && `BODYSTRUCTURE ${formatStructure(message)}`,
     /\[HEADER\]/.test(command) && `BODY[HEADER] ${literal(head)}`,
-    /\[1\.MIME\]/.test(command) && `BODY[1.MIME] ${literal(head)}`,
-    /\[(1|TEXT)\]/.test(command) &&
-      `BODY${/\[(1|TEXT)\]/.exec(command)?.[0]}${/<0/.test(command) ? '<0>' : ''} ${literal(message.content)}`,
+    /\[\d+\.MIME\]/.test(command) && `BODY[${section}.MIME] ${literal(head)}`,
+    /\[(\d+|TEXT)\]/.test(command) &&
+      `BODY[${section}]${/<0/.test(command) ? '<0>' : ''} ${literal(part.content)}`,
   ];
   return `* ${uid - FIRST_UID + 1} FETCH (${items.filter(Boolean).join(' ')})`;
 }
@@ -50,22 +70,29 @@ function answerSearch(command: string, count: number): string {
 }
 
 const createImapHandler =
-  (password: string, count: () => number, getMessage: () => TestMessage): LineHandler =>
+  (server: TestMailServer): LineHandler =>
   (line, socket) => {
+    const { password, messageCount: count, message } = server;
     const [tag = '*', command = ''] = line.split(' ');
     const done = `${tag} OK done`;
+    if (command.toUpperCase() === server.hangsAt) {
+      const timer = setInterval(() => socket.write('* OK Still looking\r\n'), 50);
+      socket.on('close', () => clearInterval(timer));
+      return undefined;
+    }
     switch (command.toUpperCase()) {
       case 'CAPABILITY':
         return `* CAPABILITY IMAP4rev1\r\n${done}`;
       case 'LOGIN':
+        if (server.isDown) return `${tag} NO [UNAVAILABLE] Try again later`;
         return line.endsWith(` "${password}"`)
           ? done
           : `${tag} NO [AUTHENTICATIONFAILED] Invalid credentials`;
       case 'EXAMINE':
-        return `* ${count()} EXISTS\r\n* OK [UIDVALIDITY 1]\r\n* OK [UIDNEXT ${FIRST_UID + count()}]\r\n${tag} OK [READ-ONLY] done`;
+        return `* ${count} EXISTS\r\n* OK [UIDVALIDITY 1]\r\n* OK [UIDNEXT ${FIRST_UID + count}]\r\n${tag} OK [READ-ONLY] done`;
       case 'UID':
-        if (/ SEARCH /.test(line)) return `${answerSearch(line, count())}\r\n${done}`;
-        return `${answerFetch(line, getMessage())}\r\n${done}`;
+        if (/ SEARCH /.test(line)) return `${answerSearch(line, count)}\r\n${done}`;
+        return `${answerFetch(line, message)}\r\n${done}`;
       case 'LOGOUT':
         socket.end(`* BYE\r\n${done}\r\n`);
         return undefined;
@@ -98,19 +125,16 @@ export class TestMailServer {
   readonly receivedLines: string[] = [];
   messageCount = 1;
   message: TestMessage = { type: 'PLAIN', content: 'They are gr=C3=BCn.' };
+  /** The server refuses every password for a while. */
+  isDown = false;
+  /** The server never completes this command, although it keeps sending something. */
+  hangsAt?: 'LOGIN' | 'EXAMINE';
   private readonly sockets = new Set<Socket>();
   private readonly imap: Server;
   private readonly smtp: Server;
 
-  constructor(password: string) {
-    this.imap = this.serve(
-      '* OK ready',
-      createImapHandler(
-        password,
-        () => this.messageCount,
-        () => this.message,
-      ),
-    );
+  constructor(public password: string) {
+    this.imap = this.serve('* OK ready', createImapHandler(this));
     this.smtp = this.serve('220 ready', createSmtpHandler(password));
   }
 

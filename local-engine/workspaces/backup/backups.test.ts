@@ -291,3 +291,22 @@ it('continues with queued messages after a restore, but does no approved work tw
   ]);
   expect(other.engine.db.all('SELECT name FROM files')).toEqual([]);
 });
+
+it('does not start what waited for a free slot, because it may have been done since', async () => {
+  const engine = await start();
+  engine.engine.limits.set('local', { maxRunningTurns: 1 });
+  await engine.send('long');
+  const { id: botId } = await engine.mainBot();
+  const hook = { name: 'Orders', prompt: 'table', botId, enabled: true };
+  const created = await engine.call<{ webhook: { id: string } }>('POST', '/api/webhooks', hook);
+  await engine.call('POST', `/api/webhooks/${created.body.webhook.id}/test`, {});
+  const archive = await exportFrom(engine);
+
+  const other = await start();
+  const uploaded = await upload(other, archive);
+  await preview(other, uploaded);
+  expect((await restore(other, uploaded)).status).toBe(200);
+  expect((await other.call('GET', '/api/routines')).body.runs).toMatchObject([
+    { status: 'failed', error: 'The backup was made during this run.' },
+  ]);
+});

@@ -12,6 +12,8 @@ export interface PollResult {
   /** State that the next poll needs to recognise new events. */
   known: unknown;
   problem: string;
+  /** The services and mailboxes that no longer accept the sign-in. */
+  refusedBy?: string[];
 }
 
 export interface TriggerRow {

@@ -3,7 +3,7 @@ import { formatMarkdown, type TranslatableText } from '../../base/texts/translat
 import type { Workspace } from '../../context';
 import { findMainBot, publishBot } from '../bots/bots';
 import { addAnswerToInbox } from './inboxRows';
-import { addMessage } from './messages';
+import { addMessage, changeMessage } from './messages';
 import { createThread } from './threads';
 
 const DAY = 24 * 3600_000;
@@ -18,20 +18,32 @@ export interface Incident {
   values?: TranslatableText['values'];
   /** Reports this cause only once, and not every day. */
   isOnce?: true;
+  /** If the cause was reported already, `values.count` is added to the count of that report. */
+  isCounted?: true;
   /** Whether the thread with the failure is in the inbox already. */
   isInInbox?: boolean;
 }
 
-function wasReported(w: Workspace, botId: string, cause: string, since: number): boolean {
-  const report = w.db.first(
-    `SELECT 1 FROM messages JOIN threads ON threads.id = threadId
+const findReport = (w: Workspace, botId: string, cause: string, since: number) =>
+  w.db.first<{ id: string; threadId: string }>(
+    `SELECT messages.id, threadId FROM messages JOIN threads ON threads.id = threadId
       WHERE botId = ? AND title IN (?, ?) AND at > ? AND messages.record ->> '$.incident' = ?`,
     botId,
     ...TITLES,
     since,
     cause,
   );
-  return report !== undefined;
+
+function addToCount(
+  w: Workspace,
+  { id, threadId }: { id: string; threadId: string },
+  { text, values }: Incident,
+): void {
+  changeMessage(w, threadId, id, ({ wording: earlier }) => {
+    const count = Number(earlier?.values?.count ?? 0) + Number(values?.count);
+    const wording = { text, values: { ...values, count } };
+    return { text: formatMarkdown(w, wording), wording };
+  });
 }
 
 /** All incidents are reported in one thread. If the user has archived it, a new one is created. */
@@ -47,9 +59,14 @@ function openIncidentThread(w: Workspace, botId: string): string {
 
 /** Lets the main bot report a failure that the user may not have seen. */
 export function reportIncident(w: Workspace, incident: Incident): void {
-  const { cause, text, values, isOnce, isInInbox } = incident;
+  const { cause, text, values, isOnce, isCounted, isInInbox } = incident;
   const main = findMainBot(w);
-  if (!main || wasReported(w, main.id, cause, isOnce ? 0 : w.clock.now() - DAY)) return;
+  if (!main) return;
+  const earlier = findReport(w, main.id, cause, isOnce ? 0 : w.clock.now() - DAY);
+  if (earlier) {
+    if (isCounted) addToCount(w, earlier, incident);
+    return;
+  }
   w.db.transaction(() => {
     const threadId = openIncidentThread(w, main.id);
     const wording = { text, values };

@@ -4,6 +4,7 @@ import { EngineClient } from '../../engine/client/EngineClient';
 import { toMarkdown } from '../../engine/escapeMarkdown';
 import { onPageEvent } from '../../engine/pageEvents';
 import { I18nProvider } from '../../i18n/I18nProvider';
+import { type Workspace, WorkspaceContext } from '../../shell/screens/useWorkspace';
 import { CanvasAvailableContext } from '../chatContexts';
 import type { FileLinkContext } from './fileContext';
 import { loadChatMarkdown, loadMarkdownCompletion } from './loaders';
@@ -49,6 +50,18 @@ it('opens the access requests from a link in a message', () => {
   draw('[Codes & access](tolva://access)').querySelector('button')?.click();
   stop();
   expect(listener.mock.calls[0]?.[0]).toEqual({ view: 'access', tab: 'requests' });
+});
+
+it('opens a chat from a link in a message', () => {
+  const openSearchResult = vi.fn(async () => true);
+  const workspace = { engine: { openSearchResult } } as unknown as Workspace;
+  const text = '[See the run](tolva://chat/b-1/t-2)';
+  expect(draw(text).querySelector('button')).toBeNull();
+  const { getByRole } = render(
+    <WorkspaceContext value={workspace}>{element({ text })}</WorkspaceContext>,
+  );
+  getByRole('button', { name: 'See the run' }).click();
+  expect(openSearchResult).toHaveBeenCalledWith({ type: 'thread', botId: 'b-1', threadId: 't-2' });
 });
 
 it.each([

@@ -16,6 +16,7 @@ import { LazyMathView } from '../formulasAndDiagrams/LazyMathView';
 import { restoreFileLinks } from './links/fileLinks';
 import { LinkHoverCard } from './links/LinkHoverCard';
 import { safeLinkUrl } from './links/safeLinkUrl';
+import { ThreadLink } from './links/ThreadLink';
 import { MarkdownCode } from './MarkdownCode';
 import { getInlineText } from './parse/getInlineText';
 import type { RenderContext } from './renderContext';
@@ -26,6 +27,7 @@ const headingTags = ['h3', 'h4', 'h5', 'h6', 'h6', 'h6'] as const;
 
 /** Links in messages that open a settings page or the list of access requests. */
 const appLink = /^tolva:\/\/(?:settings\/([a-z]+)|access)$/;
+const threadLink = /^tolva:\/\/chat\/([\w-]+)\/([\w-]+)$/;
 
 const longWord = /\S{500}/;
 
@@ -60,6 +62,14 @@ function renderLink({ url, children }: Link, context: RenderContext): ReactNode 
       >
         {content}
       </button>
+    );
+  }
+  const [, botId, threadId] = threadLink.exec(url) ?? [];
+  if (botId && threadId) {
+    return (
+      <ThreadLink botId={botId} threadId={threadId}>
+        {content}
+      </ThreadLink>
     );
   }
   const address = safeLinkUrl(url);

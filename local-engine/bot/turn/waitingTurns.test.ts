@@ -1,0 +1,53 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { TestModel } from '../../integrations/models/testModel';
+import { TestEngine } from '../../testEngine';
+import type { Run } from '../../workspaces/routines/routines';
+
+let tolva: TestEngine;
+let model: TestModel;
+
+beforeEach(async () => {
+  [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
+  const server = { displayName: 'Maker', url: model.url, key: 'x' };
+  const { instanceId } = (await tolva.call('POST', '/api/instances/openai-compat', server)).body;
+  const { id } = await tolva.mainBot();
+  await tolva.call('PATCH', `/api/bots/${id}`, { modelSelection: { instanceId, model: 'large' } });
+  await tolva.call('PATCH', '/api/tolva-limits', { maxRunningTurns: 1 });
+  tolva = await tolva.restart();
+});
+afterEach(() => Promise.all([tolva.remove(), model.stop()]));
+
+const listRuns = async () => (await tolva.call<{ runs: Run[] }>('GET', '/api/routines')).body.runs;
+const questions = () =>
+  model.requests
+    .filter(({ stream }) => stream)
+    .map(({ messages }) => /Event \d|Anything new\?/.exec(JSON.stringify(messages.at(-1)))?.[0]);
+
+test('after a restart, what had not begun starts once and in order', async () => {
+  const { id: botId } = await tolva.mainBot();
+  const sendEvent = async (name: string) => {
+    const body = { name, prompt: name, botId, enabled: true };
+    const { webhook } = (await tolva.call<{ webhook: object }>('POST', '/api/webhooks', body)).body;
+    await tolva.call('POST', `/api/webhooks/${(webhook as { id: string }).id}/test`, {});
+  };
+  model.replies = [{ text: 'One mo', isSilent: true }];
+  await sendEvent('Event 1');
+  await expect.poll(questions).toEqual(['Event 1']);
+  await sendEvent('Event 2');
+  await tolva.send('Anything new?');
+  await sendEvent('Event 3');
+
+  model.createReply = () => ({ text: 'All done.' });
+  tolva = await tolva.restart();
+  await expect
+    .poll(async () => (await listRuns()).map(({ routineName, status }) => [routineName, status]))
+    .toEqual([
+      ['Event 3', 'completed'],
+      ['Event 2', 'completed'],
+      ['Event 1', 'failed'],
+    ]);
+  tolva = await tolva.restart();
+  const messages = await tolva.waitUntilIdle();
+  expect(messages.slice(-2).map(({ text }) => text)).toEqual(['Anything new?', 'All done.']);
+  expect(questions()).toEqual(['Event 1', 'Event 2', 'Anything new?', 'Event 3']);
+});
