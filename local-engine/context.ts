@@ -22,6 +22,7 @@ import type { Caller } from './people/sessions';
 import type { Settings } from './settings';
 import type { Backups } from './workspaces/backup/backups';
 import type { FileStore } from './workspaces/files/fileStore';
+import type { LongTextIndexer } from './workspaces/search/longTextIndexer';
 import type { Limits } from './workspaces/settings/limits';
 import type { Vault } from './workspaces/vault/vault';
 
@@ -32,6 +33,7 @@ export interface Engine {
   folder: DataFolder;
   db: Database;
   eraser: DataEraser;
+  longTexts: LongTextIndexer;
   clock: Clock;
   events: Events;
   turns: Turns;

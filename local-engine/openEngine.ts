@@ -38,6 +38,7 @@ import { Backups } from './workspaces/backup/backups';
 import { deleteUnusedFiles } from './workspaces/files/deleteUnusedFiles';
 import { FileStore } from './workspaces/files/fileStore';
 import { mergeFactNotes } from './workspaces/memory/mergeFactNotes';
+import { LongTextIndexer } from './workspaces/search/longTextIndexer';
 import { loadLimits } from './workspaces/settings/limits';
 import { reconcileSetAsideItems } from './workspaces/storage/setAsideItems';
 import { deleteHiddenThreads } from './workspaces/threads/threads';
@@ -72,6 +73,7 @@ function createEngine(folder: DataFolder, settings: Settings): Engine {
     folder,
     db,
     eraser: new DataEraser(db, folder.path),
+    longTexts: new LongTextIndexer(db),
     clock,
     events,
     turns,

@@ -27,9 +27,9 @@ const trimText = (value: unknown, most: number) =>
  * Returns a function that adds the imported skills of a bot one after another. They stay switched
  * off until the user has checked them.
  */
-export function createSkillImporter(w: Workspace, botId: string, maker: string) {
+export function createSkillImporter(w: Workspace, botId: string, maker: string, start = 0) {
   const names = new Set(listSkills(w, botId).skills.map(({ name }) => name));
-  let number = 0;
+  let number = start;
   return (skill: ImportedSkill): void => {
     number += 1;
     const text = trimText(skill.instructions, 200_000);
@@ -72,20 +72,36 @@ export function importRoutines(
 }
 
 /**
- * Adds the instructions, skills and routines of an imported agent to a bot. Existing instructions
- * stay.
+ * Adds the instructions, skills and routines of an imported agent to a bot, beginning with the part
+ * `start`. After each part it yields the number of the next one. Existing instructions stay.
  */
-export function applyAgent(
+export function* applyAgent(
   w: Workspace,
   botId: string,
   agent: MigrationAgent,
   maker: string,
-): void {
+  start: number,
+): Generator<number> {
   const instructions = trimText(agent.soul, 24_000);
   if (instructions && !requireBot(w, botId).settings.instructions)
     changeBot(w, botId, { instructions });
-  agent.skills.forEach(createSkillImporter(w, botId, maker));
-  importRoutines(w, botId, agent.routines, maker);
+  const isScheduled = (routine: ScheduledRoutine) =>
+    trimText(routine.prompt, 20_000) !== '' && readImportedSchedule(w, routine) !== undefined;
+  const scheduled = new Set(agent.routines.filter(isScheduled));
+  const importSkill = createSkillImporter(w, botId, maker, start);
+  const parts = [
+    ...agent.skills.map((skill) => () => importSkill(skill)),
+    ...[...scheduled].map((routine) => () => importRoutines(w, botId, [routine], maker)),
+    () => {
+      const others = agent.routines.filter((routine) => !scheduled.has(routine));
+      importRoutines(w, botId, others, maker);
+    },
+  ];
+  for (const [index, addPart] of parts.entries()) {
+    if (index < start) continue;
+    addPart();
+    yield index + 1;
+  }
 }
 
 /** What the next imported bot depends on. An import reads it once, because there can be many bots. */
@@ -104,11 +120,10 @@ export function readBotDefaults(w: Workspace): ImportedBotDefaults {
   };
 }
 
-/** Creates a bot from an imported agent. */
+/** Creates a bot from an imported agent, without its skills and routines. */
 export function importAgent(
   w: Workspace,
   agent: MigrationAgent,
-  maker: string,
   defaults: ImportedBotDefaults,
   wantedColor?: string,
 ): Bot {
@@ -131,6 +146,5 @@ export function importAgent(
   });
   defaults.botCount += 1;
   takenColors.add(color);
-  applyAgent(w, bot.id, agent, maker);
   return bot;
 }

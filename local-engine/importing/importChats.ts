@@ -45,6 +45,11 @@ export async function importChats(
 ): Promise<{ archive: ArchiveCounts; report: RedactionReport }> {
   const archive: ArchiveCounts = { added: 0, updated: 0, unchanged: 0, total_in_archive: 0 };
   const secrets = createRedactionCounter();
-  await runInSteps(w.db, storeAll(w, chats, archive, secrets));
+  try {
+    await runInSteps(w.db, storeAll(w, chats, archive, secrets));
+  } finally {
+    w.longTexts.start();
+  }
+  await w.longTexts.done;
   return { archive, report: secrets.report() };
 }

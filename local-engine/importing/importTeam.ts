@@ -1,14 +1,13 @@
 import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
 import { MAIN_NOTE } from '../../src/engine/memoryPaths';
-import { runInSteps } from '../base/database/runInSteps';
 import { ApiError } from '../base/http/apiError';
 import { readInSubprocess, UnreadableError } from '../base/readInSubprocess';
-import { deleteBot } from '../bot/manage/deleteBot';
 import type { Workspace } from '../context';
-import { findBot, publishBot, requireBot } from '../workspaces/bots/bots';
+import { publishBot, requireBot } from '../workspaces/bots/bots';
 import { changeNote, MAIN_NOTE_LIMIT, truncateText } from '../workspaces/memory/memory';
 import { createRoutine, type Routine } from '../workspaces/routines/routines';
 import { requireBelowLimit } from '../workspaces/settings/limits';
+import { addBotsInSteps } from './addBotsInSteps';
 import {
   createSkillImporter,
   type ImportedBotDefaults,
@@ -70,9 +69,7 @@ function* addTeam(
     if (part.as === 'bot') {
       const origin = readOrigin(w, part.movedFrom);
       const known = origin && findImportedBot(w, origin);
-      const bot = known
-        ? requireBot(w, known)
-        : importAgent(w, part.agent, MAKER, defaults, part.color);
+      const bot = known ? requireBot(w, known) : importAgent(w, part.agent, defaults, part.color);
       if (!known) createdIds.push(bot.id);
       if (origin && !known) saveImportedAgent(w, origin, bot.id);
       importPart = known ? undefined : createPartImporter(w, bot.id);
@@ -110,14 +107,7 @@ export const importTeam = (w: Workspace, content: Uint8Array): Promise<ImportedT
     const defaults = readBotDefaults(w);
     if (newBotCount > 0) requireBelowLimit(w, 'maxBots', defaults.botCount + newBotCount - 1);
     const team: ImportedTeam = { bots: [], routines: [], offeredSkills: [], skipped: [] };
-    const createdIds: string[] = [];
-    try {
-      await runInSteps(w.db, addTeam(w, lines, defaults, team, createdIds));
-    } catch (error) {
-      // A part of a team is of no use, and the next attempt would add its bots again.
-      for (const id of createdIds) if (findBot(w, id)) await deleteBot(w, id);
-      throw error;
-    }
+    await addBotsInSteps(w, (createdIds) => addTeam(w, lines, defaults, team, createdIds));
     for (const { id } of team.bots) {
       publishBot(w, id);
       await yieldToEventLoop();

@@ -31,12 +31,16 @@ export const agentKeyOf = (
   agentId: source_agent_id,
 });
 
+const isAgent = 'accountId = ? AND platform = ? AND owner = ? AND agentId = ?';
+const keyValues = ({ accountId }: Workspace, { platform, owner, agentId }: AgentKey) =>
+  [accountId, platform, owner, agentId] as const;
+
 /** Returns the id of the bot that was created from an agent. */
-export function findImportedBot(w: Workspace, { platform, owner, agentId }: AgentKey) {
-  const sql = `SELECT botId FROM importedAgents
-    WHERE accountId = ? AND platform = ? AND owner = ? AND agentId = ?`;
-  return w.db.first<{ botId: string }>(sql, w.accountId, platform, owner, agentId)?.botId;
-}
+export const findImportedBot = (w: Workspace, agent: AgentKey): string | undefined =>
+  w.db.first<{ botId: string }>(
+    `SELECT botId FROM importedAgents WHERE ${isAgent}`,
+    ...keyValues(w, agent),
+  )?.botId;
 
 /**
  * Whether this is the main agent of a chat archive. It gets all chats that belong to no project.
@@ -78,6 +82,18 @@ export function saveImportedAgent(
     ...[w.accountId, platform, owner, agentId, botId, w.clock.now(), Number(isIncomplete)],
   );
 }
+
+/** Saves which skill or routine of an agent comes next, in case the import is interrupted. */
+export function saveNextPart(w: Workspace, agent: AgentKey, next: number): void {
+  w.db.run(`UPDATE importedAgents SET nextPart = ? WHERE ${isAgent}`, next, ...keyValues(w, agent));
+}
+
+/** Returns the first skill or routine that an interrupted import has not added, or null. */
+export const findNextPart = (w: Workspace, agent: AgentKey): number | null =>
+  w.db.first<{ nextPart: number | null }>(
+    `SELECT nextPart FROM importedAgents WHERE ${isAgent}`,
+    ...keyValues(w, agent),
+  )?.nextPart ?? null;
 
 /** Counts the messages in a bot's imported chats. */
 export const countImportedMessages = (w: Workspace, botId: string): number =>

@@ -26,7 +26,7 @@ interface SplitChat {
 }
 
 /** Finds the messages of a chat, with a pause after each megabyte. */
-function* splitChat(chat: Uint8Array): Generator<void, SplitChat> {
+export function* splitChat(chat: Uint8Array): Generator<undefined, SplitChat> {
   if (chat.length > MAX_CHAT_SIZE) throw chatTooLarge();
   const parser = new JsonItemParser(['messages']);
   let items: Uint8Array[] = [];

@@ -1,11 +1,12 @@
+import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
 import type { Context } from 'hono';
-import { JsonItemParser, parseItem } from '../../src/engine/migration/jsonStream';
+import { JsonItemParser } from '../../src/engine/migration/jsonStream';
 import {
   MAX_ARCHIVE_MESSAGES,
   type MigrationDocument,
 } from '../../src/engine/migration/migrationDocument';
-import { readMigrationDocument, readThread } from '../../src/engine/migration/readDocument';
-import { redactDocument, redactExceptChats } from '../../src/engine/migration/redactDocument';
+import { readMigrationDocument } from '../../src/engine/migration/readDocument';
+import { redactExceptChats } from '../../src/engine/migration/redactDocument';
 import { calculateInSteps } from '../base/database/runInSteps';
 import { ApiError, BadInput } from '../base/http/apiError';
 import { asFields, type Fields } from '../base/http/input';
@@ -64,23 +65,13 @@ export async function receiveParts(c: Context, takesChats = true): Promise<Impor
   return { fields: asFields(parseJson(() => cutter.end())), chats };
 }
 
-export function parseImport({ fields, chats }: ImportParts): ReceivedImport {
+export async function parseImport({ fields, chats }: ImportParts): Promise<ReceivedImport> {
+  await yieldToEventLoop();
   const document = readMigrationDocument(fields.document);
   if (!document) throw new BadInput('document', 'must be an import document');
+  await yieldToEventLoop();
   return { fields, document: redactExceptChats(document), chats };
 }
 
 export const receiveImport = async (c: Context): Promise<ReceivedImport> =>
   parseImport(await receiveParts(c));
-
-/** Puts the chats back into the document. Only for imports with few chats. */
-export function restoreChats({ document, chats }: ReceivedImport): MigrationDocument {
-  const agents = document.agents.map((agent) => ({
-    ...agent,
-    archive_threads: (agent.archive_threads as unknown[]).flatMap((number) => {
-      const chat = chats[Number(number)];
-      return (chat && readThread(parseItem(chat), agent.source_agent_id)) ?? [];
-    }),
-  }));
-  return redactDocument({ ...document, agents });
-}

@@ -654,6 +654,32 @@ it('asks for the file of an interrupted import, which then completes it', async 
   await tolva.remove();
 });
 
+it('completes a bot whose skills and routines an interrupted import has begun to add', async () => {
+  let tolva = await TestEngine.start();
+  const schedule = { type: 'cron', expression: '0 9 * * *' };
+  const names = Array.from({ length: 4000 }, (_, index) => `part-${index}`);
+  const team = {
+    format: 'openkova.package/v2',
+    agents: [{ key: 'cook', name: 'Cook', skills: names }],
+    skills: names.map((name) => ({ name, instructions: 'Do it.' })),
+    routines: names.slice(0, 500).map((name) => ({ agent: 'cook', name, prompt: 'Tea', schedule })),
+  };
+  const document = packageToMigration(team, 'custom_other');
+  const importAll = () => tolva.call<Answer>('POST', '/api/tolva-migration/import', { document });
+  const count = (sql: string) =>
+    tolva.engine.db.first<{ count: number }>(`SELECT COUNT(*) AS count FROM ${sql}`)?.count ?? 0;
+  const countSkills = () => count("skills WHERE name LIKE 'part-%'");
+  const interrupted = importAll().catch(() => {});
+  await expect.poll(countSkills, { interval: 1 }).toBeGreaterThan(0);
+  tolva = await tolva.restart();
+  await interrupted;
+  expect(countSkills()).toBeLessThan(4000);
+  expect((await importAll()).status).toBe(200);
+  expect([countSkills(), count('routines')]).toEqual([4000, 500]);
+  expect(count("bots WHERE record ->> '$.name' = 'Cook'")).toBe(1);
+  await tolva.remove();
+});
+
 it('counts the routines of a team file that cannot run', async () => {
   const routine = { agent: 'cook', name: 'Tea', prompt: 'Brew tea' };
   const interval = { type: 'interval', anchorAt: 5 };

@@ -1,13 +1,20 @@
+import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
 import {
   type ArchiveCounts,
   getRecordId,
   type ImportRecord,
 } from '../../src/engine/migration/ledger';
-import { type MigrationAgent, PLATFORM_LABELS } from '../../src/engine/migration/migrationDocument';
+import {
+  type MigrationAgent,
+  type MigrationDocument,
+  PLATFORM_LABELS,
+} from '../../src/engine/migration/migrationDocument';
 import { mergeRedactionReports, type RedactionReport } from '../../src/engine/migration/redaction';
 import { slugify } from '../../src/engine/migration/text';
 import type { Workspace } from '../context';
 import { listBots, publishBot, requireBot } from '../workspaces/bots/bots';
+import { requireBelowLimit } from '../workspaces/settings/limits';
+import { addBotsInSteps } from './addBotsInSteps';
 import { applyAgent, importAgent, readBotDefaults } from './importAgent';
 import { importChats, type OwnedChat } from './importChats';
 import {
@@ -15,7 +22,9 @@ import {
   countImportedMessages,
   findImportedBot,
   findMatchingBot,
+  findNextPart,
   saveImportedAgent,
+  saveNextPart,
   unarchiveBot,
 } from './importedAgents';
 import { saveImportedCards } from './importedCards';
@@ -51,9 +60,66 @@ async function importHistory(
     archive.total_in_archive += countImportedMessages(w, botId);
     introduceChats(w, { botId, maker });
     publishBot(w, botId);
+    await yieldToEventLoop();
   }
   for (const [agent, botId] of bots) saveImportedAgent(w, agentKeyOf(document, agent), botId);
   return { archive, report };
+}
+
+interface AddedAgents {
+  bots: Map<MigrationAgent, string>;
+  saved: number;
+  skipped: number;
+  hasNew: boolean;
+}
+
+function* addAgents(
+  w: Workspace,
+  document: MigrationDocument,
+  disabledCards: ReadonlySet<string>,
+  added: AddedAgents,
+  createdIds: string[],
+): Generator<undefined> {
+  const maker = slugify(PLATFORM_LABELS[document.source.platform]);
+  const defaults = readBotDefaults(w);
+  const addSchedules = readOriginalSchedules(document);
+  const findBotOf = (agent: MigrationAgent) => {
+    const key = agentKeyOf(document, agent);
+    const known = findImportedBot(w, key);
+    return { key, known, matching: known ? undefined : findMatchingBot(w, key, agent.name) };
+  };
+  const newAgents = document.agents.filter((agent) => {
+    const { known, matching } = findBotOf(agent);
+    return !known && !matching;
+  });
+  if (newAgents.length > 0)
+    requireBelowLimit(w, 'maxBots', defaults.botCount + newAgents.length - 1);
+  yield;
+  for (const agent of document.agents) {
+    const { key, known, matching } = findBotOf(agent);
+    const botId = known ?? matching ?? importAgent(w, agent, defaults).id;
+    if (!known && !matching) createdIds.push(botId);
+    if (!known) saveImportedAgent(w, key, botId, true);
+    const firstPart = known ? findNextPart(w, key) : 0;
+    if (firstPart !== null) {
+      saveNextPart(w, key, firstPart);
+      for (const next of applyAgent(w, botId, addSchedules(agent), maker, firstPart)) {
+        saveNextPart(w, key, next);
+        yield;
+      }
+    }
+    unarchiveBot(w, botId);
+    const { cards } = agent.passport;
+    const wanted = cards.filter(({ id, enabled }) => enabled && !disabledCards.has(id));
+    added.saved += wanted.length;
+    added.skipped += cards.length - wanted.length;
+    const hasNewMemory = writeStartingMemory(w, botId, wanted, maker) > 0;
+    added.hasNew ||= firstPart !== null || hasNewMemory;
+    saveImportedCards(w, botId, wanted);
+    saveImportedAgent(w, key, botId, true);
+    added.bots.set(agent, botId);
+    yield;
+  }
 }
 
 /** Creates the missing bots and adds what is new in this export to all of them. */
@@ -64,34 +130,15 @@ export const runImport = (
 ) =>
   withImportLock(w, async (): Promise<ImportAnswer> => {
     const { document } = received;
-    const maker = slugify(PLATFORM_LABELS[document.source.platform]);
-    const defaults = readBotDefaults(w);
-    const addSchedules = readOriginalSchedules(document);
-    let [saved, skipped, hasNew] = [0, 0, false];
-    const bots = w.db.transaction(
-      () =>
-        new Map(
-          document.agents.map((agent) => {
-            const key = agentKeyOf(document, agent);
-            const known = findImportedBot(w, key);
-            const matching = known ? undefined : findMatchingBot(w, key, agent.name);
-            if (matching) applyAgent(w, matching, addSchedules(agent), maker);
-            const botId =
-              known ?? matching ?? importAgent(w, addSchedules(agent), maker, defaults).id;
-            unarchiveBot(w, botId);
-            const { cards } = agent.passport;
-            const wanted = cards.filter(({ id, enabled }) => enabled && !disabledCards.has(id));
-            saved += wanted.length;
-            skipped += cards.length - wanted.length;
-            const hasNewMemory = writeStartingMemory(w, botId, wanted, maker) > 0;
-            hasNew ||= !known || hasNewMemory;
-            saveImportedCards(w, botId, wanted);
-            saveImportedAgent(w, key, botId, true);
-            return [agent, botId];
-          }),
-        ),
+    const added: AddedAgents = { bots: new Map(), saved: 0, skipped: 0, hasNew: false };
+    await addBotsInSteps(w, (createdIds) =>
+      addAgents(w, document, disabledCards, added, createdIds),
     );
-    for (const botId of bots.values()) publishBot(w, botId);
+    const { bots, saved, skipped, hasNew } = added;
+    for (const botId of bots.values()) {
+      publishBot(w, botId);
+      await yieldToEventLoop();
+    }
     const { archive, report } = await importHistory(w, received, bots);
     const earlier = w.db.first<{ answer: string }>(
       'SELECT answer FROM imports WHERE accountId = ? AND id = ?',

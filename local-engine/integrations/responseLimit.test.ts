@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { limitResponse } from './responseLimit';
 
-const limits = { text: 1000, files: 2000, fail: () => new Error('too much') };
+const limits = { text: 1000, files: 2000, values: 200, fail: () => new Error('too much') };
 const word = 'data: hello you\n';
 
 const read = (type: string, pieces: string[]) => {
@@ -32,6 +32,10 @@ test.each([
   ['a text above the limit', 'application/json', times(101, '{"a": 1}, '), 'too much'],
   ['a file inside JSON', 'application/json', [['{"data": "'], ...times(200, 'iVBORw0KGg')], 2010],
   ['a file inside JSON above the limit', 'application/json', times(400, 'iVBORw0KGg'), 'too much'],
+  ['many short values', 'application/json', times(201, '0,'), 'too much'],
+  ['names and values', 'application/json', times(101, '"":1,'), 'too much'],
+  ['signs within a text', 'application/json', [['"\\"'], ...times(100, ',:'), ['"']], 204],
+  ['many events with several values', events, times(90, 'data: {"a":1,"b":2}\n\n'), 1890],
   ['an audio file', 'audio/mpeg', times(250, 'a b "c" \\ '), 2500],
 ])('limits the size of a response: %s', async (_, type, pieces, expected) => {
   expect(await read(type, pieces.flat())).toBe(expected);

@@ -6,7 +6,8 @@ import { disableKnownCards } from '../importing/importedCards';
 import { importTeam } from '../importing/importTeam';
 import { importTeamLinks } from '../importing/importTeamLinks';
 import { previewMove } from '../importing/kova/previewMove';
-import { parseImport, receiveImport, receiveParts, restoreChats } from '../importing/receiveImport';
+import { previewImport } from '../importing/previewImport';
+import { parseImport, receiveImport, receiveParts } from '../importing/receiveImport';
 import { listImportedAgents, runImport, syncImport } from '../importing/runImport';
 import { cloudAccount, receiveMigration } from '../integrations/simulated/cloudAccount';
 import { requireComputerOwner } from '../people/access';
@@ -29,11 +30,12 @@ export const migration = new Hono<ApiEnv>()
     const parts = await receiveParts(c, !isShort);
     if (parts.fields.source === 'openkova_local') {
       requireComputerOwner(c.var.workspace);
-      return c.json(await previewMove(c.var.workspace, new Input(parts.fields), isShort));
+      const move = await previewMove(c.var.workspace, new Input(parts.fields), isShort);
+      return previewImport(move);
     }
-    const parsed = parseImport(parts);
+    const parsed = await parseImport(parts);
     const document = disableKnownCards(c.var.workspace, parsed.document);
-    if (!isShort) return c.json(restoreChats({ ...parsed, document }));
+    if (!isShort) return previewImport({ ...parsed, document });
     const agents = document.agents.map((agent) => ({ ...agent, archive_threads: [] }));
     return c.json({ ...document, agents });
   })

@@ -158,6 +158,37 @@ it('updates the search index when a message changes or is deleted', async () => 
   expect(await findUserMessages('otter')).toEqual([]);
 });
 
+it('finds all words of a long message, also if the engine ended before it was indexed', async () => {
+  const filling = Array.from({ length: 60_000 }, (_, index) => `word${index.toString(36)}`);
+  const text = ['Pelican', ...filling, 'Q7', 'cormorant'].join(' ');
+  const { body } = await engine.send(text);
+  const { id } = body.message as { id: string };
+  await engine.engine.longTexts.done;
+  for (const query of [
+    'pelican',
+    'cormorant',
+    'pelican cormorant',
+    'q7 pelican',
+    'word1 ormoran',
+  ]) {
+    expect([query, (await findUserMessages(query)).length]).toEqual([query, 1]);
+  }
+  expect(await findUserMessages('pelican zebra')).toEqual([]);
+  const change = (changed: string) =>
+    engine.engine.db.run(
+      "UPDATE messages SET record = json_set(record, '$.text', ?) WHERE id = ?",
+      ...[changed, id],
+    );
+  change(text.replace('cormorant', 'gannet'));
+  engine = await engine.restart();
+  await engine.engine.longTexts.done;
+  expect(await findUserMessages('cormorant')).toEqual([]);
+  expect(await findUserMessages('gannet pelican')).toHaveLength(1);
+  change('A puffin');
+  expect(await findUserMessages('pelican')).toEqual([]);
+  expect(await findUserMessages('puffin')).toHaveLength(1);
+});
+
 it('finds the skills of a bot, also those that are switched off', async () => {
   const { id } = await engine.mainBot();
   const text = '---\nname: price-list\ndescription: Price list.md\n---\n\nRye bread costs 4.20';

@@ -234,9 +234,9 @@ export const entrances = [
   },
   {
     name: 'tools of a service',
-    input: 'a schema with 130,000 required fields',
+    input: 'a schema with 80,000 required fields',
     send(account) {
-      const names = list(130_000, (index) => `f${index}`);
+      const names = list(80_000, (index) => `f${index}`);
       const properties = Object.fromEntries(names.map((name) => [name, {}]));
       return callService(account, { schema: { type: 'object', properties, required: names } });
     },

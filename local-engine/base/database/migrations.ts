@@ -1000,4 +1000,51 @@ export const migrations = [
   -- after a restart.
   ALTER TABLE turns ADD COLUMN isWaiting INTEGER;
   `,
+  `
+  -- The first skill or routine that an interrupted import has not added. Null: they are all there.
+  ALTER TABLE importedAgents ADD COLUMN nextPart INTEGER;
+  `,
+  `
+  -- A long text would block the engine while it is indexed. It is therefore indexed in pieces after
+  -- its transaction (LongTextIndexer). "start" is the position of the next piece.
+  CREATE TABLE unindexedTexts (seq INTEGER PRIMARY KEY, start INTEGER NOT NULL DEFAULT 0);
+  -- The rows that the pieces have in the search indexes.
+  CREATE TABLE textPieces (id INTEGER PRIMARY KEY, seq INTEGER NOT NULL);
+  CREATE INDEX piecesOfText ON textPieces (seq);
+  DROP TRIGGER indexNewMessage;
+  DROP TRIGGER indexNewWords;
+  DROP TRIGGER indexChangedMessage;
+  DROP TRIGGER indexChangedWords;
+  DROP TRIGGER forgetMessage;
+  DROP TRIGGER forgetWords;
+  CREATE TRIGGER indexNewMessage AFTER INSERT ON messages WHEN length(new.record) <= 100000 BEGIN
+    INSERT INTO messageIndex (rowid, text) SELECT seq, text FROM messageTexts WHERE seq = new.seq;
+    INSERT INTO wordIndex (rowid, text) SELECT seq, text FROM messageTexts WHERE seq = new.seq;
+  END;
+  CREATE TRIGGER indexNewLongMessage AFTER INSERT ON messages WHEN length(new.record) > 100000 BEGIN
+    INSERT INTO unindexedTexts (seq) VALUES (new.seq);
+  END;
+  CREATE TRIGGER forgetMessage AFTER DELETE ON messages BEGIN
+    DELETE FROM messageIndex WHERE rowid = old.seq;
+    DELETE FROM wordIndex WHERE rowid = old.seq;
+    DELETE FROM messageIndex WHERE rowid IN (SELECT id FROM textPieces WHERE seq = old.seq);
+    DELETE FROM wordIndex WHERE rowid IN (SELECT id FROM textPieces WHERE seq = old.seq);
+    DELETE FROM textPieces WHERE seq = old.seq;
+    DELETE FROM unindexedTexts WHERE seq = old.seq;
+  END;
+  CREATE TRIGGER indexChangedMessage AFTER UPDATE OF record ON messages
+  WHEN old.record ->> '$.text' IS NOT new.record ->> '$.text' BEGIN
+    DELETE FROM messageIndex WHERE rowid = new.seq;
+    DELETE FROM wordIndex WHERE rowid = new.seq;
+    DELETE FROM messageIndex WHERE rowid IN (SELECT id FROM textPieces WHERE seq = new.seq);
+    DELETE FROM wordIndex WHERE rowid IN (SELECT id FROM textPieces WHERE seq = new.seq);
+    DELETE FROM textPieces WHERE seq = new.seq;
+    DELETE FROM unindexedTexts WHERE seq = new.seq;
+    INSERT INTO unindexedTexts (seq) SELECT new.seq WHERE length(new.record) > 100000;
+    INSERT INTO messageIndex (rowid, text) SELECT seq, text FROM messageTexts
+      WHERE seq = new.seq AND length(new.record) <= 100000;
+    INSERT INTO wordIndex (rowid, text) SELECT seq, text FROM messageTexts
+      WHERE seq = new.seq AND length(new.record) <= 100000;
+  END;
+  `,
 ];

@@ -1,19 +1,19 @@
 import { categoryCoverage, overallCoverage } from '../../../src/engine/migration/buildDocument';
-import { parseItem } from '../../../src/engine/migration/jsonStream';
 import {
   type CategoryCoverage,
   MIGRATION_FORMAT,
   type MigrationAgent,
   type MigrationDocument,
 } from '../../../src/engine/migration/migrationDocument';
-import { readMigrationDocument, readThread } from '../../../src/engine/migration/readDocument';
-import { redactDocument } from '../../../src/engine/migration/redactDocument';
+import { readMigrationDocument } from '../../../src/engine/migration/readDocument';
+import { redactExceptChats } from '../../../src/engine/migration/redactDocument';
 import { createRedactionCounter } from '../../../src/engine/migration/redaction';
 import { buildTeamGraph } from '../../../src/engine/migration/teamGraph';
 import { ApiError } from '../../base/http/apiError';
 import { asRecords, type Fields, getText, type Input } from '../../base/http/input';
 import type { Workspace } from '../../context';
 import { findImportedBot } from '../importedAgents';
+import type { PreviewedImport } from '../previewImport';
 import { sealToken } from './sealedToken';
 import {
   countSourceChats,
@@ -97,7 +97,7 @@ export async function previewMove(
   w: Workspace,
   input: Input,
   skipsChats: boolean,
-): Promise<MigrationDocument> {
+): Promise<PreviewedImport> {
   const source = await openSource(w, input.optionalText('source_dir', { max: 1024 }));
   const bots = await listSourceBots(source);
   const chosen = selectBots(bots, input.record('selection'));
@@ -109,15 +109,16 @@ export async function previewMove(
     hasDays: input.optionalFlag('include_daily_logs') ?? false,
   };
   const agents: MigrationAgent[] = [];
-  let chats = 0;
+  const chats: Uint8Array[] = [];
+  let chatCount = 0;
   for (const bot of chosen) {
     const agent = await readSourceAgent(source, bot, plan);
     agents.push(agent);
-    chats += countSourceChats(bot, plan.hasDays);
+    chatCount += countSourceChats(bot, plan.hasDays);
     if (skipsChats) continue;
     for (const chat of await readSourceChats(w, source, bot, plan.hasDays)) {
-      const thread = readThread(parseItem(chat), bot.id);
-      if (thread) agent.archive_threads.push(thread);
+      // Like a received document, this one refers to its chats by number.
+      (agent.archive_threads as unknown[]).push(chats.push(chat) - 1);
     }
   }
   const graph = buildTeam(w, source, bots, chosen);
@@ -131,10 +132,13 @@ export async function previewMove(
       channel: 'local_cache',
       source_account: plan.owner,
     },
-    coverage: buildCoverage(agents, chats, graph.delegations.length),
+    coverage: buildCoverage(agents, chatCount, graph.delegations.length),
     redaction_report: createRedactionCounter().report(),
     agents,
     team_graph: graph.delegations.length > 0 ? graph : undefined,
   };
-  return redactDocument(readMigrationDocument(document) as MigrationDocument);
+  return {
+    document: redactExceptChats(readMigrationDocument(document) as MigrationDocument),
+    chats,
+  };
 }

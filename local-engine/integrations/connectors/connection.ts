@@ -1,5 +1,6 @@
+import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
-import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js';
+import type { CallToolResult, ListToolsResult, Tool } from '@modelcontextprotocol/sdk/types.js';
 import { ApiError } from '../../base/http/apiError';
 import { maskSecrets } from '../../base/maskSecrets';
 import type { Workspace } from '../../context';
@@ -37,7 +38,7 @@ async function openTransport(w: Workspace, name: string, setup: Setup): Promise<
 
 /** Models can still call a tool with a huge schema by its description. */
 const limitSchema = (schema: ServerTool['inputSchema']): ServerTool['inputSchema'] =>
-  JSON.stringify(schema).length > MAX_SCHEMA_LENGTH ? { type: 'object' } : schema;
+  JSON.stringify(schema ?? null).length > MAX_SCHEMA_LENGTH ? { type: 'object' } : schema;
 
 export class Connection {
   private constructor(
@@ -68,7 +69,9 @@ export class Connection {
 
   async listTools(): Promise<ServerTool[]> {
     if (!this.client.getServerCapabilities()?.tools) return [];
-    const { ListToolsResultSchema } = await import('@modelcontextprotocol/sdk/types.js');
+    const { PaginatedResultSchema, ToolSchema } = await import(
+      '@modelcontextprotocol/sdk/types.js'
+    );
     const found: ServerTool[] = [];
     let length = 0;
     // A faulty server may repeat its pages, or return empty ones without end.
@@ -77,14 +80,32 @@ export class Connection {
     try {
       for (let cursor: string | undefined; !isFull() && cursors.size < MAX_TOOL_PAGES; ) {
         const request = { method: 'tools/list', params: { cursor } } as const;
-        const { tools, nextCursor } = await this.client.request(request, ListToolsResultSchema);
-        for (const { name, description = '', inputSchema, annotations, execution } of tools) {
+        const { tools, nextCursor } = (await this.client.request(
+          request,
+          PaginatedResultSchema,
+        )) as ListToolsResult;
+        if (!Array.isArray(tools)) throw new Error('The list of tools is missing.');
+        for (const received of tools) {
+          // Each tool is checked on its own and without huge schemas, because checking all of them
+          // at once can block the engine.
+          await yieldToEventLoop();
+          const {
+            name,
+            description = '',
+            inputSchema,
+            annotations,
+            execution,
+          }: Tool = ToolSchema.parse({
+            ...received,
+            inputSchema: limitSchema(received?.inputSchema),
+            outputSchema: undefined,
+          });
           // Tools that require the experimental task API are not supported.
           if (execution?.taskSupport === 'required') continue;
           const tool = {
             name,
             description: description.slice(0, MAX_DESCRIPTION_LENGTH),
-            inputSchema: limitSchema(inputSchema),
+            inputSchema,
             isReading: annotations?.readOnlyHint === true,
           };
           length += JSON.stringify(tool).length;

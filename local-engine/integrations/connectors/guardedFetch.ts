@@ -3,7 +3,7 @@ import { scaleTimeout } from '../../base/scaleTimeout';
 import type { Workspace } from '../../context';
 import type { Settings } from '../../settings';
 import { canAccessHost, fetchFor } from '../networkAccess';
-import { limitResponse, MAX_FILE_BYTES, MAX_TEXT_BYTES } from '../responseLimit';
+import { limitResponse, MAX_FILE_BYTES, MAX_JSON_VALUES, MAX_TEXT_BYTES } from '../responseLimit';
 import { responseTooLarge, ServerFailure } from './serverFailure';
 
 /**
@@ -55,7 +55,12 @@ export const guardedFetch =
       onTooLarge();
       return responseTooLarge();
     };
-    return limitResponse(response, { text: MAX_TEXT_BYTES, files: MAX_FILE_BYTES, fail });
+    return limitResponse(response, {
+      text: MAX_TEXT_BYTES,
+      files: MAX_FILE_BYTES,
+      values: MAX_JSON_VALUES,
+      fail,
+    });
   };
 
 const RESPONSE_TIMEOUT_MS = scaleTimeout(15_000);

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { getDefaultEnvironment } from '@modelcontextprotocol/sdk/client/stdio.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import { type JSONRPCMessage, JSONRPCMessageSchema } from '@modelcontextprotocol/sdk/types.js';
-import { MAX_FILE_BYTES, MAX_TEXT_BYTES, SizeMeter } from '../responseLimit';
+import { MAX_FILE_BYTES, MAX_JSON_VALUES, MAX_TEXT_BYTES, SizeMeter } from '../responseLimit';
 import { startGuardedProgram } from './guardedProgram';
 
 interface ProgramOptions {
@@ -24,7 +24,10 @@ export class ProgramTransport implements Transport {
   onclose?: Transport['onclose'];
   isTooLarge = false;
   private readonly child;
-  private readonly limit = new SizeMeter({ text: MAX_TEXT_BYTES, files: MAX_FILE_BYTES }, ['\n']);
+  private readonly limit = new SizeMeter(
+    { text: MAX_TEXT_BYTES, files: MAX_FILE_BYTES, values: MAX_JSON_VALUES },
+    ['\n'],
+  );
   private line: Buffer[] = [];
 
   constructor({ command, env, cwd }: ProgramOptions) {

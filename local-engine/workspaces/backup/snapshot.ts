@@ -7,11 +7,13 @@ import { openVault, type Vault } from '../vault/vault';
 import { buildSaveRoomsSteps, isSavedRoomRow } from './savedRooms';
 
 /**
- * Tables that belong to this engine and not to a workspace, such as sign-ins, sharing, and files
- * in the trash. Backups leave them out.
+ * Tables that belong to this engine and not to a workspace, such as sign-ins, sharing, files in
+ * the trash, and the state of the search index. Backups leave them out.
  */
 const engineTables = [
   'meta',
+  'unindexedTexts',
+  'textPieces',
   'accounts',
   'sessions',
   'knownBrowsers',
@@ -195,6 +197,7 @@ export function restoreSnapshot(w: Workspace, folder: string, restoreMore = () =
         );
       }
       restoreMore();
+      w.longTexts.start();
       w.eraser.start();
     });
   } finally {

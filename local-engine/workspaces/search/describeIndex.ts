@@ -49,7 +49,7 @@ export function describeIndex(w: Workspace, rooms: SearchableRoom[]) {
       memory,
       total: bots + threads + messages + memory,
     },
-    // The index changes in the same transaction as the data, so it is always up to date.
+    // The index changes in the same transaction as the data. Only long texts follow a moment later.
     lastSyncedAt: w.clock.now(),
     lastSyncDurationMs: 0,
     indexBytes: measureIndex(w),

@@ -37,6 +37,14 @@ function createMessageFilter({ threadId, botId }: SearchQuery): [sql: string, id
   return botId ? [ofBot, botId] : null;
 }
 
+/**
+ * SQL condition for long messages of which a piece contains a word. The words may be in different
+ * pieces. The ids of pieces are above all sequence numbers.
+ */
+const hasPieceWith = (index: string) =>
+  `m.seq IN (SELECT seq FROM textPieces WHERE id IN
+    (SELECT rowid FROM ${index} WHERE ${index} MATCH ? AND rowid > ${Number.MAX_SAFE_INTEGER}))`;
+
 /** Yields messages that may match, newest first. The next page is read only when it is needed. */
 function* readMessages(
   w: Workspace,
@@ -54,21 +62,33 @@ function* readMessages(
   const matches = [trigrams, prefixes].filter((some) => some.length > 0);
   const isBoth = matches.length > 1;
   const [filter, filterId] = createMessageFilter(query) ?? [];
-  const sql = `SELECT m.seq, m.id, m.at, m.record, ${threadColumns}
+  const columns = `m.seq, m.id, m.at, m.record, ${threadColumns}`;
+  const isWanted = (seq: string) =>
+    `${filter ? `+${seq} IN (${filter}) AND` : ''} ${matchesQuery} AND ${isContentSearchable}`;
+  const sql = `SELECT ${columns}
     FROM ${index} i CROSS JOIN messages m ON m.seq = i.rowid
     CROSS JOIN threads t ON t.id = m.threadId
     WHERE i.rowid < ? AND ${index} MATCH ?
       ${isBoth ? `AND +i.rowid IN (SELECT rowid FROM ${other} WHERE ${other} MATCH ?)` : ''}
-      ${filter ? `AND +i.rowid IN (${filter})` : ''} AND ${matchesQuery} AND ${isContentSearchable}
+      AND ${isWanted('i.rowid')}
     ORDER BY i.rowid DESC LIMIT ${PAGE_SIZE}`;
-  const values = [
-    ...matches.map((some) => some.join(' AND ')),
-    ...(filterId ? [filterId] : []),
-    ...queryValues(w, query),
-  ];
+  const values = [...(filterId ? [filterId] : []), ...queryValues(w, query)];
+  const longTextSql = `SELECT ${columns}
+    FROM messages m CROSS JOIN threads t ON t.id = m.threadId
+    WHERE +m.seq < ? AND ${[
+      ...trigrams.map(() => hasPieceWith('messageIndex')),
+      ...prefixes.map(() => hasPieceWith('wordIndex')),
+    ].join(' AND ')}
+      AND ${isWanted('m.seq')}
+    ORDER BY m.seq DESC LIMIT ${PAGE_SIZE}`;
   let last = before;
   for (let read = 0; read < MAX_READ_MESSAGES; read += PAGE_SIZE) {
-    const rows = w.db.all<MessageRow>(sql, last, ...values);
+    const rows = [
+      ...w.db.all<MessageRow>(sql, last, ...matches.map((some) => some.join(' AND ')), ...values),
+      ...w.db.all<MessageRow>(longTextSql, last, ...trigrams, ...prefixes, ...values),
+    ]
+      .toSorted((one, other) => other.seq - one.seq)
+      .slice(0, PAGE_SIZE);
     yield* rows;
     if (rows.length < PAGE_SIZE) return;
     last = rows.at(-1)?.seq ?? 0;

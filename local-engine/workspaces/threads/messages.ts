@@ -120,6 +120,7 @@ export function storeMessage(w: Workspace, threadId: string, message: MessageRec
     message.at,
     JSON.stringify(message),
   );
+  w.longTexts.start();
 }
 
 /** Updates a stored message and sends it to all open pages. */
@@ -132,6 +133,7 @@ export function changeMessage(
   const stored = requireMessage(w, threadId, id);
   const message = { ...stored, ...change(stored) };
   w.db.run('UPDATE messages SET record = ? WHERE id = ?', JSON.stringify(message), id);
+  w.longTexts.start();
   const clientMessage = toThreadMessage(w, threadId, message);
   // The event contains the text in one language. With `reread`, pages that use another language
   // request the message again.

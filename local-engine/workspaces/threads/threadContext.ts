@@ -20,20 +20,27 @@ export function readBranchFrom(w: Workspace, threadId: string, id: string): Mess
   return branch[0]?.id === id ? branch : [];
 }
 
+/**
+ * The queries below go from a message to the first one. They do not sort their rows, because SQLite
+ * would copy each long record several times.
+ */
+const toOldestFirst = (rows: { record: string }[]): MessageRecord[] =>
+  rows.reverse().map(({ record }) => JSON.parse(record));
+
 function readBranchAfter(w: Workspace, threadId: string, id?: string | null): MessageRecord[] {
   const { leafId } = requireThread(w, threadId);
   const rows = w.db.all<{ record: string }>(
-    `WITH RECURSIVE branch (parentId, record, depth) AS (
-        SELECT parentId, record, 0 FROM messages WHERE id = ?1 AND threadId = ?2 AND id <> ?3
+    `WITH RECURSIVE branch (seq, parentId) AS (
+        SELECT seq, parentId FROM messages WHERE id = ?1 AND threadId = ?2 AND id <> ?3
         UNION ALL
-        SELECT above.parentId, above.record, depth + 1 FROM branch
+        SELECT above.seq, above.parentId FROM branch
           JOIN messages AS above ON above.id = branch.parentId AND above.id <> ?3
-      ) SELECT record FROM branch ORDER BY depth DESC`,
+      ) SELECT record FROM branch CROSS JOIN messages USING (seq)`,
     leafId,
     threadId,
     id ?? '',
   );
-  return rows.map(({ record }) => JSON.parse(record));
+  return toOldestFirst(rows);
 }
 
 /**
@@ -53,17 +60,17 @@ export function readUnansweredMessages(
   id: string,
 ): MessageRecord[] {
   const rows = w.db.all<{ record: string }>(
-    `WITH RECURSIVE asked (parentId, record, depth) AS (
-        SELECT parentId, record, 0 FROM messages
+    `WITH RECURSIVE asked (seq, parentId) AS (
+        SELECT seq, parentId FROM messages
           WHERE id = ?1 AND threadId = ?2 AND NOT ${isFinalAnswer('record')}
         UNION ALL
-        SELECT above.parentId, above.record, depth + 1 FROM asked
+        SELECT above.seq, above.parentId FROM asked
           JOIN messages AS above ON above.id = asked.parentId AND NOT ${isFinalAnswer('above.record')}
-      ) SELECT record FROM asked WHERE record ->> 'role' = 'user' ORDER BY depth DESC`,
+      ) SELECT record FROM asked CROSS JOIN messages USING (seq) WHERE record ->> 'role' = 'user'`,
     id,
     threadId,
   );
-  return rows.map(({ record }) => JSON.parse(record));
+  return toOldestFirst(rows);
 }
 
 export interface ThreadContext {

@@ -1,0 +1,93 @@
+import { ReadableStream } from 'node:stream/web';
+import { parseItem } from '../../src/engine/migration/jsonStream';
+import type { ArchiveThread, MigrationAgent } from '../../src/engine/migration/migrationDocument';
+import { readMessages, readThread } from '../../src/engine/migration/readDocument';
+import {
+  createRedactionCounter,
+  mergeRedactionReports,
+  type RedactionCounter,
+  redactImportSecrets,
+} from '../../src/engine/migration/redaction';
+import { calculateInSteps } from '../base/database/runInSteps';
+import { splitChat } from './readChat';
+import type { ReceivedImport } from './receiveImport';
+
+export type PreviewedImport = Pick<ReceivedImport, 'document' | 'chats'>;
+
+/** In characters. */
+const PIECE_LENGTH = 64 * 1024;
+
+/** Formats an object whose last field is a list. The items follow in further pieces. */
+const openList = (fields: object, name: string): string =>
+  `${JSON.stringify(fields).slice(0, -1)},"${name}":[`;
+
+function* formatChat(
+  chat: Uint8Array,
+  agentId: string,
+  secrets: RedactionCounter,
+): Generator<string | undefined> {
+  const { fields, messages } = yield* splitChat(chat);
+  const thread = readThread(fields, agentId) as ArchiveThread;
+  const { messages: _, ...head } = redactImportSecrets(thread, 'history', secrets);
+  yield openList(head, 'messages');
+  let separator = '';
+  for (const message of messages) {
+    const read = readMessages([parseItem(message)], thread.source_thread_id, agentId);
+    yield;
+    for (const one of redactImportSecrets(read, 'history', secrets)) {
+      yield separator + JSON.stringify(one);
+      separator = ',';
+    }
+  }
+  yield ']}';
+}
+
+function* formatAgent(
+  { archive_threads, ...agent }: MigrationAgent,
+  chats: Uint8Array[],
+  secrets: RedactionCounter,
+): Generator<string | undefined> {
+  yield openList(agent, 'archive_threads');
+  const own = (archive_threads as unknown[]).flatMap((number) => chats[Number(number)] ?? []);
+  for (const [index, chat] of own.entries()) {
+    if (index > 0) yield ',';
+    yield* formatChat(chat, agent.source_agent_id, secrets);
+  }
+  yield ']}';
+}
+
+function* formatImport({ document, chats }: PreviewedImport): Generator<string | undefined> {
+  const { agents, redaction_report, ...head } = document;
+  const secrets = createRedactionCounter();
+  yield openList(head, 'agents');
+  for (const [index, agent] of agents.entries()) {
+    if (index > 0) yield ',';
+    yield* formatAgent(agent, chats, secrets);
+  }
+  const report = mergeRedactionReports(redaction_report, secrets.report());
+  yield `],"redaction_report":${JSON.stringify(report)}}`;
+}
+
+/**
+ * Returns the document with all of its chats as JSON. It is formatted message by message, with
+ * other requests served in between, because there can be years of chats.
+ */
+export async function previewImport(received: PreviewedImport): Promise<Response> {
+  const pieces: Uint8Array[] = [];
+  let text = '';
+  const flush = () => {
+    pieces.push(Buffer.from(text));
+    text = '';
+  };
+  function* format(): Generator<void> {
+    for (const piece of formatImport(received)) {
+      text += piece ?? '';
+      if (text.length > PIECE_LENGTH) flush();
+      yield;
+    }
+  }
+  await calculateInSteps(format());
+  flush();
+  const body = ReadableStream.from(pieces) as unknown as BodyInit;
+  return new Response(body, { headers: { 'content-type': 'application/json' } });
+}
