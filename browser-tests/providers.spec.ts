@@ -60,6 +60,12 @@ test('connects a provider by an API key, and a bot without a model then answers 
   await sendRequest(engine, 'POST', `/api/instances/${instanceId}/auth/sign-out`, {});
 
   const settings = await openPage(page);
+  const getFill = (name: string) =>
+    settings
+      .getByRole('button', { name, exact: true })
+      .evaluate((button) => getComputedStyle(button).backgroundColor);
+  // The buttons in the list must not compete with the main one of the page.
+  expect(await getFill('Connect: DeepSeek')).not.toBe(await getFill('Connect AI'));
   await settings.getByRole('button', { name: 'Connect: OpenAI' }).click();
   const dialog = page.getByRole('dialog', { name: 'OpenAI' });
   const key = dialog.getByLabel('API key');

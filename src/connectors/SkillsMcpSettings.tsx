@@ -1,7 +1,6 @@
 import { useI18n } from '../i18n/I18nProvider';
-import { Button } from '../shell/kit/Button';
 import { PageTitle } from '../shell/kit/PageTitle';
-import { Spinner } from '../shell/kit/Spinner';
+import { RefreshButton } from '../shell/kit/RefreshButton';
 import { McpServers } from './mcp/McpServers';
 import { BotSkills } from './skills/BotSkills';
 import { SharedLibrary } from './skills/SharedLibrary';
@@ -31,10 +30,11 @@ export function SkillsMcpSettings() {
           'Навыки ботов, общая библиотека и ваши MCP-серверы. Ничего не удаляется — только выключается или скрывается.',
         )}
         action={
-          <Button size="sm" disabled={busy !== null} onClick={page.reload}>
-            {busy === 'update' && <Spinner />}
-            {t('Обновить')}
-          </Button>
+          <RefreshButton
+            disabled={busy !== null}
+            isLoading={busy === 'update'}
+            onRefresh={page.reload}
+          />
         }
       />
       {notice && (

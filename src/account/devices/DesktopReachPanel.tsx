@@ -1,8 +1,7 @@
 import { Coffee, Monitor, ShieldCheck, Wifi } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
-import { Spinner } from '../../shell/kit/Spinner';
+import { RefreshButton } from '../../shell/kit/RefreshButton';
 import { useAction } from '../../shell/kit/useAction';
 import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import {
@@ -66,10 +65,11 @@ function RemoteAccessPanel({
       <header className="settings-card__head">
         <span className="eyebrow">{t('Этот компьютер')}</span>
         <h3>{t('Телефон и другие компьютеры')}</h3>
-        <Button size="sm" variant="ghost" disabled={running !== null} onClick={load}>
-          {running === 'load' && <Spinner />}
-          {t('Обновить')}
-        </Button>
+        <RefreshButton
+          disabled={running !== null}
+          isLoading={running === 'load'}
+          onRefresh={load}
+        />
       </header>
       <p>
         {t(

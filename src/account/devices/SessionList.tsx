@@ -6,6 +6,7 @@ import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { FormError } from '../../shell/kit/FormError';
 import { Pill } from '../../shell/kit/Pill';
+import { RefreshButton } from '../../shell/kit/RefreshButton';
 import { Row } from '../../shell/kit/Row';
 import { Spinner } from '../../shell/kit/Spinner';
 import { UnavailableState } from '../../shell/kit/UnavailableState';
@@ -27,9 +28,7 @@ export function SessionList({ actions }: { actions: DeviceActions }) {
       <header className="settings-card__head">
         <span className="eyebrow">{t('Браузеры и телефоны')}</span>
         <h3>{t('Активные сессии входа')}</h3>
-        <Button size="sm" variant="ghost" onClick={load}>
-          {t('Обновить')}
-        </Button>
+        <RefreshButton onRefresh={load} />
       </header>
       <p>{t('Проверьте, какие устройства могут открывать ваш Tolva.')}</p>
       {failure && <UnavailableState description={failure} onRetry={load} />}

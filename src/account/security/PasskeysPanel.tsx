@@ -1,10 +1,10 @@
-import { Check, RefreshCw } from 'lucide-react';
+import { Check } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { cloudOrigins } from '../../engine/client/addresses';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
-import { IconButton } from '../../shell/kit/IconButton';
+import { RefreshButton } from '../../shell/kit/RefreshButton';
 import { Spinner } from '../../shell/kit/Spinner';
 import type { PasskeyStatus } from '../passkeys/listPasskeys';
 import { passkeyBrowserUrl } from '../passkeys/passkeySupport';
@@ -139,13 +139,13 @@ export function PasskeysPanel({ onStateChange, signedIn = false }: PasskeysPanel
           <span className="eyebrow">{t('Устройства и безопасность')}</span>
           <h2>{t('Passkeys & 2FA')}</h2>
         </div>
-        <IconButton
+        <RefreshButton
+          isIconOnly
           label={t('Обновить Passkey и 2FA')}
           disabled={isLoading || isBusy}
-          onClick={reload}
-        >
-          <RefreshCw aria-hidden="true" />
-        </IconButton>
+          isLoading={isLoading}
+          onRefresh={reload}
+        />
       </header>
       <p>
         {t(

@@ -1,4 +1,4 @@
-import { ArrowLeft, CalendarClock, Plus, RefreshCw, SearchX } from 'lucide-react';
+import { ArrowLeft, CalendarClock, Plus, SearchX } from 'lucide-react';
 import { useEffect, useId, useMemo, useState } from 'react';
 import type { Routine } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -7,6 +7,7 @@ import { EmptyState } from '../../shell/kit/EmptyState';
 import { IconButton } from '../../shell/kit/IconButton';
 import { Panel } from '../../shell/kit/Panel';
 import { Pill } from '../../shell/kit/Pill';
+import { RefreshButton } from '../../shell/kit/RefreshButton';
 import { RevealWhenLoaded } from '../../shell/kit/RevealWhenLoaded';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
@@ -21,17 +22,18 @@ import { useCurrentBotId } from './useCurrentBotId';
 import './AutomationsScreen.css';
 
 /** Loads the routines and limits, and returns a function that reloads them. */
-function useReload(): (isFresh: boolean) => void {
+function useReload(): (isFresh: boolean) => Promise<unknown> {
   const { engine, settingsStore } = useWorkspace();
   const reload = useMemo(
-    () => (isFresh: boolean) => {
-      void engine.loadSection('routines');
-      void settingsStore.loadPlanUsage(isFresh);
-      void settingsStore.loadCaps();
-    },
+    () => (isFresh: boolean) =>
+      Promise.all([
+        engine.loadSection('routines'),
+        settingsStore.loadPlanUsage(isFresh),
+        settingsStore.loadCaps(),
+      ]),
     [engine, settingsStore],
   );
-  useEffect(() => reload(false), [reload]);
+  useEffect(() => void reload(false), [reload]);
   return reload;
 }
 
@@ -118,17 +120,15 @@ export function AutomationsScreen({ onBack }: { onBack: () => void }) {
           </small>
         </div>
         {routineCount > 0 && renderCreateButton()}
-        <Button
-          variant="ghost"
-          size="sm"
+        <RefreshButton
           aria-label={t('Обновить')}
           title={t('Обновить')}
           disabled={isRefreshing}
-          onClick={() => reload(true)}
+          isLoading={isRefreshing}
+          onRefresh={() => reload(true)}
         >
-          <RefreshCw size={15} aria-hidden="true" />
           <span className="auto578-hide-sm">{t('Обновить')}</span>
-        </Button>
+        </RefreshButton>
       </header>
       <RevealWhenLoaded className="auto578-body">
         <LimitsBanner />

@@ -1,4 +1,4 @@
-import { Pause, Play, RefreshCcwDot, RefreshCw } from 'lucide-react';
+import { Pause, Play, RefreshCcwDot } from 'lucide-react';
 import { useMemo } from 'react';
 import type { Routine, RoutineRun } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -7,6 +7,7 @@ import { EmptyState } from '../../shell/kit/EmptyState';
 import { PageTitle } from '../../shell/kit/PageTitle';
 import { Panel } from '../../shell/kit/Panel';
 import { Pill } from '../../shell/kit/Pill';
+import { RefreshButton } from '../../shell/kit/RefreshButton';
 import { Row } from '../../shell/kit/Row';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
@@ -161,10 +162,7 @@ export function AutopilotPage() {
             'Автоматизации, расписания и последние запуски. Кнопки здесь действуют сразу.',
           ),
           action: (
-            <Button size="sm" disabled={isRefreshing} onClick={reload}>
-              <RefreshCw size={14} aria-hidden="true" />
-              {t('Обновить')}
-            </Button>
+            <RefreshButton disabled={isRefreshing} isLoading={isRefreshing} onRefresh={reload} />
           ),
         }}
         error={error}

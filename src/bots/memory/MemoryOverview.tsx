@@ -1,16 +1,17 @@
-import { Brain, FileText, RefreshCw } from 'lucide-react';
+import { Brain, FileText } from 'lucide-react';
 import { useId, useState } from 'react';
 import { MessageMarkdown } from '../../content/markdown/MessageMarkdown';
 import { type BotMemory, getMemory } from '../../engine/endpoints/memory';
 import { formatDateTime } from '../../engine/storageFormat';
 import { useI18n } from '../../i18n/I18nProvider';
 import { getUniqueBotName } from '../../shell/engineState/threads/duplicateBotNames';
-import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { PageTitle } from '../../shell/kit/PageTitle';
 import { Panel } from '../../shell/kit/Panel';
 import { Pill } from '../../shell/kit/Pill';
+import { RefreshButton } from '../../shell/kit/RefreshButton';
 import { Row, RowTime } from '../../shell/kit/Row';
+import { SelectBox } from '../../shell/kit/SelectBox';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useQuery } from '../../shell/kit/useQuery';
 import { useStore } from '../../shell/kit/useStore';
@@ -42,18 +43,14 @@ export function MemoryOverview() {
           'Записи выбранного ассистента, только для чтения. Локальные пути и внутренние данные скрыты.',
         ),
         action: (
-          <Button size="sm" disabled={isLoading || !botId} onClick={reload}>
-            <RefreshCw size={14} aria-hidden="true" />
-            {t('Обновить')}
-          </Button>
+          <RefreshButton disabled={isLoading || !botId} isLoading={isLoading} onRefresh={reload} />
         ),
       }}
       tools={
         <div className="mem590-overview__tools">
           <label htmlFor="memory-bot">{t('Ассистент')}</label>
-          <select
+          <SelectBox
             id="memory-bot"
-            className="text-input"
             value={botId}
             onChange={(event) => setChosenId(event.target.value)}
           >
@@ -62,7 +59,7 @@ export function MemoryOverview() {
                 {getUniqueBotName(bot, bots)}
               </option>
             ))}
-          </select>
+          </SelectBox>
           <Pill tone="muted">{t('Только чтение')}</Pill>
         </div>
       }

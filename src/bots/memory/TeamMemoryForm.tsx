@@ -2,6 +2,7 @@ import type { FormEvent, RefObject } from 'react';
 import type { TeamMemoryKind } from '../../engine/endpoints/teamMemory';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { SelectBox } from '../../shell/kit/SelectBox';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { StatusLine } from './StatusLine';
@@ -37,8 +38,7 @@ export function TeamMemoryForm({ team, nameField }: TeamMemoryFormProps) {
     <form className="mem590-form" data-mem590-team-form="" onSubmit={submit}>
       <h3>{editing ? t('Изменить заметку') : t('Новая заметка для всех ботов')}</h3>
       <div className="mem590-form__head">
-        <select
-          className="text-input"
+        <SelectBox
           aria-label={t('Тип')}
           value={kind}
           onChange={(event) => teamDraft.set({ kind: event.target.value as TeamMemoryKind })}
@@ -48,7 +48,7 @@ export function TeamMemoryForm({ team, nameField }: TeamMemoryFormProps) {
               {t(label)}
             </option>
           ))}
-        </select>
+        </SelectBox>
         <input
           ref={nameField}
           className="text-input"

@@ -1,4 +1,3 @@
-import { RefreshCw } from 'lucide-react';
 import type { ReactNode } from 'react';
 import {
   browserLabelForHost,
@@ -8,8 +7,8 @@ import {
 } from '../../engine/computersOverview';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { IconButton } from '../../shell/kit/IconButton';
 import { Pill } from '../../shell/kit/Pill';
+import { RefreshButton } from '../../shell/kit/RefreshButton';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
@@ -72,11 +71,7 @@ export function BrowserDesktopsSettings({ onSetUpCloud }: { onSetUpCloud?: () =>
         eyebrow={t('Браузер')}
         title={host.label}
         badge={settings && browserStateBadge(settings.state)}
-        end={
-          <IconButton label={t('Обновить')} onClick={load}>
-            <RefreshCw aria-hidden="true" />
-          </IconButton>
-        }
+        end={<RefreshButton isIconOnly onRefresh={load} />}
         dataAttributes={{ 'data-ds580-browser': '' }}
         titleDataAttributes={{ 'data-ds580-host': hostKind }}
       >

@@ -4,6 +4,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { translate } from '../../i18n/translate';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
+import { SelectBox } from '../../shell/kit/SelectBox';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { Switch } from '../../shell/kit/Switch';
@@ -148,8 +149,7 @@ function IdleTimeoutSelect({
     .filter((minutes) => minutes !== IDLE_TIMEOUT_NEVER)
     .sort((one, other) => one - other);
   return (
-    <select
-      className="text-input"
+    <SelectBox
       aria-label={t('Закрывать неиспользуемые браузеры через')}
       value={idleTimeoutMinutes}
       disabled={isDisabled}
@@ -163,7 +163,7 @@ function IdleTimeoutSelect({
         </option>
       ))}
       <option value={IDLE_TIMEOUT_NEVER}>{t('Никогда')}</option>
-    </select>
+    </SelectBox>
   );
 }
 

@@ -1,5 +1,5 @@
 import { useI18n } from '../../i18n/I18nProvider';
-import { Button } from '../../shell/kit/Button';
+import { RefreshButton } from '../../shell/kit/RefreshButton';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
 import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
@@ -54,16 +54,12 @@ export function ConnectedMacsSection({ compact = false }: ConnectedMacsSectionPr
         <h3>{t('Подключённые компьютеры')}</h3>
         <div className="mac-r17__actions">
           <FindBridgeButton busy={finder.busy} onClick={finder.run} />
-          <Button
-            size="sm"
-            variant="ghost"
+          <RefreshButton
             aria-label={t('Обновить список компьютеров')}
             disabled={running !== null}
-            onClick={() => run('reload', reload)}
-          >
-            {running && <Spinner />}
-            {t('Обновить')}
-          </Button>
+            isLoading={running !== null}
+            onRefresh={() => run('reload', reload)}
+          />
         </div>
       </header>
       {finder.result && <FindBridgeResultCard result={finder.result} onClose={closeResult} />}

@@ -1,4 +1,4 @@
-import { RefreshCw, X } from 'lucide-react';
+import { X } from 'lucide-react';
 import { type Dispatch, type RefObject, type SetStateAction, useEffect, useState } from 'react';
 import { effectiveSurface } from '../../engine/computerGuards';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -7,6 +7,7 @@ import type { SettingScope } from '../../shell/engineState/types';
 import { AnchoredPanel } from '../../shell/kit/AnchoredPanel';
 import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
+import { RefreshButton } from '../../shell/kit/RefreshButton';
 import { RevealWhenLoaded } from '../../shell/kit/RevealWhenLoaded';
 import { Segmented } from '../../shell/kit/Segmented';
 import { Spinner } from '../../shell/kit/Spinner';
@@ -149,9 +150,12 @@ function OpenPanel({
       </header>
       <div className="anchored-panel__body surface-panel">
         <ReadinessStrip places={places} onSetUp={setExpanded}>
-          <IconButton label={t('Проверить подключение снова')} onClick={recheck}>
-            {isChecking ? <Spinner /> : <RefreshCw aria-hidden="true" />}
-          </IconButton>
+          <RefreshButton
+            isIconOnly
+            label={t('Проверить подключение снова')}
+            isLoading={isChecking}
+            onRefresh={recheck}
+          />
         </ReadinessStrip>
         <Segmented
           label={t('Область настройки')}

@@ -1,6 +1,7 @@
 import { ChevronRight } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { RefreshButton } from '../../shell/kit/RefreshButton';
 import { ComputerRows } from '../shared/ComputerRows';
 import type { ComputerList } from '../shared/computerRecord';
 import { openComputersView } from '../shared/openComputersView';
@@ -18,7 +19,11 @@ interface ComputersCardProps {
 const openServerSetup = () => openComputersView('vps');
 
 /** All computers on which bots can currently work. */
-export function MyComputers({ data, refresh }: ComputersCardProps) {
+export function MyComputers({
+  data,
+  refresh,
+  isRefreshing,
+}: ComputersCardProps & { isRefreshing: boolean }) {
   const { t } = useI18n();
   if (!data) return null;
   return (
@@ -26,9 +31,7 @@ export function MyComputers({ data, refresh }: ComputersCardProps) {
       <header className="settings-card__head">
         <span className="eyebrow">{t('Мои компьютеры')}</span>
         <h3>{t('Где бот может работать прямо сейчас')}</h3>
-        <Button size="sm" variant="ghost" className="t21-end" onClick={refresh}>
-          {t('Обновить')}
-        </Button>
+        <RefreshButton className="t21-end" isLoading={isRefreshing} onRefresh={refresh} />
       </header>
       <p>
         {t(
@@ -60,8 +63,8 @@ export function MyComputers({ data, refresh }: ComputersCardProps) {
 
 /** The same list with its own polling, for pages that do not load the computers themselves. */
 export function MyComputersSection() {
-  const { data, refresh } = useComputerListPoll(undefined, 10_000);
-  return <MyComputers data={data} refresh={refresh} />;
+  const { data, refresh, isRefreshing } = useComputerListPoll(undefined, 10_000);
+  return <MyComputers data={data} refresh={refresh} isRefreshing={isRefreshing} />;
 }
 
 /** The install command for new servers, and the connected ones. */

@@ -3,6 +3,7 @@ import { Fragment, useLayoutEffect, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
+import { RefreshButton } from '../../shell/kit/RefreshButton';
 import { Row } from '../../shell/kit/Row';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { Spinner } from '../../shell/kit/Spinner';
@@ -50,9 +51,7 @@ export function SshServersPanel({ formOpen, onFormOpen, onChanged }: SshServersP
     <div ref={panel} className="t21-part" tabIndex={-1} data-vps83="">
       <header className="vps-bar">
         <h4>{t('SSH-серверы')}</h4>
-        <Button size="sm" variant="ghost" onClick={list.load}>
-          {t('Обновить')}
-        </Button>
+        <RefreshButton onRefresh={list.load} />
         <Button
           size="sm"
           variant="primary"

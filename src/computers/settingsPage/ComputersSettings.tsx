@@ -57,7 +57,7 @@ export function ComputersSettings() {
   const { engine } = useWorkspace();
   const status = useStore(engine, (state) => state.surfaceStatus);
   const assignments = status?.computers ?? [];
-  const { data, refresh } = useComputerListPoll(undefined, 10_000);
+  const { data, refresh, isRefreshing } = useComputerListPoll(undefined, 10_000);
   const [isFormOpen, setFormOpen] = useState(false);
   const [target, setTarget] = useState<string | null>(null);
   const [isStarting, setStarting] = useState(false);
@@ -96,7 +96,7 @@ export function ComputersSettings() {
   const showsCloudCard = isStarting || !hasCloudComputer;
   return (
     <SettingsTab label={t('Компьютеры и браузер')}>
-      <MyComputers data={data} refresh={refreshAll} />
+      <MyComputers data={data} refresh={refreshAll} isRefreshing={isRefreshing} />
       <Screen name="UnifiedBridgeCard" />
       <Screen
         name="BrowserDesktopsSettings"

@@ -2,8 +2,8 @@ import { Cloud, Monitor, Server, Smartphone } from 'lucide-react';
 import { useEffect } from 'react';
 import type { ComputerRow } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
-import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
+import { RefreshButton } from '../../shell/kit/RefreshButton';
 import { Row } from '../../shell/kit/Row';
 import { UnavailableState } from '../../shell/kit/UnavailableState';
 import { useStore } from '../../shell/kit/useStore';
@@ -21,7 +21,6 @@ export function DevicesCard({ rows }: { rows: ComputerRow[] }) {
     engine,
     ({ surfaceStatus }) => surfaceStatus?.computersError ?? surfaceStatus?.configError,
   );
-  const refresh = () => void engine.refreshSurfaceStatus();
   useEffect(() => void engine.loadSection('devices'), [engine]);
   const parts = [
     {
@@ -49,9 +48,7 @@ export function DevicesCard({ rows }: { rows: ComputerRow[] }) {
       <header className="settings-card__head">
         <span className="eyebrow">{t('Подключённые устройства')}</span>
         <h3>{t('Устройства вокруг Tolva Node')}</h3>
-        <Button size="sm" variant="ghost" className="t21-end" onClick={refresh}>
-          {t('Обновить')}
-        </Button>
+        <RefreshButton className="t21-end" onRefresh={engine.refreshSurfaceStatus} />
       </header>
       <ul className="rows">
         <Row
@@ -73,7 +70,7 @@ export function DevicesCard({ rows }: { rows: ComputerRow[] }) {
           />
         ))}
       </ul>
-      {error && <UnavailableState description={error} onRetry={refresh} />}
+      {error && <UnavailableState description={error} onRetry={engine.refreshSurfaceStatus} />}
     </section>
   );
 }

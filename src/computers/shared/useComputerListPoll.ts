@@ -8,6 +8,8 @@ export interface ComputerListPoll {
   data: ComputerList | null;
   error: string | null;
   refresh: () => void;
+  /** Whether a list that was requested with `refresh()` is still loading. */
+  isRefreshing: boolean;
 }
 
 /** Polls the list of computers while the page is visible. */
@@ -20,6 +22,7 @@ export function useComputerListPoll(
   const [data, setData] = useState<ComputerList | null>(null);
   const [hasFailed, setHasFailed] = useState(false);
   const [refreshCount, setRefreshCount] = useState(0);
+  const [isRefreshing, setRefreshing] = useState(false);
   // biome-ignore lint/correctness/useExhaustiveDependencies: `refresh()` raises `refreshCount`, which loads a new list at once
   useEffect(() => {
     let isCurrent = true;
@@ -28,6 +31,7 @@ export function useComputerListPoll(
       if (!isCurrent) return;
       if (response) setData(response);
       setHasFailed(response === null);
+      setRefreshing(false);
     };
     void load();
     const timer = setInterval(() => document.hidden || void load(), intervalMs);
@@ -39,6 +43,10 @@ export function useComputerListPoll(
   return {
     data,
     error: hasFailed ? t('Не удалось обновить список компьютеров. Попробуй ещё раз.') : null,
-    refresh: useCallback(() => setRefreshCount((count) => count + 1), []),
+    refresh: useCallback(() => {
+      setRefreshing(true);
+      setRefreshCount((count) => count + 1);
+    }, []),
+    isRefreshing,
   };
 }

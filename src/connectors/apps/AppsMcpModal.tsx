@@ -1,15 +1,14 @@
-import { Blocks, Check, RefreshCw, Server } from 'lucide-react';
+import { Blocks, Check, Server } from 'lucide-react';
 import { useEffect } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { isVendorConnectorName } from '../../i18n/serviceNames';
 import { AppModal } from '../../shell/kit/AppModal';
 import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
-import { IconButton } from '../../shell/kit/IconButton';
 import { Panel } from '../../shell/kit/Panel';
 import { Pill } from '../../shell/kit/Pill';
+import { RefreshButton } from '../../shell/kit/RefreshButton';
 import { Row } from '../../shell/kit/Row';
-import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { NEW_SERVER, openServer } from '../mcp/openServer';
@@ -63,11 +62,7 @@ function ConnectedApps() {
         isSection: true,
         title: t('Подключённые приложения'),
         description: t('Состояние получено прямо от вашего Tolva.'),
-        action: (
-          <IconButton label={t('Обновить приложения')} onClick={reload}>
-            <RefreshCw aria-hidden="true" />
-          </IconButton>
-        ),
+        action: <RefreshButton isIconOnly label={t('Обновить приложения')} onRefresh={reload} />,
       }}
       error={error}
       onRetry={reload}
@@ -122,9 +117,13 @@ function McpServers() {
         title: t('Свои MCP-серверы'),
         description: t('Только имена и настоящее состояние — без адресов, команд и ключей.'),
         action: (
-          <IconButton label={t('Обновить MCP-серверы')} disabled={isLoading} onClick={reload}>
-            {isLoading ? <Spinner /> : <RefreshCw aria-hidden="true" />}
-          </IconButton>
+          <RefreshButton
+            isIconOnly
+            label={t('Обновить MCP-серверы')}
+            disabled={isLoading}
+            isLoading={isLoading}
+            onRefresh={reload}
+          />
         ),
       }}
       error={error}

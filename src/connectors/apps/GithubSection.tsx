@@ -1,11 +1,10 @@
-import { RefreshCw } from 'lucide-react';
 import { type FormEvent, useEffect, useState } from 'react';
 import type { GithubState } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { IconButton } from '../../shell/kit/IconButton';
 import { Panel } from '../../shell/kit/Panel';
 import { Pill } from '../../shell/kit/Pill';
+import { RefreshButton } from '../../shell/kit/RefreshButton';
 import { Row } from '../../shell/kit/Row';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
@@ -33,13 +32,12 @@ export function GithubSection({ action }: { action: Action }) {
           'Вход с устройства или токен только на запись. Сохранённые токены не показываются.',
         ),
         action: (
-          <IconButton
+          <RefreshButton
+            isIconOnly
             label={t('Проверить GitHub')}
             disabled={action.running !== null}
-            onClick={() => action.run('github-check', check, t('Состояние GitHub обновлено.'))}
-          >
-            <RefreshCw aria-hidden="true" />
-          </IconButton>
+            onRefresh={() => action.run('github-check', check, t('Состояние GitHub обновлено.'))}
+          />
         ),
       }}
       error={error}

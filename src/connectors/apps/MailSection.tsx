@@ -1,12 +1,12 @@
-import { Mail, Plus, RefreshCw } from 'lucide-react';
+import { Mail, Plus } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { EmailState } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
-import { IconButton } from '../../shell/kit/IconButton';
 import { Panel } from '../../shell/kit/Panel';
 import { Pill } from '../../shell/kit/Pill';
+import { RefreshButton } from '../../shell/kit/RefreshButton';
 import { Row } from '../../shell/kit/Row';
 import { Spinner } from '../../shell/kit/Spinner';
 import type { Action } from '../../shell/kit/useAction';
@@ -37,9 +37,12 @@ export function MailSection({ action }: { action: Action }) {
         description: t('Движок проверит подключение; после отправки пароль скрыт.'),
         action: (
           <div className="apps-section__actions">
-            <IconButton label={t('Обновить почту')} disabled={isBusy} onClick={refresh}>
-              <RefreshCw aria-hidden="true" />
-            </IconButton>
+            <RefreshButton
+              isIconOnly
+              label={t('Обновить почту')}
+              disabled={isBusy}
+              onRefresh={refresh}
+            />
             <Button
               size="sm"
               disabled={isBusy}

@@ -4,6 +4,7 @@ import { type McpFormRow, VAULT_PREFIX } from '../../engine/endpoints/mcpServerF
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
+import { SelectBox } from '../../shell/kit/SelectBox';
 import type { VaultOption } from '../useSkillsMcp';
 import { hasKeyRow, isNameMissing, KEY_HEADER, updateRow } from './formRows';
 
@@ -87,8 +88,7 @@ export function SecretRows({
         />
         {renderValue(row, index)}
         {vaultOptions.length > 0 && (
-          <select
-            className="text-input"
+          <SelectBox
             aria-label={`${row.key || title} · ${t('Взять из Vault')}`}
             value={row.value.startsWith(VAULT_PREFIX) ? row.value : ''}
             onChange={(event) => change(index, { value: event.target.value })}
@@ -99,7 +99,7 @@ export function SecretRows({
                 {option.label}
               </option>
             ))}
-          </select>
+          </SelectBox>
         )}
         <IconButton
           label={t('Убрать строку из формы')}

@@ -1,4 +1,5 @@
 import { useI18n } from '../../i18n/I18nProvider';
+import { SelectBox } from '../../shell/kit/SelectBox';
 import { Chip, type ChipLook } from '../hub/Chip';
 import type { CreatedBot } from '../service/types';
 import type { VaultItem, VaultTransferLogin, VaultTransferSecret } from './vaultRecords';
@@ -62,8 +63,7 @@ export function VaultRow(props: VaultRowProps) {
       {badge === 'pick_bot' && isChosen && (
         <label className="seq87-row__access">
           {t('vault87.fallback_label')}
-          <select
-            className="text-input"
+          <SelectBox
             value={fallback === 'all' ? 'all' : (fallback?.[0] ?? '')}
             onChange={({ target: { value } }) =>
               onFallback(value === 'all' ? 'all' : value ? [value] : null)
@@ -76,7 +76,7 @@ export function VaultRow(props: VaultRowProps) {
                 {name}
               </option>
             ))}
-          </select>
+          </SelectBox>
         </label>
       )}
     </li>

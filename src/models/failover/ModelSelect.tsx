@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
 import type { ModelSelection } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
-import { SelectBox } from '../chooser/SelectBox';
+import { SelectBox } from '../../shell/kit/SelectBox';
 import { selectionKey } from '../selection';
 import { groupModelOptions, listModelChoices, type ModelChoice } from './modelChoices';
 import './ModelSelect.css';

@@ -2,9 +2,9 @@ import { useEffect } from 'react';
 import type { PlanUsageAccount } from '../../engine/records/providerTypes';
 import { formatDateTime } from '../../engine/storageFormat';
 import { useI18n } from '../../i18n/I18nProvider';
-import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { Pill } from '../../shell/kit/Pill';
+import { RefreshButton } from '../../shell/kit/RefreshButton';
 import { Spinner } from '../../shell/kit/Spinner';
 import { UnavailableState } from '../../shell/kit/UnavailableState';
 import { useStore } from '../../shell/kit/useStore';
@@ -51,10 +51,12 @@ export function PlanUsageCard() {
       <header className="settings-card__head usage-head">
         <span className="eyebrow">{t('Лимиты провайдеров')}</span>
         <h3>{t('Лимиты подписок')}</h3>
-        <Button size="sm" disabled={isLoading} onClick={() => settingsStore.loadPlanUsage(true)}>
-          {isLoading && <Spinner />}
-          {t('Обновить у провайдеров')}
-        </Button>
+        <RefreshButton
+          label={t('Обновить у провайдеров')}
+          disabled={isLoading}
+          isLoading={isLoading}
+          onRefresh={() => settingsStore.loadPlanUsage(true)}
+        />
       </header>
       <p>
         {t(

@@ -5,6 +5,7 @@ import { dateKey } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
+import { RefreshButton } from '../../shell/kit/RefreshButton';
 import { Spinner } from '../../shell/kit/Spinner';
 import { UnavailableState } from '../../shell/kit/UnavailableState';
 import { useStore } from '../../shell/kit/useStore';
@@ -67,17 +68,14 @@ export function UsageReportCard() {
           <Download aria-hidden="true" />
           {t('CSV')}
         </Button>
-        <Button
-          size="sm"
+        <RefreshButton
           disabled={isLoading || !isPeriod}
-          onClick={() => {
+          isLoading={isLoading}
+          onRefresh={() => {
             void load();
             void settingsStore.loadCaps();
           }}
-        >
-          {isLoading && <Spinner />}
-          {t('Обновить')}
-        </Button>
+        />
       </header>
       <div className="usage-toolbar">
         {/* biome-ignore lint/a11y/useSemanticElements: browsers give a `fieldset` a layout of its own */}

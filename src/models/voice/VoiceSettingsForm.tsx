@@ -5,6 +5,7 @@ import type { EngineConfig } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
+import { RefreshButton } from '../../shell/kit/RefreshButton';
 import { SelectField } from '../../shell/kit/SelectField';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
@@ -185,7 +186,7 @@ export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
         </p>
       )}
       <CardActions isBusy={running !== null}>
-        <Button onClick={settingsStore.loadVoices}>{t('Обновить голоса')}</Button>
+        <RefreshButton label={t('Обновить голоса')} onRefresh={settingsStore.loadVoices} />
         <Button variant="primary" type="submit" disabled={running !== null}>
           {running && <Spinner />}
           {t('Сохранить голос')}

@@ -1,8 +1,8 @@
-import { Database, RefreshCw } from 'lucide-react';
+import { Database } from 'lucide-react';
 import type { ResultCard } from '../../engine/endpoints/botData';
 import { useI18n } from '../../i18n/I18nProvider';
 import { translate } from '../../i18n/translate';
-import { IconButton } from '../../shell/kit/IconButton';
+import { RefreshButton } from '../../shell/kit/RefreshButton';
 import { Row } from '../../shell/kit/Row';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
@@ -33,9 +33,12 @@ function BotDataView({ botId }: { botId: string }) {
     <div className="data-r12" data-data-r12="">
       <header className="data-r12-head">
         <h2>{t('Данные бота')}</h2>
-        <IconButton label={t('Обновить')} disabled={busy !== null} onClick={data.refresh}>
-          {busy === 'overview' ? <Spinner /> : <RefreshCw aria-hidden="true" />}
-        </IconButton>
+        <RefreshButton
+          isIconOnly
+          disabled={busy !== null}
+          isLoading={busy === 'overview'}
+          onRefresh={data.refresh}
+        />
       </header>
       {error && (
         <p className="form-error" role="alert">

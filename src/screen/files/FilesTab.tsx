@@ -1,4 +1,4 @@
-import { Download, FolderOpen, RefreshCw, X } from 'lucide-react';
+import { Download, FolderOpen, X } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { emitPageEvent } from '../../engine/pageEvents';
 import type { LibraryItem } from '../../engine/records/workspaceTypes';
@@ -6,6 +6,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { IconButton } from '../../shell/kit/IconButton';
+import { RefreshButton } from '../../shell/kit/RefreshButton';
 import { RevealWhenLoaded } from '../../shell/kit/RevealWhenLoaded';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { useStore } from '../../shell/kit/useStore';
@@ -75,9 +76,13 @@ export function FilesTab() {
     <RevealWhenLoaded className="files590">
       <header className="files590-head">
         <h2>{t('Файлы бота')}</h2>
-        <IconButton data-files590-refresh="" label={t('Обновить файлы')} onClick={refresh}>
-          <RefreshCw aria-hidden="true" />
-        </IconButton>
+        <RefreshButton
+          isIconOnly
+          data-files590-refresh=""
+          label={t('Обновить файлы')}
+          isLoading={isLoading}
+          onRefresh={refresh}
+        />
       </header>
       {problem && (
         <p className="form-error" role="alert" data-files590-error="">

@@ -6,7 +6,6 @@ import {
   Laptop,
   type LucideIcon,
   MonitorPlay,
-  RefreshCw,
   X,
 } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
@@ -15,6 +14,7 @@ import { asRecord } from '../../engine/records/coerce';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
 import { isComposingKey } from '../../shell/kit/isComposingKey';
+import { RefreshButton } from '../../shell/kit/RefreshButton';
 import { useBack } from '../../shell/kit/useBack';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
@@ -164,13 +164,12 @@ function OpenPanel({ isStatic, isClosing, onClosed }: OpenPanelProps) {
             ))}
           </div>
           {current === 'activity' && (
-            <IconButton
+            <RefreshButton
+              isIconOnly
               data-act579-refresh=""
               label={t('Обновить активность')}
-              onClick={refreshActivityTab}
-            >
-              <RefreshCw aria-hidden="true" />
-            </IconButton>
+              onRefresh={refreshActivityTab}
+            />
           )}
           <IconButton
             data-side577-close=""

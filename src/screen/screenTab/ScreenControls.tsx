@@ -1,8 +1,9 @@
-import { Maximize2, RefreshCw } from 'lucide-react';
+import { Maximize2 } from 'lucide-react';
 import { emitPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
+import { RefreshButton } from '../../shell/kit/RefreshButton';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { controlMode, hasEnded, hasViewer } from '../browser/browserState';
@@ -50,10 +51,12 @@ export function ScreenControls(props: ScreenControlsProps) {
         </Button>
       )}
       {!isLive && (
-        <Button disabled={isBusy} onClick={onRefresh}>
-          {running === 'shot' ? <Spinner /> : <RefreshCw aria-hidden="true" />}
-          {t('Обновить снимок')}
-        </Button>
+        <RefreshButton
+          label={t('Обновить снимок')}
+          disabled={isBusy}
+          isLoading={running === 'shot'}
+          onRefresh={onRefresh}
+        />
       )}
       {!isLive && isStopped && <Button onClick={stream.restart}>{t('Проверить снова')}</Button>}
       <IconButton

@@ -1,7 +1,5 @@
-import { RefreshCw } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { IconButton } from '../../shell/kit/IconButton';
-import { Spinner } from '../../shell/kit/Spinner';
+import { RefreshButton } from '../../shell/kit/RefreshButton';
 import type { ProfileData } from './useProfileData';
 
 interface ToolsHeadProps {
@@ -22,13 +20,12 @@ export function ToolsHead({ eyebrow, title, children, refresh }: ToolsHeadProps)
       <div className="profile-tools__buttons">
         {children}
         {refresh && (
-          <IconButton
+          <RefreshButton
+            isIconOnly
             label={refresh.label}
-            aria-busy={refresh.data.isLoading}
-            onClick={() => refresh.data.load()}
-          >
-            {refresh.data.isLoading ? <Spinner /> : <RefreshCw aria-hidden="true" />}
-          </IconButton>
+            isLoading={refresh.data.isLoading}
+            onRefresh={() => refresh.data.load()}
+          />
         )}
       </div>
     </header>

@@ -1,7 +1,5 @@
-import { RefreshCw } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { Button } from '../../shell/kit/Button';
-import { Spinner } from '../../shell/kit/Spinner';
+import { RefreshButton } from '../../shell/kit/RefreshButton';
 
 interface PanelHeadProps {
   id: string;
@@ -29,10 +27,12 @@ export function PanelHead({
       <header className="settings-card__head storage472-head">
         <span className="eyebrow">{t('Хранилище и очистка')}</span>
         <h3 id={id}>{title}</h3>
-        <Button size="sm" aria-label={refreshLabel} disabled={isLoading} onClick={onRefresh}>
-          {isLoading ? <Spinner /> : <RefreshCw size={14} aria-hidden="true" />}
-          {t('Обновить')}
-        </Button>
+        <RefreshButton
+          aria-label={refreshLabel}
+          disabled={isLoading}
+          isLoading={isLoading}
+          onRefresh={onRefresh}
+        />
       </header>
       <p>{description}</p>
       <p>{explanation}</p>

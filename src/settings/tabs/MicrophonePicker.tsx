@@ -2,6 +2,7 @@ import { Mic } from 'lucide-react';
 import { useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { SelectBox } from '../../shell/kit/SelectBox';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { setGeneralPref, useGeneralPref } from '../../shell/stores/generalPrefs';
 import { useMicrophones } from './useMicrophones';
@@ -33,8 +34,7 @@ export function MicrophonePicker() {
           'Tolva только читает список устройств и не запрашивает здесь доступ к микрофону. Выбор сохраняется на этом устройстве для голосового ввода.',
         )}
         trailing={
-          <select
-            className="text-input"
+          <SelectBox
             aria-label={t('Микрофон')}
             disabled={!isReady}
             value={isPresent ? savedId : ''}
@@ -46,7 +46,7 @@ export function MicrophonePicker() {
                 {label || t('Микрофон {value0}', { value0: at + 1 })}
               </option>
             ))}
-          </select>
+          </SelectBox>
         }
       />
       <div className="microphone-picker__notes" role="status">

@@ -1,6 +1,7 @@
 import { Lock } from 'lucide-react';
 import type { KeyboardEvent, ReactNode } from 'react';
 import { radioGroupArrowKeys } from '../../shell/kit/radioKeys';
+import { SelectBox } from '../../shell/kit/SelectBox';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { Switch } from '../../shell/kit/Switch';
 
@@ -145,8 +146,7 @@ export function SelectRow({
     <SettingsRow
       label={label}
       trailing={
-        <select
-          className="text-input"
+        <SelectBox
           aria-label={label}
           aria-invalid={value === null || undefined}
           value={value ?? ''}
@@ -164,7 +164,7 @@ export function SelectRow({
               {option.label}
             </option>
           ))}
-        </select>
+        </SelectBox>
       }
     />
   );

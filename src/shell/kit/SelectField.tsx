@@ -1,4 +1,5 @@
 import { Field, type FieldTexts } from './Field';
+import { SelectBox } from './SelectBox';
 
 interface SelectFieldProps<Id extends string> extends FieldTexts {
   value: Id;
@@ -19,10 +20,9 @@ export function SelectField<Id extends string>({
   return (
     <Field label={label} hint={hint} error={error}>
       {(control) => (
-        <select
+        <SelectBox
           {...rest}
           {...control}
-          className="text-input"
           onChange={({ target }) => {
             const chosen = options[target.selectedIndex];
             if (chosen) onChange(chosen[0]);
@@ -33,7 +33,7 @@ export function SelectField<Id extends string>({
               {text}
             </option>
           ))}
-        </select>
+        </SelectBox>
       )}
     </Field>
   );

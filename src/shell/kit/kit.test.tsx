@@ -6,6 +6,7 @@ import { AppModal } from './AppModal';
 import { Button } from './Button';
 import { ModalLayer } from './ModalLayer';
 import { MoreMenu } from './MoreMenu';
+import { RefreshButton } from './RefreshButton';
 import { SettingsRow } from './SettingsRow';
 import { SheetLayer } from './SheetLayer';
 import { ToastHost, type ToastRequest } from './ToastHost';
@@ -42,6 +43,20 @@ it('explains a disabled button in its tooltip, unless it has its own explanation
   );
   const titles = screen.getAllByRole('button').map((button) => button.getAttribute('title'));
   expect(titles).toEqual([expect.stringContaining('Not available yet'), 'mine', null, null]);
+});
+
+it('shows a spinner in the refresh button until all its requests have ended', async () => {
+  const requests: (() => void)[] = [];
+  show(<RefreshButton onRefresh={() => new Promise<void>((done) => requests.push(done))} />);
+  const button = screen.getByRole('button', { name: 'Update' });
+  const hasSpinner = () => button.querySelector('.spinner') !== null;
+  expect(hasSpinner()).toBe(false);
+  fireEvent.click(button);
+  fireEvent.click(button);
+  await act(async () => requests[0]?.());
+  expect(hasSpinner()).toBe(true);
+  await act(async () => requests[1]?.());
+  expect(hasSpinner()).toBe(false);
 });
 
 it('shows the value 0 in a settings row, and a chevron only on a clickable row', () => {

@@ -1,10 +1,10 @@
-import { Check, Plug, RefreshCw } from 'lucide-react';
+import { Check, Plug } from 'lucide-react';
 import type { ConnectedService } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
-import { Button } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
 import { Panel } from '../kit/Panel';
 import { Pill } from '../kit/Pill';
+import { RefreshButton } from '../kit/RefreshButton';
 import { Row } from '../kit/Row';
 import { useStore } from '../kit/useStore';
 import { useWorkspace } from '../screens/useWorkspace';
@@ -45,12 +45,7 @@ export function ConnectionsPage() {
           eyebrow: t('Внешние сервисы'),
           title: t('Подключения'),
           description: t('Что подключено на самом деле.'),
-          action: (
-            <Button size="sm" onClick={reload}>
-              <RefreshCw size={14} aria-hidden="true" />
-              {t('Обновить')}
-            </Button>
-          ),
+          action: <RefreshButton onRefresh={reload} />,
         }}
         error={error}
         onRetry={reload}

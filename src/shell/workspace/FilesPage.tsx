@@ -1,4 +1,4 @@
-import { FolderOpen, RefreshCw } from 'lucide-react';
+import { FolderOpen } from 'lucide-react';
 import { useState } from 'react';
 import { LibraryPreview } from '../../bots/manage/profile/library/LibraryPreview';
 import { useFileActions } from '../../bots/manage/profile/library/useFileActions';
@@ -9,6 +9,8 @@ import { Button } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
 import { FormError } from '../kit/FormError';
 import { Panel } from '../kit/Panel';
+import { RefreshButton } from '../kit/RefreshButton';
+import { SelectBox } from '../kit/SelectBox';
 import { useStore } from '../kit/useStore';
 import { useWorkspace } from '../screens/useWorkspace';
 import { LibraryFileRow } from './LibraryFileRow';
@@ -29,7 +31,7 @@ export function FilesPage() {
   const bot = useStore(engine, (state) => state.selectedBot);
   const botId = bot?.id ?? '';
   const [showsAllBots, setShowsAllBots] = useState(false);
-  const { library, error, load } = useListedFiles(botId, showsAllBots);
+  const { library, error, isLoading, load } = useListedFiles(botId, showsAllBots);
   const [filter, setFilter] = useState('');
   const actions = useFileActions();
   const files = library ? filterFiles(library, filter) : [];
@@ -40,12 +42,7 @@ export function FilesPage() {
         isSection: true,
         eyebrow: showsAllBots ? t('Все боты') : (bot?.name ?? t('Бот')),
         title: t('Файлы и вложения'),
-        action: (
-          <Button size="sm" disabled={!botId} onClick={load}>
-            <RefreshCw size={14} aria-hidden="true" />
-            {t('Обновить')}
-          </Button>
-        ),
+        action: <RefreshButton disabled={!botId} isLoading={isLoading} onRefresh={load} />,
       }}
       tools={
         <>
@@ -59,15 +56,14 @@ export function FilesPage() {
               aria-label={t('Найти файл')}
               onChange={(event) => setFilter(event.target.value)}
             />
-            <select
-              className="text-input"
+            <SelectBox
               aria-label={t('Чьи файлы показать')}
               value={showsAllBots ? 'all' : 'one'}
               onChange={(event) => setShowsAllBots(event.target.value === 'all')}
             >
               <option value="one">{t('Только {value0}', { value0: bot?.name ?? t('Бот') })}</option>
               <option value="all">{t('Все боты')}</option>
-            </select>
+            </SelectBox>
           </div>
         </>
       }

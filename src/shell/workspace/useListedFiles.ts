@@ -9,19 +9,19 @@ export function useListedFiles(botId: string, showsAllBots: boolean) {
   const { engine, workspaceStore } = useWorkspace();
   const library = useStore(workspaceStore, (state) => state.library);
   const error = useStore(workspaceStore, (state) => state.libraryError);
-  const load = useCallback(() => {
-    if (botId) workspaceStore.loadLibrary(botId);
+  const load = useCallback(async () => {
+    if (botId) await workspaceStore.loadLibrary(botId);
   }, [botId, workspaceStore]);
-  useEffect(load, [load]);
+  useEffect(() => void load(), [load]);
   const all = useQuery(showsAllBots ? 'all' : '', async () =>
     showsAllBots ? getAllLibrary(engine.api) : null,
   );
-  if (!showsAllBots) return { library, error, load };
+  if (!showsAllBots) return { library, error, isLoading: false, load };
   const loadAll = () => {
     // Also loads the files of the selected bot again, because that response contains the size of
     // the storage.
-    load();
     all.reload();
+    return load();
   };
-  return { library: all.answer, error: all.error, load: loadAll };
+  return { library: all.answer, error: all.error, isLoading: all.isLoading, load: loadAll };
 }

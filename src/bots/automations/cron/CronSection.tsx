@@ -61,7 +61,6 @@ export function CronSection({ botId }: { botId: string | undefined }) {
         {!editedRoutine && (
           <Button
             size="sm"
-            variant="ghost"
             data-auto590-cron-new=""
             disabled={!botId}
             onClick={() => setEditedRoutine('new')}

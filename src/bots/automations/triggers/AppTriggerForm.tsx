@@ -1,6 +1,7 @@
 import type { AppEvent, AppEventCatalogue } from '../../../engine/endpoints/appTriggerEvents';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Field } from '../../../shell/kit/Field';
+import { SelectBox } from '../../../shell/kit/SelectBox';
 import { Skeleton } from '../../../shell/kit/Skeleton';
 import { RestoredInput } from '../../../shell/kit/SyncedFormParts';
 import { TextArea } from '../../../shell/kit/TextArea';
@@ -104,10 +105,8 @@ function EventField({ catalogue, value, onChange }: EventFieldProps) {
         }
       >
         {(control) => (
-          <select
+          <SelectBox
             {...control}
-            className="text-input"
-            // biome-ignore lint/a11y/noAutofocus: the list appears because the user wants to choose from it
             autoFocus
             value={value}
             onChange={({ target }) => onChange(target.value)}
@@ -119,7 +118,7 @@ function EventField({ catalogue, value, onChange }: EventFieldProps) {
                 {event.label}
               </option>
             ))}
-          </select>
+          </SelectBox>
         )}
       </Field>
     </>

@@ -6,6 +6,7 @@ import type { Thread } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { NameForm } from '../../../shell/kit/NameForm';
+import { SelectBox } from '../../../shell/kit/SelectBox';
 import { useReturnFocus } from '../../../shell/kit/useReturnFocus';
 import type { FolderActions } from './useFolderActions';
 
@@ -28,11 +29,10 @@ function MovePicker({ loose, onPick }: { loose: Thread[]; onPick: (threadId: str
   const picker = useRef<HTMLSelectElement>(null);
   useReturnFocus(picker);
   return (
-    <select
+    <SelectBox
       ref={picker}
-      className="text-input folders590__picker"
+      className="folders590__picker"
       data-folder590-move-select=""
-      // biome-ignore lint/a11y/noAutofocus: the list appears because the user wants to choose from it
       autoFocus
       aria-label={t('Какой диалог переместить')}
       value=""
@@ -44,7 +44,7 @@ function MovePicker({ loose, onPick }: { loose: Thread[]; onPick: (threadId: str
           {displayThreadTitle(title) || t('Диалог')}
         </option>
       ))}
-    </select>
+    </SelectBox>
   );
 }
 

@@ -1,4 +1,4 @@
-import { Bell, CheckCheck, RefreshCw } from 'lucide-react';
+import { Bell, CheckCheck } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { inviteToWrite } from '../../../composer';
 import type { InboxItem } from '../../../engine/records/workspaceTypes';
@@ -8,6 +8,7 @@ import { Button } from '../../../shell/kit/Button';
 import { EmptyState } from '../../../shell/kit/EmptyState';
 import { FormError } from '../../../shell/kit/FormError';
 import { Panel } from '../../../shell/kit/Panel';
+import { RefreshButton } from '../../../shell/kit/RefreshButton';
 import { useListFocus } from '../../../shell/kit/useListFocus';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
@@ -60,10 +61,7 @@ export function InboxModal({ onClose }: InboxModalProps) {
           {filter(false, t('Активные'))}
           {filter(true, t('Все, включая завершённые'))}
         </div>
-        <Button variant="ghost" size="sm" onClick={() => workspaceStore.loadInbox()}>
-          <RefreshCw size={14} aria-hidden="true" />
-          {t('Обновить')}
-        </Button>
+        <RefreshButton onRefresh={() => workspaceStore.loadInbox()} />
         <Button
           variant="ghost"
           size="sm"

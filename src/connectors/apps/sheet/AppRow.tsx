@@ -88,6 +88,7 @@ export function AppRow({ row, isConnecting, error, onAction, onTurnOff, children
             <Button
               {...attributes}
               size="sm"
+              variant={status === 'authorize' ? 'primary' : 'secondary'}
               className={`app-row__action app-row__action--${status}`}
               aria-label={`${label}: ${name}`}
               aria-expanded={mail64 && Boolean(children)}

@@ -2,6 +2,7 @@ import { useId, useRef } from 'react';
 import type { ConnectorOAuthAppSpec } from '../../../engine/connectors/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Field } from '../../../shell/kit/Field';
+import { SelectBox } from '../../../shell/kit/SelectBox';
 import type { CardPartProps } from './CardPartProps';
 import { useVaultChoice } from './useVaultChoice';
 import { VaultOptions } from './VaultOptions';
@@ -67,9 +68,8 @@ export function ClientSecretField({ spec, card, storefront, app }: ClientSecretF
           </datalist>
           <Field label={t('Выбрать из сейфа:')}>
             {(control) => (
-              <select
+              <SelectBox
                 {...control}
-                className="text-input"
                 aria-label={t('Выбрать Client Secret {value0} из сейфа', { value0: spec.name })}
                 data-oauth-vault-pick={spec.id}
                 defaultValue=""
@@ -77,7 +77,7 @@ export function ClientSecretField({ spec, card, storefront, app }: ClientSecretF
               >
                 <option value="">{t('— запись по имени —')}</option>
                 <VaultOptions items={items} />
-              </select>
+              </SelectBox>
             )}
           </Field>
         </>

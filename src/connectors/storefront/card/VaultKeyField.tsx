@@ -2,6 +2,7 @@ import { useId } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { Field } from '../../../shell/kit/Field';
+import { SelectBox } from '../../../shell/kit/SelectBox';
 import { TextField } from '../../../shell/kit/TextField';
 import { guessVaultItem, vaultLabelFor } from '../../setup/checks';
 import { AdvancedSection } from './AdvancedSection';
@@ -41,9 +42,8 @@ export function VaultKeyField({ spec, card, storefront }: CardPartProps) {
         <div className="wave1-vault-choose" data-vault-choose-665={spec.id}>
           <Field label={t('Ключ из сейфа')}>
             {(control) => (
-              <select
+              <SelectBox
                 {...control}
-                className="text-input"
                 aria-label={t('Ключ {value0} из сейфа', { value0: spec.name })}
                 data-vault-pick-665={spec.id}
                 value={pickedLabel === null ? '' : vaultRef}
@@ -51,7 +51,7 @@ export function VaultKeyField({ spec, card, storefront }: CardPartProps) {
               >
                 <option value="">{t('— выберите ключ по имени —')}</option>
                 <VaultOptions items={items} />
-              </select>
+              </SelectBox>
             )}
           </Field>
           {isGuessOpen && (

@@ -8,6 +8,7 @@ import { EmptyState } from '../../../../shell/kit/EmptyState';
 import { FormError } from '../../../../shell/kit/FormError';
 import { Panel } from '../../../../shell/kit/Panel';
 import { SearchField } from '../../../../shell/kit/SearchField';
+import { SelectBox } from '../../../../shell/kit/SelectBox';
 import { useQuery } from '../../../../shell/kit/useQuery';
 import { useStore } from '../../../../shell/kit/useStore';
 import { useWorkspace } from '../../../../shell/screens/useWorkspace';
@@ -68,18 +69,14 @@ export function BotLibraryTab() {
           </ChoiceGroup>
           <label className="bot-library__owner">
             {t('Библиотека всех ботов')}
-            <select
-              className="text-input"
-              value={botId}
-              onChange={(event) => setBotId(event.target.value)}
-            >
+            <SelectBox value={botId} onChange={(event) => setBotId(event.target.value)}>
               <option value="">{t('Все боты')}</option>
               {bots.map((bot) => (
                 <option key={bot.id} value={bot.id}>
                   {getUniqueBotName(bot, bots)}
                 </option>
               ))}
-            </select>
+            </SelectBox>
           </label>
         </div>
       }
