@@ -1,7 +1,7 @@
 import type { Context } from 'hono';
 import { ApiError } from '../base/http/apiError';
 import { isLocalRequest } from '../base/http/remoteAddress';
-import { isLoopbackHost } from '../base/http/requestGuard';
+import { isThisComputer } from '../base/http/requestGuard';
 import type { ApiEnv, Engine } from '../context';
 import {
   ALL_SCOPES,
@@ -31,7 +31,7 @@ export function authenticate(engine: Engine, c: Context<ApiEnv>): Caller | null 
   const token = readSessionToken(engine, c);
   if (token !== null) return findCaller(engine, token);
   const isOwner =
-    !engine.settings.needsSignIn && isLoopbackHost(c.req.header('host')) && isLocalRequest(c);
+    !engine.settings.needsSignIn && isThisComputer(c.req.header('host')) && isLocalRequest(c);
   return isOwner ? { accountId: LOOPBACK_ACCOUNT, sessionId: null, scopes: ALL_SCOPES } : null;
 }
 

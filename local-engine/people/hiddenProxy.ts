@@ -1,7 +1,7 @@
 import type { Context } from 'hono';
 import { detectProxy } from '../base/http/detectProxy';
 import { remoteNetworkOf } from '../base/http/remoteListener';
-import { isLoopbackHost } from '../base/http/requestGuard';
+import { isThisComputer } from '../base/http/requestGuard';
 import { type ApiEnv, type Engine, workspaceOf } from '../context';
 import { revokeOwnerCodes } from './pairing';
 import { printPairingCode } from './printPairingCode';
@@ -16,7 +16,7 @@ import { endSession, LOOPBACK_ACCOUNT, listSessions } from './sessions';
 export function detectHiddenProxy(engine: Engine, c: Context<ApiEnv>): void {
   const { settings } = engine;
   const looksLikeOwner =
-    isLoopbackHost(c.req.header('host')) &&
+    isThisComputer(c.req.header('host')) &&
     remoteNetworkOf(c.env.incoming.socket) === null &&
     !c.req.path.startsWith('/hooks/');
   const sign = !settings.needsSignIn && looksLikeOwner ? detectProxy(c.env.incoming) : null;

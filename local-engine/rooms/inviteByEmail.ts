@@ -1,6 +1,6 @@
 import { collapseText, cutText } from '../../src/engine/migration/text';
 import { ApiError } from '../base/http/apiError';
-import { isLoopbackHost } from '../base/http/requestGuard';
+import { isThisComputer } from '../base/http/requestGuard';
 import { languageOf, translate } from '../base/texts/language';
 import type { Workspace } from '../context';
 import { createInvite, revokeInvite } from './roomInvites';
@@ -47,7 +47,7 @@ export async function inviteByEmail(
   }
   workspace.rateLimiter.countMail(workspace.person);
   const { id, url } = createInvite(context, '7d', origin, email);
-  if (workspace.mailer.sendsMail && isLoopbackHost(new URL(origin).host)) {
+  if (workspace.mailer.sendsMail && isThisComputer(new URL(origin).host)) {
     // A loopback address in an e-mail would lead to the recipient's own computer.
     return url;
   }

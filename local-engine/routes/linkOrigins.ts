@@ -1,5 +1,5 @@
 import type { Context } from 'hono';
-import { isLocalhostName } from '../../src/engine/isLocalhostName';
+import { isLocalhostName } from '../../src/engine/hosts';
 import { pageOrigin } from '../base/http/requestGuard';
 import type { ApiEnv } from '../context';
 import { getPublicAddress } from './pageAddress';

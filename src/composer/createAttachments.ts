@@ -7,7 +7,7 @@ import { maxFilesPerMessage, maxFilesPerPick, validateFiles } from './attachment
 import { focusComposer, focusComposerOnDesktop, setDraft, updateFiles } from './composerState';
 import { isUnreachable } from './createDelivery';
 import { readClipboard } from './readClipboard';
-import type { Attachments, ComposerParts, PendingAttachment } from './types';
+import type { ComposerParts, PendingAttachment } from './types';
 import { UnreadableFileError, unreadableFileText } from './uploadFile';
 import { uploadPendingAttachment } from './uploadPendingAttachment';
 
@@ -20,7 +20,7 @@ const notUploadedKey = 'Не удалось загрузить: {value0}. Усп
 const isStorageLimit = (error: unknown) =>
   error instanceof EngineError && /^(storage_full|file_too_large)$/.test(error.code ?? '');
 
-export function createAttachments(parts: ComposerParts): Attachments {
+export function createAttachments(parts: ComposerParts) {
   const { engine, outbox, composer } = parts;
   let runningPicks = 0;
 
@@ -59,6 +59,10 @@ export function createAttachments(parts: ComposerParts): Attachments {
     for (const reason of reasons) addError(threadId, reason);
   }
 
+  /**
+   * Adds files to a thread, by default the current one, and uploads them. Resolves to true if at
+   * least one file was accepted.
+   */
   async function attach(picked: Iterable<File>, threadId = openWritableThread(engine)) {
     const files = [...picked];
     if (files.length === 0 || !threadId) return false;

@@ -1,12 +1,8 @@
 import { engineErrorText } from '../engine/errorTexts';
 import { getRetryDelay, isTemporaryFailure } from '../shell/engineState/sending/failedSends';
-import type { OutboxAttachment, OutboxInput } from './outbox/types';
+import { sendsIntoRunningTurn } from '../shell/engineState/sending/followUpQueue';
+import type { InFlightMessage } from './outbox/types';
 import type { ComposerParts } from './types';
-
-export interface OutgoingMessage extends OutboxInput {
-  sendId: string;
-  attachments: OutboxAttachment[];
-}
 
 /**
  * `safe`: delivered or stored in the outbox. `refused`: rejected by the engine. `unstored`:
@@ -48,7 +44,7 @@ export function createDelivery(
   let activeDeliveries = 0;
 
   /** Keeps the order of messages: a new one must not overtake one that is still waiting. */
-  function mustQueue({ threadId, attachments }: OutgoingMessage): boolean {
+  function mustQueue({ threadId, attachments = [] }: InFlightMessage): boolean {
     const { offline, ready, items } = outbox.get();
     const hasEarlierMessages = items.some(
       (item) => item.threadId === threadId && item.status !== 'failed',
@@ -57,20 +53,23 @@ export function createDelivery(
     return offline || !ready || hasEarlierMessages || lacksFiles || engine.get().sending;
   }
 
-  const enqueue = (message: OutgoingMessage, onStored?: () => void): Promise<DeliveryOutcome> =>
+  const enqueue = (message: InFlightMessage, onStored?: () => void): Promise<DeliveryOutcome> =>
     outbox.enqueue(message, onStored).then(
       () => 'safe',
       () => 'unstored',
     );
 
   async function sendNow(
-    message: OutgoingMessage,
-    isFollowUp: boolean,
+    message: InFlightMessage,
+    isBusy: boolean,
     onStored?: () => void,
   ): Promise<DeliveryOutcome> {
-    const { botId, threadId, text, sendId, attachments, replyToId = null } = message;
+    const { botId, threadId, text, sendId, attachments = [], replyToId = null } = message;
     const references = attachments.flatMap(({ uploaded }) => uploaded ?? []);
-    const send = isFollowUp ? engine.queueMessage579 : engine.sendMessage;
+    // The connection may have returned since the user pressed Enter, so its state is read here.
+    const send = sendsIntoRunningTurn(isBusy, outbox.get().offline)
+      ? engine.queueMessage579
+      : engine.sendMessage;
     try {
       await send(text, sendId, references, { botId, threadId, replyToId });
       void outbox.acknowledge([sendId]);
@@ -93,10 +92,10 @@ export function createDelivery(
 
   return {
     /**
-     * Returns true if the engine has to queue the message behind others. Without the event stream
-     * the state of the bot is unknown, so this assumes that it has to.
+     * Returns true if a new message has to wait for others or for the running turn. Without the
+     * event stream the state of the bot is unknown, so this assumes that it is working.
      */
-    isFollowUp(): boolean {
+    isBusy(): boolean {
       const { busy, selectedQueued579, livePhase } = engine.get();
       return busy || selectedQueued579.length > 0 || livePhase !== 'open';
     },
@@ -107,8 +106,8 @@ export function createDelivery(
      * again.
      */
     async deliver(
-      message: OutgoingMessage,
-      isFollowUp: boolean,
+      message: InFlightMessage,
+      isBusy: boolean,
       onStored?: () => void,
     ): Promise<DeliveryOutcome> {
       const isFirst = activeDeliveries === 0;
@@ -116,9 +115,7 @@ export function createDelivery(
       try {
         if (isFirst) await waitUntilReady(outbox);
         const canSendNow = isFirst && !mustQueue(message);
-        return await (canSendNow
-          ? sendNow(message, isFollowUp, onStored)
-          : enqueue(message, onStored));
+        return await (canSendNow ? sendNow(message, isBusy, onStored) : enqueue(message, onStored));
       } finally {
         activeDeliveries -= 1;
       }

@@ -205,6 +205,17 @@ it('queues a message behind the running turn, even if that ends during the uploa
   );
 });
 
+it('queues a message behind the running turn, even if the connection has just returned', async () => {
+  test.engine.set({ busy: true });
+  test.outbox.set({ offline: true });
+  test.write('hello');
+  const submitted = test.sending.submit();
+  test.outbox.set({ offline: false });
+  await submitted;
+  expect(test.queueMessage579.mock.calls.map(([text]) => text)).toEqual(['hello']);
+  expect([test.sendMessage, test.enqueue].flatMap((call) => call.mock.calls)).toEqual([]);
+});
+
 it('removes only the sent text and files from the composer', async () => {
   test.uploadAttachment.mockImplementationOnce(async () => {
     test.write('written during the upload');

@@ -1,18 +1,19 @@
 import { newId } from '../engine/client/headers';
 import { translate } from '../i18n/translate';
+import type { QueuedFollowUp } from '../shell/engineState/types';
 import {
+  buildMessageText,
   type ComposedMessage,
   clearComposedMessage,
   readComposedMessage,
   restoreComposedMessage,
 } from './composedMessage';
 import { focusComposer, prependToDraft, prependToText, updateFiles } from './composerState';
-import { createDelivery, isUnreachable, type OutgoingMessage } from './createDelivery';
-import { buildMessageText } from './messageText';
-import type { OutboxAttachment } from './outbox/types';
+import { createDelivery, isUnreachable } from './createDelivery';
+import type { InFlightMessage, OutboxAttachment } from './outbox/types';
 import { isSendAllowed } from './sendRules';
 import { toPendingAttachment } from './toPendingAttachment';
-import type { ComposerParts, PendingAttachment, Sending } from './types';
+import type { ComposerParts, PendingAttachment, SubmittedDraft } from './types';
 import { isReadable, sendErrorText, UnreadableFileError } from './uploadFile';
 import { uploadPendingAttachment } from './uploadPendingAttachment';
 
@@ -26,9 +27,9 @@ const toOutboxAttachment = ({ uploadId, file, uploaded }: PendingAttachment): Ou
   ...(uploaded && { uploaded }),
 });
 
-export function createSending(parts: ComposerParts, isOnScreen: () => boolean): Sending {
+export function createSending(parts: ComposerParts, isOnScreen: () => boolean) {
   const { engine, outbox, composer, readGate, scrollFeedToEnd, saveDraft } = parts;
-  const { deliver, isFollowUp } = createDelivery(parts, isOnScreen);
+  const { deliver, isBusy } = createDelivery(parts, isOnScreen);
   /**
    * A rejected message keeps its send id for the next attempt, because the engine may have stored
    * it in spite of the error.
@@ -71,7 +72,7 @@ export function createSending(parts: ComposerParts, isOnScreen: () => boolean): 
   async function submitMessage(botId: string, snapshot: ComposedMessage): Promise<void> {
     const { threadId, replyTo } = snapshot;
     // Read before the uploads, which may take longer than the running turn.
-    const sendsAsFollowUp = isFollowUp();
+    const wasBusy = isBusy();
     composer.set({ queueError: null });
     scrollFeedToEnd();
     const text = await buildMessageText(snapshot);
@@ -86,7 +87,7 @@ export function createSending(parts: ComposerParts, isOnScreen: () => boolean): 
     const composed = { ...snapshot, files };
     const key = JSON.stringify([threadId, text, files.map(({ uploadId }) => uploadId)]);
     const sendId = lastRejected?.key === key ? lastRejected.sendId : newId();
-    const message: OutgoingMessage = {
+    const message: InFlightMessage = {
       botId,
       threadId,
       text,
@@ -107,7 +108,7 @@ export function createSending(parts: ComposerParts, isOnScreen: () => boolean): 
       clearComposer();
       submitting = null;
     }
-    const outcome = await deliver(message, sendsAsFollowUp, clearComposer);
+    const outcome = await deliver(message, wasBusy, clearComposer);
     if (outcome === 'safe') {
       clearComposer();
       return;
@@ -126,7 +127,11 @@ export function createSending(parts: ComposerParts, isOnScreen: () => boolean): 
   }
 
   return {
-    async submit(submitted) {
+    /**
+     * Sends the draft and the attachments of the current thread. `submitted` is the draft of a
+     * user who pressed Enter before this module was loaded.
+     */
+    async submit(submitted?: SubmittedDraft) {
       const selection = submitted ?? engine.get().selection;
       if (!selection || submitting) return;
       const composed = { ...readComposedMessage(composer, selection.threadId), ...submitted };
@@ -137,19 +142,27 @@ export function createSending(parts: ComposerParts, isOnScreen: () => boolean): 
       });
     },
 
-    async quickSend(text) {
+    /**
+     * Sends a text without changing the draft. Resolves to true if the message is sent or stored
+     * in the outbox.
+     */
+    async quickSend(text: string) {
       const { selection } = engine.get();
       if (!selection || !text.trim()) return false;
       if (!outbox.get().offline && readGate().hasNoModel) return false;
-      const message: OutgoingMessage = { ...selection, text, sendId: newId(), attachments: [] };
+      const message: InFlightMessage = { ...selection, text, sendId: newId(), attachments: [] };
       scrollFeedToEnd();
       outbox.saveInFlight(message);
-      const isSafe = (await deliver(message, isFollowUp())) === 'safe';
+      const isSafe = (await deliver(message, isBusy())) === 'safe';
       if (!isSafe) void outbox.acknowledge([message.sendId]);
       return isSafe;
     },
 
-    async editQueued(item) {
+    /**
+     * Moves a queued follow-up message back into the draft. Resolves to false if it has already
+     * been sent.
+     */
+    async editQueued(item: QueuedFollowUp) {
       const { threadId, queueId, text, attachments = [] } = item;
       // Saves the draft before the message leaves the queue, because the page may close at any
       // moment.

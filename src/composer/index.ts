@@ -17,5 +17,4 @@ export type {
   MarkupTarget,
   Sending,
 } from './types';
-export { useAttachments } from './useAttachments';
-export { useSend } from './useSend';
+export { useAttachments, useSend } from './useSend';

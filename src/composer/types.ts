@@ -1,8 +1,10 @@
 import type { CanvasContext, CanvasPick } from '../content/sandbox/chatTexts';
 import type { Attachment } from '../engine/records/types';
 import type { Store } from '../engine/store';
-import type { EngineState, QueuedFollowUp } from '../shell/engineState/types';
+import type { EngineState } from '../shell/engineState/types';
 import type { WorkspaceStore } from '../shell/stores/types';
+import type { createAttachments } from './createAttachments';
+import type { createSending } from './createSending';
 import type { Outbox } from './outbox/types';
 
 export type { CanvasContext, CanvasPick as PickedElement };
@@ -60,15 +62,7 @@ export interface ComposerParts {
   saveDraft: (threadId: string, text?: string) => void;
 }
 
-export interface Attachments {
-  /**
-   * Adds files to a thread, by default the current one, and uploads them. Resolves to true if at
-   * least one file was accepted.
-   */
-  attach(files: Iterable<File>, threadId?: string): Promise<boolean>;
-  remove(threadId: string, uploadId: string): void;
-  pasteFromClipboard(): Promise<void>;
-}
+export type Attachments = ReturnType<typeof createAttachments>;
 
 /** The draft at the moment when the user pressed Enter. */
 export interface SubmittedDraft {
@@ -77,20 +71,4 @@ export interface SubmittedDraft {
   draft: string;
 }
 
-export interface Sending {
-  /**
-   * Sends the draft and the attachments of the current thread. `submitted` is the draft of a user
-   * who pressed Enter before this module was loaded.
-   */
-  submit(submitted?: SubmittedDraft): Promise<void>;
-  /**
-   * Sends a text without changing the draft. Resolves to true if the message is sent or stored in
-   * the outbox.
-   */
-  quickSend(text: string): Promise<boolean>;
-  /**
-   * Moves a queued follow-up message back into the draft. Resolves to false if it has already
-   * been sent.
-   */
-  editQueued(item: QueuedFollowUp): Promise<boolean>;
-}
+export type Sending = ReturnType<typeof createSending>;

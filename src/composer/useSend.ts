@@ -1,7 +1,23 @@
 import { useEffect, useState } from 'react';
 import { addLazyMethods, callLazily, createLazyPart } from '../engine/loading/lazyPart';
-import { lazyComposerModule } from './lazyComposerModule';
+import { loadOnce } from '../engine/loading/loadOnce';
 import type { Attachments, ComposerParts, Sending, SubmittedDraft } from './types';
+
+/**
+ * Loads the code for sending, attachments and the outbox on demand. The text field works before
+ * it is loaded.
+ */
+export const lazyComposerModule = loadOnce(() => import('./composerModule'));
+
+export function useAttachments(parts: ComposerParts): Attachments {
+  const [attachments] = useState(() =>
+    addLazyMethods(
+      {},
+      createLazyPart(lazyComposerModule, ({ createAttachments }) => createAttachments(parts)),
+    ),
+  );
+  return attachments;
+}
 
 /**
  * Reads the draft when the user presses Enter. The code that sends it may load later, while the
@@ -14,7 +30,7 @@ function readSubmittedDraft({ engine, composer }: ComposerParts): SubmittedDraft
     : undefined;
 }
 
-export function useSend(parts: ComposerParts, _attachments: Attachments): Sending {
+export function useSend(parts: ComposerParts): Sending {
   const [{ sending, screen }] = useState(() => {
     const screen = { isShown: true };
     const isShown = () => screen.isShown;
@@ -22,7 +38,7 @@ export function useSend(parts: ComposerParts, _attachments: Attachments): Sendin
       createSending(parts, isShown),
     );
     const submit = (submitted = readSubmittedDraft(parts)) =>
-      callLazily(part, 'submit', [submitted]) as Promise<void>;
+      callLazily(part, (loaded) => loaded.submit(submitted));
     return { screen, sending: addLazyMethods({ submit }, part) };
   });
   useEffect(() => {

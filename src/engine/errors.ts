@@ -14,6 +14,10 @@ export class EngineError extends Error {
   }
 }
 
+/** The status of the response that rejected a request, or 0 if there was none. */
+export const getErrorStatus = (error: unknown): number =>
+  error instanceof EngineError ? error.status : 0;
+
 /**
  * True if the engine already has the message, because the response to an earlier attempt was
  * lost.

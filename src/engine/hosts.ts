@@ -1,4 +1,16 @@
-export { isLoopbackHost } from './client/loopback';
+export const stripHostBrackets = (host: string): string =>
+  host
+    .trim()
+    .toLowerCase()
+    .replace(/^\[|\]$/g, '');
+
+export function isLoopbackHost(hostname = window.location.hostname): boolean {
+  return ['127.0.0.1', 'localhost', '::1'].includes(stripHostBrackets(hostname));
+}
+
+/** True for names that lead every device to itself, including those that end in ".localhost". */
+export const isLocalhostName = (hostname: string): boolean =>
+  isLoopbackHost(hostname) || hostname.endsWith('.localhost');
 
 function isPrivateIpv4(host: string): boolean {
   const groups = /^(\d{1,3})\.(\d{1,3})\.\d{1,3}\.\d{1,3}$/.exec(host);

@@ -1,5 +1,4 @@
-import { isPrivateOrLocalHost } from '../engine/hosts';
-import { isLocalhostName } from '../engine/isLocalhostName';
+import { isLocalhostName, isPrivateOrLocalHost } from '../engine/hosts';
 import { createStore } from '../engine/store';
 import { useStore } from '../shell/kit/useStore';
 

@@ -11,7 +11,8 @@ export const SANDBOX_HOST = 'sandbox.localhost';
 
 const hostName = (host: string): string => host.toLowerCase().replace(/:\d+$/, '');
 
-export const isLoopbackHost = (host: string | undefined): boolean =>
+/** Whether a host, with or without a port, is the computer of whoever opens it. */
+export const isThisComputer = (host: string | undefined): boolean =>
   ['127.0.0.1', 'localhost'].includes(hostName(host ?? ''));
 
 /**
@@ -30,7 +31,7 @@ export function findSite(host: string | undefined, furtherHosts: string[]): Site
   const name = hostName(host ?? '');
   if (name === SANDBOX_HOST) return 'sandbox';
   const isKnown = [name, host?.toLowerCase()].some((one) => one && furtherHosts.includes(one));
-  return isLoopbackHost(name) || isKnown ? 'app' : null;
+  return isThisComputer(name) || isKnown ? 'app' : null;
 }
 
 interface RequestOrigin {

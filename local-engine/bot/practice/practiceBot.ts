@@ -186,7 +186,7 @@ const answerMessage =
           ? { text: translate(turn.w, textOnlyText, { word: getKeywordName(turn.w, word) }) }
           : translateAnswer(turn.w, await word.handler(turn));
       const joined: Answer | null = answer ? mergeAnswers(answer, next) : next;
-      if (!joined && answer) await turn.sendMessage(answer);
+      if (!joined && answer) await turn.writeMessage(answer);
       answer = joined ?? next;
     }
     if (answer) return answer;

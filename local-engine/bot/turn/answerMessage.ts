@@ -24,11 +24,12 @@ const NO_INSTRUCTIONS = "On your own model I work without my owner's instruction
 const NO_INSTRUCTIONS_IN_ROOM = 'Until my owner agrees, I work here without their instructions.';
 
 /**
- * Returns a handler that answers a message with the selected model of the thread. `isUnattended`
- * means that no user waits for the answer.
+ * Returns a handler that answers the newest message of the thread with its selected model, which
+ * reads the whole thread. Only the practice bot needs the text of the message. `isUnattended` means
+ * that no user waits for the answer.
  */
 export const answerMessage =
-  (text: string, { isUnattended = false } = {}): TurnHandler =>
+  (practiceText: string, { isUnattended = false } = {}): TurnHandler =>
   async (turn) => {
     requireTurnResources(turn);
     const { w, choice, loan, isHosted } = resolveModel(turn, modelSelectionOf(turn));
@@ -37,7 +38,7 @@ export const answerMessage =
       else requireFreeMessage(w);
     }
     turn.isPractice = usesPracticeScript(w, choice);
-    if (turn.isPractice) return answerWithPracticeBot(text)(turn);
+    if (turn.isPractice) return answerWithPracticeBot(practiceText)(turn);
     if (lacksInstructions(turn)) {
       addNoticeOnce(turn, {
         text: getHostedPlace(turn) === 'room' ? NO_INSTRUCTIONS_IN_ROOM : NO_INSTRUCTIONS,

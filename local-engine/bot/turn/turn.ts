@@ -19,6 +19,10 @@ import { makeTurnDigest } from './turnDigest';
 import { type PublishedStep, TurnEvents } from './turnEvents';
 
 export interface Answer extends MessageParts {
+  /**
+   * The text that still has to be written. It is empty after the answer of a model, which was
+   * written as it arrived.
+   */
   text: string;
   /** How long the text takes to write, in milliseconds. By default this depends on its length. */
   durationMs?: number;
@@ -182,7 +186,7 @@ export class Turn {
   }
 
   /** Writes and stores a complete message before the final one. */
-  async sendMessage(answer: Answer): Promise<MessageRecord> {
+  async writeMessage(answer: Answer): Promise<MessageRecord> {
     await this.writeText(answer);
     return this.storeAnswer(answer);
   }

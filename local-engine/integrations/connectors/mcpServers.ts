@@ -1,6 +1,7 @@
+import { maskUrlSecrets } from '../../../src/engine/maskUrlSecrets';
 import { ApiError, notFound } from '../../base/http/apiError';
 import { hashOf } from '../../base/ids';
-import { maskArgs, maskUrl } from '../../base/maskSecrets';
+import { maskArgs } from '../../base/maskSecrets';
 import { translate } from '../../base/texts/language';
 import type { Workspace, WorkspaceData } from '../../context';
 import { disallowActionsByPrefix } from '../../workspaces/threads/allowedActions';
@@ -236,7 +237,7 @@ function describeSetup(setup: Setup) {
   const { type, url, headers, oauth } = setup;
   return {
     type,
-    url: maskUrl(url),
+    url: maskUrlSecrets(url),
     headerKeys: Object.keys(headers),
     ...(oauth && {
       oauth: {

@@ -1,3 +1,4 @@
+import { checkMcpServerUrl } from '../../../src/engine/keyAddresses';
 import { ApiError } from '../../base/http/apiError';
 import type { Input } from '../../base/http/input';
 import { restoreArgs, restoreUrl } from '../../base/maskSecrets';
@@ -18,15 +19,15 @@ const headerName = /^(?!(?:host|content-length)$)[\w!#$%&'*+.^`|~-]+$/i;
 const variableName = /^[^=\0]{1,200}$/;
 
 function checkUrl(w: Workspace, text: string): string {
-  const url = URL.canParse(text) ? new URL(text) : null;
-  if (url?.username || url?.password) {
+  const problem = checkMcpServerUrl(text);
+  if (problem === 'url-credentials') {
     throw refuse('url', 'Do not put a login and password in the address: use headers.');
   }
-  const isLocal = url?.protocol === 'http:' && /^(127\.0\.0\.1|localhost)$/.test(url.hostname);
-  if (!url || !(url.protocol === 'https:' || isLocal)) {
+  if (problem) {
     throw refuse('url', 'An https:// address is required (http:// only for localhost).');
   }
-  if (isOwnAddress(w.settings, url)) throw refuse('url', 'This is the address of Tolva itself.');
+  if (isOwnAddress(w.settings, new URL(text)))
+    throw refuse('url', 'This is the address of Tolva itself.');
   return text;
 }
 

@@ -1,5 +1,5 @@
+import { isSecretName } from '../../../src/engine/maskUrlSecrets';
 import { ApiError } from '../../base/http/apiError';
-import { isSecretName } from '../../base/maskSecrets';
 import type { Workspace } from '../../context';
 import { changeSecret, decryptSecret, listSecrets } from '../../workspaces/vault/secrets';
 

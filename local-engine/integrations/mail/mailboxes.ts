@@ -9,7 +9,7 @@ import {
 } from '../../workspaces/vault/mailAccounts';
 import { signInToSimulatedMail } from '../simulated/mailServer';
 import { findMailServers, type MailServer, type MailServers } from './findMailServers';
-import { isLoopbackHost } from './openImap';
+import { isLocalMailServer } from './openImap';
 import { resolveMailServer } from './resolveMailServer';
 import { MailError, signInToMail } from './signInToMail';
 
@@ -72,7 +72,7 @@ export async function changeSmtpServer(
 ): Promise<string | undefined> {
   const account = requireMailAccount(w, address);
   const knownHosts = Object.values(account.servers ?? {}).map(({ host }) => host);
-  const isKnown = knownHosts.includes(smtp.host) || isLoopbackHost(smtp.host);
+  const isKnown = knownHosts.includes(smtp.host) || isLocalMailServer(smtp.host);
   const password = newPassword ?? (isKnown ? readMailPassword(w, address) : undefined);
   if (password === undefined) return translate(w, RECONNECT_TEXT);
   const servers = account.servers && { ...account.servers, smtp };

@@ -8,12 +8,12 @@ export interface MailSignIn extends MailServers {
   password: string;
 }
 
-export const isLoopbackHost = (host: string) =>
+export const isLocalMailServer = (host: string) =>
   host === 'localhost' || (isIP(host) === 4 && host.startsWith('127.'));
 
 function usesImplicitTls({ host, port, startsPlain }: MailServer): boolean {
   if (startsPlain) return false;
-  return isLoopbackHost(host) ? [465, 993].includes(port) : ![25, 143, 587].includes(port);
+  return isLocalMailServer(host) ? [465, 993].includes(port) : ![25, 143, 587].includes(port);
 }
 
 const TIMEOUT_MS = 20_000;
@@ -31,8 +31,8 @@ export const getConnectionOptions = (server: MailServer) => ({
   ...(isIP(server.host) === 0 && { servername: server.host }),
   port: server.port,
   secure: usesImplicitTls(server),
-  requiresTls: !isLoopbackHost(server.host),
-  tls: { rejectUnauthorized: !isLoopbackHost(server.host) },
+  requiresTls: !isLocalMailServer(server.host),
+  tls: { rejectUnauthorized: !isLocalMailServer(server.host) },
   connectionTimeout: TIMEOUT_MS,
   greetingTimeout: TIMEOUT_MS,
   socketTimeout: TIMEOUT_MS,

@@ -10,11 +10,11 @@ const isIpAddress = (host: string): boolean => isIP(hostnameOf(host).replace(/^\
  * itself.
  */
 export function publicAddress(hosts: string[], port: number): string | null {
-  const isLocalhostName = (host: string) => hostnameOf(host).endsWith('.localhost');
-  const forOthers = hosts.filter((one) => !isLocalhostName(one));
+  const isBelowLocalhost = (host: string) => hostnameOf(host).endsWith('.localhost');
+  const forOthers = hosts.filter((one) => !isBelowLocalhost(one));
   const host = forOthers.find((one) => !isIpAddress(one)) ?? forOthers[0] ?? hosts[0];
   if (!host) return null;
-  const isHttp = isIpAddress(host) || isLocalhostName(host);
+  const isHttp = isIpAddress(host) || isBelowLocalhost(host);
   if (!isHttp) return `https://${host}`;
   return `http://${host === hostnameOf(host) ? `${host}:${port}` : host}`;
 }

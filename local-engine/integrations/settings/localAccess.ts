@@ -1,5 +1,6 @@
+import { maskUrlSecrets } from '../../../src/engine/maskUrlSecrets';
 import { asFields } from '../../base/http/input';
-import { maskArgs, maskUrl } from '../../base/maskSecrets';
+import { maskArgs } from '../../base/maskSecrets';
 import type { Workspace, WorkspaceData } from '../../context';
 import { readConfigGroup } from '../../workspaces/settings/storedConfig';
 import { forgetHostKeys, formatAddress, listStoredServers } from '../computers/sshServers';
@@ -49,7 +50,7 @@ export async function findLocalAccess(
       .filter(({ url }) => url === null)
       .map(({ name, setup }) => ({ name, command: describeCommand(setup) })),
     localServers: servers.flatMap(({ name, url }) =>
-      url && !publicHosts.has(url.hostname) ? [{ name, address: maskUrl(url.href) }] : [],
+      url && !publicHosts.has(url.hostname) ? [{ name, address: maskUrlSecrets(url.href) }] : [],
     ),
     sshServers: listStoredServers(data)
       .filter(({ archivedAt }) => archivedAt === undefined)

@@ -1,4 +1,5 @@
 import type { LookupFunction } from 'node:net';
+import { isLocalOrHttpsEndpoint } from '../../../src/engine/keyAddresses';
 import { ApiError } from '../../base/http/apiError';
 import { getText } from '../../base/http/input';
 import type { Workspace } from '../../context';
@@ -7,7 +8,6 @@ import { readConfigGroup } from '../../workspaces/settings/storedConfig';
 import { callService } from '../models/callService';
 import { fetchFor, lookupFor } from '../networkAccess';
 import { readApiKey } from '../settings/config';
-import { isSecureUrl } from './liveSettings';
 
 interface ServiceConfig {
   url: string;
@@ -36,7 +36,7 @@ const notConfigured = () =>
   new ApiError(409, 'live_not_configured', 'Set up a voice service for calls first.');
 
 function requireSecureUrl(address: string): string {
-  if (!isSecureUrl(address)) throw notConfigured();
+  if (!isLocalOrHttpsEndpoint(address)) throw notConfigured();
   return address.replace(/\/+$/, '');
 }
 

@@ -1,3 +1,4 @@
+import { isLocalOrHttpsEndpoint } from '../../../src/engine/keyAddresses';
 import { getText, isRecord } from '../../base/http/input';
 
 type Group = Record<string, unknown>;
@@ -20,14 +21,6 @@ export function assignLiveKey(change: Group, hasKey: (name: string) => boolean):
     : change;
 }
 
-/** Keys are sent only over HTTPS, or within this computer. */
-export function isSecureUrl(address: string): boolean {
-  if (!URL.canParse(address)) return false;
-  const { protocol, hostname } = new URL(address);
-  const isHere = ['127.0.0.1', 'localhost', '[::1]'].includes(hostname);
-  return protocol === 'https:' || (protocol === 'http:' && isHere);
-}
-
 /** Describes whether a call can start with the configured service. */
 export function describeLiveSettings(live: Group, hasKey: (name: string) => boolean) {
   const hasOwnKey = hasKey('live.key');
@@ -36,10 +29,10 @@ export function describeLiveSettings(live: Group, hasKey: (name: string) => bool
     azure: () =>
       hasKey('live.azureKey') &&
       getText(live, 'azureDeployment') !== '' &&
-      isSecureUrl(getText(live, 'azureEndpoint')),
+      isLocalOrHttpsEndpoint(getText(live, 'azureEndpoint')),
     gemini: () => hasKey('tts.geminiKey'),
     elevenlabs: () => hasKey('tts.key'),
-    custom: () => isSecureUrl(getText(live, 'customEndpoint')),
+    custom: () => isLocalOrHttpsEndpoint(getText(live, 'customEndpoint')),
   };
   const ready = isReady[getText(live, 'provider') || 'openai']?.() ?? false;
   return { ready, configured: ready, keySource: hasOwnKey ? 'live' : '' };

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { EngineClient } from '../../engine/client/EngineClient';
 import { checkInvite } from '../../engine/endpoints/sharing';
-import { EngineError } from '../../engine/errors';
+import { EngineError, getErrorStatus } from '../../engine/errors';
 import {
   INVITE_CODE_RE,
   notifyPendingInvite,
@@ -34,7 +34,7 @@ async function saveBotInviteCode(code: string): Promise<void> {
   try {
     await checkInvite(code);
   } catch (failure) {
-    const status = failure instanceof EngineError ? failure.status : 0;
+    const status = getErrorStatus(failure);
     if (status === 429) throw new CloudAuthError566('too_many', status);
     throw new CloudAuthError566(status >= 500 ? 'network' : 'invite_code_invalid', status);
   }

@@ -1,7 +1,7 @@
 import { ChevronDown, Cloud, type LucideIcon, Monitor, Server, Smartphone } from 'lucide-react';
 import { type ReactNode, useId, useState } from 'react';
 import { engineLocation } from '../../engine/client/addresses';
-import { isLoopbackHost } from '../../engine/client/loopback';
+import { isLoopbackHost } from '../../engine/hosts';
 import { useI18n } from '../../i18n/I18nProvider';
 import { detectPlatform, isMobileDevice } from '../../shell/device/installer';
 import { handleTabListKey } from '../../shell/kit/tabListKeys';

@@ -1,7 +1,7 @@
 import { onCloudHost, pairingUrl } from '../../engine/client/addresses';
 import type { RequestCore } from '../../engine/client/requestCore';
 import { cancelPairing, createPairing } from '../../engine/endpoints/devices';
-import { isLocalhostName } from '../../engine/isLocalhostName';
+import { isLocalhostName } from '../../engine/hosts';
 import type { PairingCode, PairingOptions } from '../../engine/records/workspaceTypes';
 
 export const UNREACHABLE_TEXT =

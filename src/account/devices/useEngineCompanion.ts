@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
-import { isLoopbackHost } from '../../engine/client/loopback';
 import { getRemoteAccess } from '../../engine/endpoints/remoteAccess';
+import { isLoopbackHost } from '../../engine/hosts';
 import { useQuery } from '../../shell/kit/useQuery';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';

@@ -1,6 +1,6 @@
 import { EngineClient } from '../../engine/client/EngineClient';
 import { fetchEngineJson } from '../../engine/client/engineFetch';
-import { isLoopbackHost } from '../../engine/client/loopback';
+import { isLoopbackHost } from '../../engine/hosts';
 import { asRecord } from '../../engine/records/coerce';
 import { logout } from '../../engine/signIn';
 import { useI18n } from '../../i18n/I18nProvider';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useCopy } from '../../content/useCopy';
 import { localEngineOrigin } from '../../engine/client/addresses';
-import { isLoopbackHost } from '../../engine/client/loopback';
+import { isLoopbackHost } from '../../engine/hosts';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 

@@ -1,5 +1,5 @@
 import { Fingerprint } from 'lucide-react';
-import { isLoopbackHost } from '../../engine/client/loopback';
+import { isLoopbackHost } from '../../engine/hosts';
 import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../../shell/kit/AppModal';
 import { Button } from '../../shell/kit/Button';

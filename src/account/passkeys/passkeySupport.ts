@@ -1,5 +1,5 @@
 import { cloudOrigins } from '../../engine/client/addresses';
-import { isLoopbackHost, stripHostBrackets } from '../../engine/client/loopback';
+import { isLoopbackHost, stripHostBrackets } from '../../engine/hosts';
 import { isDesktopShell } from '../../shell/device/probe';
 import { rpIdMatchesHost } from './registerPasskey';
 

@@ -1,5 +1,5 @@
-import { stripHostBrackets } from '../../engine/client/loopback';
 import type { RequestCore } from '../../engine/client/requestCore';
+import { stripHostBrackets } from '../../engine/hosts';
 import { onUserSignOut } from '../../engine/pageEvents';
 import { asSentText } from '../../engine/records/coerce';
 import { callPasskeyApi, PasskeyError496 } from './callPasskeyApi';

@@ -1,7 +1,7 @@
 import { jsonInit } from '../../engine/callApi';
 import { engineLocation } from '../../engine/client/addresses';
 import { fetchEngineJson } from '../../engine/client/engineFetch';
-import { isLocalhostName } from '../../engine/isLocalhostName';
+import { isLocalhostName } from '../../engine/hosts';
 import { asRecord } from '../../engine/records/coerce';
 import { qrTokenOrNull } from '../pairing/pairingLinks';
 

@@ -27,8 +27,8 @@ function ClassicFace({ bot, size = 30, ...eye }: ChatMascotProps) {
  * is next to it.
  */
 export function ChatMascot({ interactive = false, ...face }: ChatMascotProps) {
-  const isR18 = useR18Ui();
-  if (!isR18) return <ClassicFace {...face} interactive={interactive} />;
+  const isModernUi = useR18Ui();
+  if (!isModernUi) return <ClassicFace {...face} interactive={interactive} />;
   const className = `r18d-chat-mascot ${face.className ?? ''}`.trim();
   return <BotAvatar size={30} {...face} className={className} />;
 }

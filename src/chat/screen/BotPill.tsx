@@ -23,7 +23,7 @@ export function BotPill() {
   const thread = useStore(engine, (state) => state.selectedTask);
   const modelLabel = useStore(readiness, (state) => state.headerLabel);
   const isMainBot = useIsMainBot();
-  const isR18 = useR18Ui();
+  const isModernUi = useR18Ui();
   const name = bot?.name || 'Tolva';
   const threadLabel = getThreadLabel(bot, thread);
   const { onOpenBot } = callbacks;
@@ -36,7 +36,7 @@ export function BotPill() {
 
   return (
     <div className="chat-heading__who">
-      {isR18 && bot && onOpenBot && (
+      {isModernUi && bot && onOpenBot && (
         <button
           type="button"
           className="r18-head-pill"

@@ -48,7 +48,7 @@ export function useChatParts(engine: EngineState, workspaceStore: WorkspaceStore
     return { composerParts, feed, view: createStore(initialView) };
   });
   const attachments = useAttachments(stableParts.composerParts);
-  const sending = useSend(stableParts.composerParts, attachments);
+  const sending = useSend(stableParts.composerParts);
 
   const [parts] = useState<ChatParts>(() => ({
     ...stableParts.composerParts,

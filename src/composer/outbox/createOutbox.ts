@@ -13,7 +13,7 @@ import { type ConnectionState, isReachable, isTreatedAsOffline } from './outboxR
 import { createOutboxState } from './outboxState';
 import { createOutboxStorage } from './outboxStorage';
 import { createTransport } from './transport';
-import type { Outbox, OutboxFlushReport } from './types';
+import type { OutboxFlushReport, OutboxInput, OutboxItem } from './types';
 
 const minRetryDelay = 250;
 /**
@@ -31,20 +31,12 @@ export interface OutboxEnvironment {
   lock: FlusherOptions['lock'];
 }
 
-export interface OutboxController extends Outbox {
-  /** Starts the automatic delivery. Returns a function that stops it. */
-  start(): () => void;
-  /**
-   * Hides the unsent messages of the user who has signed out. They are stored until the same user
-   * signs in again.
-   */
-  hideAfterSignOut(): Promise<void>;
-}
+export type OutboxController = ReturnType<typeof createOutbox>;
 
 export function createOutbox(
   environment: OutboxEnvironment,
   state = createOutboxState(environment.isBrowserOnline()),
-): OutboxController {
+) {
   const { engine, isLoopback, isBrowserOnline, now, lock } = environment;
   /**
    * While the engine is unreachable, the workspace can only belong to the user who signed in
@@ -206,7 +198,8 @@ export function createOutbox(
     saveInFlight: outboxStorage.saveInFlight,
     flush,
 
-    async enqueue(input, onStored) {
+    /** `onStored` is called as soon as the message is stored on this device. */
+    async enqueue(input: OutboxInput, onStored?: () => void): Promise<OutboxItem> {
       const item = await outboxStorage.enqueue(input);
       onStored?.();
       await refresh();
@@ -214,19 +207,20 @@ export function createOutbox(
       return item;
     },
 
-    async retry(id) {
+    async retry(id: number) {
       const changes = { status: 'queued', nextAttemptAt: 0, lastError: null } as const;
       await outboxStorage.use((store) => store.patch(id, changes));
       await refresh();
       await flush(true);
     },
 
-    async cancel(id) {
+    async cancel(id: number) {
       await outboxStorage.removeIdle([id]);
       await refresh();
     },
 
-    async acknowledge(sendIds) {
+    /** Removes messages that need no delivery any more. */
+    async acknowledge(sendIds: string[]) {
       outboxStorage.removeInFlight(sendIds);
       const known = state.get().items.filter((item) => sendIds.includes(item.sendId));
       if (known.length === 0) return;
@@ -239,6 +233,7 @@ export function createOutbox(
       updateConnection();
     },
 
+    /** Starts the automatic delivery. Returns a function that stops it. */
     start() {
       isStarted = true;
       const onOnlineChange = () => {
@@ -267,6 +262,10 @@ export function createOutbox(
       };
     },
 
+    /**
+     * Hides the unsent messages of the user who has signed out. They are stored until the same
+     * user signs in again.
+     */
     async hideAfterSignOut() {
       account = null;
       await refresh();

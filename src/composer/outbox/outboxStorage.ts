@@ -1,12 +1,45 @@
-import type { DeviceStorage } from '../../engine/deviceStorage';
+import { type DeviceStorage, readJson } from '../../engine/deviceStorage';
+import { collect, isRecord } from '../../engine/records/coerce';
 import { getUnsentText } from '../../shell/engineState/session/recoverPersonalData';
-import {
-  readInFlightMessages,
-  removeInFlightMessages,
-  saveInFlightMessage,
-} from './inFlightMessages';
 import type { OutboxStore } from './OutboxStore';
-import type { OutboxInput, OutboxItem } from './types';
+import type { InFlightMessage, OutboxInput, OutboxItem } from './types';
+
+const inFlightKey = 'tolva-under-way-v1';
+
+function parseInFlightMessage(value: unknown): InFlightMessage | null {
+  if (!isRecord(value)) return null;
+  const texts = ['sendId', 'botId', 'threadId', 'text'];
+  if (texts.some((name) => typeof value[name] !== 'string')) return null;
+  const message = value as unknown as InFlightMessage;
+  const attachments = message.attachments?.map((file) => ({ ...file, blob: new Blob() }));
+  return { ...message, ...(attachments && { attachments }) };
+}
+
+/**
+ * Returns the messages that are being sent, and those that were being sent when an earlier page
+ * closed.
+ */
+const readInFlightMessages = (storage: DeviceStorage): InFlightMessage[] =>
+  collect(readJson(storage, inFlightKey), parseInFlightMessage);
+
+function writeInFlightMessages(storage: DeviceStorage, messages: InFlightMessage[]): boolean {
+  if (messages.length > 0) return storage.write(inFlightKey, JSON.stringify(messages));
+  storage.remove(inFlightKey);
+  return true;
+}
+
+/**
+ * Saves a message before it is sent. The write is synchronous and happens together with clearing
+ * the composer, so the message is never lost or stored twice, whenever the page closes.
+ */
+const saveInFlightMessage = (storage: DeviceStorage, message: InFlightMessage): boolean =>
+  writeInFlightMessages(storage, [...readInFlightMessages(storage), message]);
+
+function removeInFlightMessages(storage: DeviceStorage, sendIds: string[]): void {
+  const all = readInFlightMessages(storage);
+  const remaining = all.filter((message) => !sendIds.includes(message.sendId));
+  if (remaining.length !== all.length) writeInFlightMessages(storage, remaining);
+}
 
 interface OutboxStorageOptions {
   openStore: () => Promise<OutboxStore>;
@@ -110,7 +143,11 @@ export function createOutboxStorage(options: OutboxStorageOptions) {
         );
         return moveToDatabase(store, abandoned);
       }),
-    saveInFlight(input: OutboxInput & { sendId: string }): boolean {
+    /**
+     * Saves a copy of a message that is sent directly, so that it is not lost if the page closes
+     * before the engine has answered. Returns false if the device could not store it.
+     */
+    saveInFlight(input: InFlightMessage): boolean {
       authorsBySendId.set(input.sendId, readAccount());
       return saveInFlightMessage(storage, withAccount(input));
     },

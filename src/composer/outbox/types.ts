@@ -1,4 +1,5 @@
 import type { Attachment } from '../../engine/records/types';
+import type { OutboxController } from './createOutbox';
 
 export interface OutboxAttachment {
   uploadId: string;
@@ -35,6 +36,9 @@ export interface OutboxItem {
 
 export type OutboxInput = Pick<OutboxItem, 'botId' | 'threadId' | 'text'> & Partial<OutboxItem>;
 
+/** A message on its way to the engine. The device keeps a copy until the engine has answered. */
+export type InFlightMessage = OutboxInput & { sendId: string };
+
 export interface OutboxFlushReport {
   sent: string[];
   deferred: number;
@@ -58,20 +62,4 @@ export interface OutboxValues {
 }
 
 /** Read it with `useStore(outbox, (state) => state.offline)`. The object never changes. */
-export interface Outbox {
-  get(): OutboxValues;
-  subscribe(listener: () => void): () => void;
-  /**
-   * Saves a copy of a message that is sent directly, so that it is not lost if the page closes
-   * before the engine has answered. Returns false if the device could not store it.
-   */
-  saveInFlight(input: OutboxInput & { sendId: string }): boolean;
-  /** `onStored` is called as soon as the message is stored on this device. */
-  enqueue(input: OutboxInput, onStored?: () => void): Promise<OutboxItem>;
-  retry(id: number): Promise<void>;
-  cancel(id: number): Promise<void>;
-  /** Removes messages that need no delivery any more. */
-  acknowledge(sendIds: string[]): Promise<void>;
-  flush(force?: boolean): Promise<OutboxFlushReport | null>;
-  markNetworkError(): void;
-}
+export type Outbox = Omit<OutboxController, 'start' | 'hideAfterSignOut'>;

@@ -5,10 +5,10 @@ import { startAfterFirstScreen } from '../../engine/loading/firstScreen';
 import { addLazyMethods, createLazyPart, type LazyPart } from '../../engine/loading/lazyPart';
 import { onUserSignOut } from '../../engine/pageEvents';
 import type { EngineState } from '../../shell/engineState/types';
-import { lazyComposerModule } from '../lazyComposerModule';
+import { lazyComposerModule } from '../useSend';
 import type { OutboxController } from './createOutbox';
 import { createOutboxState } from './outboxState';
-import type { Outbox } from './types';
+import type { InFlightMessage, Outbox } from './types';
 
 let latestOutbox: LazyPart<OutboxController> | null = null;
 
@@ -41,7 +41,13 @@ export function useOutbox(engine: EngineState): Outbox {
       createOutbox(environment, state),
     );
     const { get, subscribe } = state;
-    return { part, outbox: addLazyMethods({ get, subscribe }, part) };
+    const own = {
+      get,
+      subscribe,
+      // The caller needs the result before it clears the text field, so this cannot wait.
+      saveInFlight: (message: InFlightMessage) => part.find()?.saveInFlight(message) ?? false,
+    };
+    return { part, outbox: addLazyMethods(own, part) };
   });
   useEffect(() => {
     // Registered once and never removed, because another screen may have replaced the chat when

@@ -1,4 +1,5 @@
 import { getChangedUrl, type McpServerForm } from '../../engine/endpoints/mcpServerForm';
+import { checkMcpServerUrl } from '../../engine/keyAddresses';
 
 const MCP_NAME_RE = /^[a-z][a-z0-9_-]{0,31}$/;
 
@@ -11,14 +12,6 @@ export const MCP_FORM_ERRORS = {
 
 export type McpFormError = keyof typeof MCP_FORM_ERRORS;
 
-function checkUrl(text: string): McpFormError | null {
-  if (!URL.canParse(text)) return 'url';
-  const { username, password, protocol, hostname } = new URL(text);
-  if (username || password) return 'url-credentials';
-  const isLocal = hostname === '127.0.0.1' || hostname === 'localhost';
-  return protocol === 'https:' || (protocol === 'http:' && isLocal) ? null : 'url';
-}
-
 /**
  * Returns the first error of the form. Values that the engine has already stored are not checked
  * again.
@@ -27,5 +20,5 @@ export function validateMcpServerForm(form: McpServerForm): McpFormError | null 
   if (!form.saved && !MCP_NAME_RE.test(form.name.trim())) return 'name';
   if (form.type === 'stdio') return form.command.trim() === '' ? 'command' : null;
   const url = getChangedUrl(form);
-  return url === undefined ? null : checkUrl(url);
+  return url === undefined ? null : checkMcpServerUrl(url);
 }

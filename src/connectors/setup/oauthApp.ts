@@ -1,4 +1,5 @@
 import type { ConnectorSpec } from '../../engine/connectors/types';
+import { isLoopbackHost } from '../../engine/hosts';
 import { connectorMessages } from '../catalog/messages';
 import { isReadOnlyScopeSet } from './scopes';
 import { fail, type ValidationResult } from './validationResult';
@@ -79,9 +80,7 @@ export function oauthRedirectUriFor(
   { oauthApp }: ConnectorSpec,
   { protocol, hostname }: PageLocation,
 ): string | undefined {
-  const host = hostname.trim().toLowerCase();
-  const isLocal = ['127.0.0.1', 'localhost', '::1', '[::1]'].includes(host);
-  if (protocol !== 'https:' || isLocal) return undefined;
+  if (protocol !== 'https:' || isLoopbackHost(hostname)) return undefined;
   return oauthApp?.redirectUris.cloudHttps || undefined;
 }
 

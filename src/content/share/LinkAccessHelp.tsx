@@ -1,6 +1,6 @@
 import { engineLocation } from '../../engine/client/addresses';
-import { isLoopbackHost } from '../../engine/client/loopback';
 import { setRemoteAccess } from '../../engine/endpoints/remoteAccess';
+import { isLoopbackHost } from '../../engine/hosts';
 import { asRecord } from '../../engine/records/coerce';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';

@@ -1,5 +1,5 @@
+import { isLoopbackHost, stripHostBrackets } from '../hosts';
 import { phoneApp } from '../phoneApp';
-import { isLoopbackHost, stripHostBrackets } from './loopback';
 
 /** The parts of `window.location` that this file needs. */
 type PageLocation = Pick<Location, 'protocol' | 'hostname' | 'origin'>;

@@ -1,10 +1,11 @@
 import { jsonInit } from '../callApi';
 import type { RequestCore } from '../client/requestCore';
+import { getErrorStatus } from '../errors';
 import { asRecord, nonEmptyText } from '../records/coerce';
 import { normalizeMessage } from '../records/message';
 import type { Message } from '../records/types';
 import { botPath } from './botPath';
-import { getErrorStatus, idempotentPost } from './sendMessage';
+import { idempotentPost } from './sendMessage';
 import { readNewThreadId } from './threads';
 
 export interface BranchFailure {

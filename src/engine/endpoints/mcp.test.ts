@@ -10,7 +10,6 @@ import {
 import {
   buildMcpServerBody,
   type McpServerForm,
-  maskUrlSecrets,
   mcpServerToForm,
   normalizeMcpServer,
 } from './mcpServerForm';
@@ -25,14 +24,6 @@ function formOf(entry: object): McpServerForm {
 }
 
 describe('the URL of a server', () => {
-  it.each([
-    ['https://a.example/?API_Key=1&region=eu', 'https://a.example/?API_Key=•••&region=eu'],
-    ['https://me:pw@a.example/x', 'https://a.example/x'],
-    ['//me:pw@a.example/x', '//a.example/x'],
-  ])('masks the secrets of %s: %s', (address, shown) => {
-    expect(maskUrlSecrets(address)).toBe(shown);
-  });
-
   it('keeps its stored secret when other fields are saved', async () => {
     const sent = stubFetch({});
     for (const url of ['https://a.example/?token=1', 'https://me:pw@a.example/']) {

@@ -7,12 +7,12 @@ import {
   failureResult,
   jsonInit,
 } from '../callApi';
+import { hasHiddenSecret } from '../maskUrlSecrets';
 import { asList, asRecord, collect, isNumber, oneOf, type RawRecord } from '../records/coerce';
 import { cutText } from '../shortenText';
 import type { ApiClient } from './callFeatureApi';
 import {
   buildMcpServerBody,
-  hasHiddenSecret,
   type McpServerForm,
   type McpServerSettings,
   type McpTool,

@@ -1,3 +1,4 @@
+import { maskUrlSecrets } from '../maskUrlSecrets';
 import { asRecord, asSentText, collect, nonEmptyText, oneOf } from '../records/coerce';
 import { optionalId } from '../records/workspaceFields';
 import { cutText } from '../shortenText';
@@ -69,29 +70,10 @@ export const EMPTY_MCP_SERVER_FORM: McpServerForm = {
   headers: [],
 };
 
-const secretMask = '•••';
-
-const secretParameterName = /key|token|secret|pass|auth|sig/i;
-
 /** Prefix for the id of a vault item, which is used in place of a value. */
 export const VAULT_PREFIX = 'vault:';
 
 export const VAULT_REF_RE = /^(?:[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}|linked-[0-9a-f]{32})$/;
-
-/** Returns the URL without credentials, and with the values of secret parameters masked. */
-export function maskUrlSecrets(address: string): string {
-  if (!URL.canParse(address)) return address.replace(/\/\/[^@/]+@/, '//');
-  const url = new URL(address);
-  url.username = '';
-  url.password = '';
-  for (const name of new Set(url.searchParams.keys())) {
-    if (secretParameterName.test(name)) url.searchParams.set(name, secretMask);
-  }
-  return url.href.replaceAll(encodeURIComponent(secretMask), secretMask);
-}
-
-export const hasHiddenSecret = (address: string): boolean =>
-  address.includes(secretMask) || address.includes(encodeURIComponent(secretMask));
 
 function detectTransport(type: unknown, url: string | null, command: string | null): McpTransport {
   return oneOf(type, ['sse', 'http']) ?? (url !== null && command === null ? 'http' : 'stdio');

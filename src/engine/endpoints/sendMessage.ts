@@ -1,7 +1,7 @@
 import { withAttachmentTags } from '../attachmentTags';
 import { jsonInit } from '../callApi';
 import type { RequestCore } from '../client/requestCore';
-import { EngineError } from '../errors';
+import { getErrorStatus } from '../errors';
 import { asRecord, nonEmptyText } from '../records/coerce';
 import { normalizeMessage } from '../records/message';
 import type { Attachment, Message } from '../records/types';
@@ -42,8 +42,6 @@ export interface SteerOutcome extends QueueOutcome {
   queued?: true;
   error?: string;
 }
-
-export const getErrorStatus = (error: unknown) => (error instanceof EngineError ? error.status : 0);
 
 /** Safe to repeat: the engine stores only one message for each `sendId`. */
 export const idempotentPost = (body: {

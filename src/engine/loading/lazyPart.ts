@@ -1,8 +1,6 @@
 import type { loadOnce } from './loadOnce';
 import { loadWithRetry } from './loadWithRetry';
 
-type LazyMethod = (...args: unknown[]) => unknown;
-
 /** A part of an object whose module is loaded on demand. */
 export interface LazyPart<Part> {
   /** Returns undefined until the module is loaded. */
@@ -31,31 +29,35 @@ export function createLazyPart<Module, Part>(
   };
 }
 
-/** Calls a method of the part, immediately if the module is loaded. */
-export function callLazily<Part extends object>(
+/** Passes the part to `call`, immediately if its module is loaded. */
+export const callLazily = async <Part, Result>(
   { find, load }: LazyPart<Part>,
-  name: PropertyKey,
-  args: unknown[],
-): unknown {
-  const call = (part: Part) => (part as Record<PropertyKey, LazyMethod>)[name]?.(...args);
-  const part = find();
-  return part ? call(part) : load().then(call);
-}
+  call: (part: Part) => Result,
+): Promise<Awaited<Result>> => await call(find() ?? (await load()));
+
+/** The methods of a part as its callers see them: each result may have to wait for the module. */
+export type LazyMethods<Part> = {
+  [Name in keyof Part]: Part[Name] extends (...args: infer Args) => infer Result
+    ? (...args: Args) => Promise<Awaited<Result>>
+    : never;
+};
 
 /**
- * Adds the methods of a lazy part to an object. The first call loads the part. Every method
- * returns a promise, so callers notice no difference. The methods are on the prototype, so `{
- * ...object }` does not copy them.
+ * Adds the methods of a lazy part to an object. The first call loads the part. The methods are on
+ * the prototype, so `{ ...object }` does not copy them.
  */
 export function addLazyMethods<Own extends object, Part extends object>(
   own: Own,
   part: LazyPart<Part>,
-): Own & Part {
+): Own & LazyMethods<Omit<Part, keyof Own>> {
   const prototype = new Proxy(Object.create(Object.getPrototypeOf(own)), {
     get(known, name) {
       // A `then` method would turn the object into a promise.
       if (name in known || name === 'then' || typeof name === 'symbol') return known[name];
-      const method = (...args: unknown[]) => callLazily(part, name, args);
+      const method = (...args: unknown[]) =>
+        callLazily(part, (loaded) =>
+          (loaded as Record<string, (...args: unknown[]) => unknown>)[name]?.(...args),
+        );
       Object.assign(own, { [name]: method });
       return method;
     },

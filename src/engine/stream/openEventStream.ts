@@ -1,4 +1,4 @@
-import { isLoopbackHost } from '../client/loopback';
+import { isLoopbackHost } from '../hosts';
 import type { StreamFrame, StreamPhase } from '../records/types';
 import { parseStreamFrame } from './parseStreamFrame';
 import { openSharedEventSource } from './sharedEventSource';

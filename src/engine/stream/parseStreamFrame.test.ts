@@ -1,6 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
-import { parseStreamFrame } from './parseStreamFrame';
-import { normalizeRuntimeEvent } from './runtimeEvent';
+import { normalizeRuntimeEvent, parseStreamFrame } from './parseStreamFrame';
 
 const parse = (frame: unknown) => parseStreamFrame(JSON.stringify(frame));
 

@@ -1,5 +1,5 @@
 import { patchBot } from '../../engine/endpoints/bots';
-import { EngineError } from '../../engine/errors';
+import { getErrorStatus } from '../../engine/errors';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { translate } from '../../i18n/translate';
@@ -9,7 +9,7 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { botDisplayName } from '../browser/browserNotice';
 
 function formatSaveError(failure: unknown): string {
-  const status = failure instanceof EngineError ? failure.status : 0;
+  const status = getErrorStatus(failure);
   return status === 401 || status === 403
     ? translate('Сервер не разрешает это изменение в текущем рабочем пространстве.')
     : translate('Не удалось сохранить. Попробуйте ещё раз.');

@@ -1,5 +1,5 @@
-import { isLoopbackHost } from '../../engine/client/loopback';
 import { screenSubprotocols } from '../../engine/endpoints/screenTicket';
+import { isLoopbackHost } from '../../engine/hosts';
 
 type PageLocation = Pick<Location, 'href' | 'origin' | 'protocol' | 'hostname'>;
 

@@ -12,7 +12,7 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 export function ClassicInterfaceSwitch() {
   const { t } = useI18n();
   const { navigation } = useWorkspace();
-  const isR18 = useR18Ui();
+  const isModernUi = useR18Ui();
   const change = (isClassic: boolean) => {
     navigation.setSettingsTab('appearance');
     setR18Ui(!isClassic);
@@ -23,7 +23,7 @@ export function ClassicInterfaceSwitch() {
         label={t('Классический вид')}
         sub={t('Прежние экраны ботов, настроек и приложений')}
         trailing={
-          <SettingsSwitch label={t('Классический вид')} checked={!isR18} onChange={change} />
+          <SettingsSwitch label={t('Классический вид')} checked={!isModernUi} onChange={change} />
         }
       />
     </SettingsGroup>

@@ -4,14 +4,7 @@ import { findOpenReasoning } from './live/reasoning';
 import { isPartialNotDuplicated } from './live/stoppedAnswers';
 import { splitArchivedBots } from './threads/bots';
 import { visibleBranchMessages } from './threads/branches';
-import type {
-  EngineCore,
-  EngineDerived,
-  LiveDraft,
-  QueuedFollowUp,
-  StoppedPartial,
-  ToolStep,
-} from './types';
+import type { EngineCore, LiveDraft, QueuedFollowUp, StoppedPartial, ToolStep } from './types';
 
 /** Returns a function that computes its value again only when an input has changed. */
 function memoize<Inputs extends unknown[], Value>(
@@ -61,7 +54,7 @@ function withoutDrafts(partials: StoppedPartial[], drafts: LiveDraft[]): Stopped
     : partials;
 }
 
-export function createDerive(): (core: EngineCore) => EngineDerived {
+export function createDerive() {
   const split = memoize(splitArchivedBots);
   const visible = memoize(visibleBranchMessages);
   const queued = memoize(joinQueues);
@@ -89,7 +82,7 @@ export function createDerive(): (core: EngineCore) => EngineDerived {
     );
   });
 
-  return (core) => {
+  return (core: EngineCore) => {
     const { allBots, selection } = core;
     const threadId = selection?.threadId;
     const ofThread = <T>(map: Record<string, T>): T | undefined =>
@@ -113,7 +106,12 @@ export function createDerive(): (core: EngineCore) => EngineDerived {
       selectedMessagesAllSeq65,
       selectedLeafSeq65,
       selectedMessages,
+      /** Whether `loadEarlier` can load more messages. */
       selectedHasEarlier: ofThread(core.hasEarlierByThread) ?? false,
+      /**
+       * True until the selected thread has loaded. An empty list of messages does not mean an empty
+       * thread before that.
+       */
       selectedLoading:
         threadId !== undefined &&
         core.authPhase === 'connected' &&
@@ -132,6 +130,7 @@ export function createDerive(): (core: EngineCore) => EngineDerived {
         core.localQueue,
         threadId,
       ),
+      /** Whether a message is being sent or the selected thread is running. */
       busy: core.sending || isBusy || selectedTask?.busy === true,
     };
   };

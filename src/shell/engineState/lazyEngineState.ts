@@ -1,16 +1,15 @@
 import { startAfterFirstScreen } from '../../engine/loading/firstScreen';
-import { callLazily, createLazyPart } from '../../engine/loading/lazyPart';
+import { callLazily, createLazyPart, type LazyMethods } from '../../engine/loading/lazyPart';
 import { loadOnce } from '../../engine/loading/loadOnce';
 import type { InnerContext } from './context';
 import type { DeferredEngineState } from './deferredEngineState';
 
-type LazyActions = DeferredEngineState['actions'];
-type LazyActionName = keyof LazyActions;
+export type LazyActions = DeferredEngineState['actions'];
 
 /**
  * The actions whose code loads after the first screen. The type makes sure that none is missing.
  */
-const lazyActionNames: Record<LazyActionName, 1> = {
+const lazyActionNames: { [Name in keyof LazyActions]: 1 } = {
   sendMessage: 1,
   queueMessage579: 1,
   steer579: 1,
@@ -48,18 +47,17 @@ export function createLazyEngineState(context: InnerContext, signOut: () => void
   const part = createLazyPart(deferredModule, ({ createDeferredEngineState }) =>
     createDeferredEngineState(context, signOut),
   );
-  const actions = createLazyPart(
-    deferredModule,
-    () => (part.find() as DeferredEngineState).actions,
-  );
+  const createLazyAction =
+    (name: string) =>
+    (...args: unknown[]) =>
+      callLazily(part, ({ actions }) =>
+        (actions as Record<string, (...args: unknown[]) => unknown>)[name]?.(...args),
+      );
 
   return {
     actions: Object.fromEntries(
-      Object.keys(lazyActionNames).map((name) => [
-        name,
-        (...args: unknown[]) => callLazily(actions, name, args),
-      ]),
-    ) as unknown as LazyActions,
+      Object.keys(lazyActionNames).map((name) => [name, createLazyAction(name)]),
+    ) as unknown as LazyMethods<LazyActions>,
 
     reconnectStream: () => part.find()?.reconnectStream(),
 

@@ -1,18 +1,15 @@
 import { waitForFirstScreen } from '../../engine/loading/firstScreen';
 import type { InnerContext } from './context';
 import { loadBotList } from './threads/botList';
-import type { EngineActions, EngineCore } from './types';
+import type { EngineCore } from './types';
 
 const hasEmptyThread = ({ selection, threadsSeq70 }: EngineCore) =>
   selection !== null && threadsSeq70[selection.threadId]?.length === 0;
 
-export function createRefreshAction(
-  context: InnerContext,
-  reconnectStream: () => void,
-): Pick<EngineActions, 'refreshAll'> {
+export function createRefreshAction(context: InnerContext, reconnectStream: () => void) {
   const { core, actions } = context;
   return {
-    async refreshAll() {
+    async refreshAll(): Promise<void> {
       if (core.get().authPhase === 'offline') return;
       const sessionCore = context.getSessionCore();
       sessionCore.set({ refreshing: true });

@@ -3,7 +3,7 @@ import { EngineError } from '../../engine/errors';
 import { engineErrorText } from '../../engine/errorTexts';
 import type { Routine, RoutineRun } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
-import type { EngineActions, EngineContext } from './types';
+import type { EngineContext } from './types';
 
 /**
  * Returns whether a run has started. The event stream may report this before the response to the
@@ -11,10 +11,7 @@ import type { EngineActions, EngineContext } from './types';
  */
 const hasBegun = ({ startedAt }: RoutineRun) => startedAt !== undefined;
 
-export function createRoutineActions({
-  api,
-  core,
-}: EngineContext): Pick<EngineActions, 'toggleRoutine' | 'runRoutine'> {
+export function createRoutineActions({ api, core }: EngineContext) {
   async function change({ id }: Routine, call: () => Promise<void>): Promise<void> {
     core.set({ routineBusy: id, notice: null });
     try {
@@ -27,7 +24,7 @@ export function createRoutineActions({
   }
 
   return {
-    toggleRoutine: (routine) =>
+    toggleRoutine: (routine: Routine): Promise<void> =>
       change(routine, async () => {
         const saved = await setRoutineEnabled(api, routine.id, !routine.enabled);
         if (!saved) throw new EngineError('Missing routine', 404);
@@ -39,7 +36,7 @@ export function createRoutineActions({
         }));
       }),
 
-    runRoutine: (routine) =>
+    runRoutine: (routine: Routine): Promise<void> =>
       change(routine, async () => {
         const run = await runRoutine(api, routine.id);
         if (!run) throw new EngineError('Missing run', 404);

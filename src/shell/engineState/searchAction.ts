@@ -1,12 +1,14 @@
 import { activateThread, getThreadMetadata } from '../../engine/endpoints/threads';
+import type { SearchResult } from '../../engine/records/workspaceTypes';
 import type { InnerContext } from './context';
 import { addThread, getMainThreadId, isArchivedBot } from './threads/bots';
-import type { EngineActions } from './types';
 
-export function createSearchAction(context: InnerContext): Pick<EngineActions, 'openSearchResult'> {
+export function createSearchAction(context: InnerContext) {
   const { api, core } = context;
   return {
-    async openSearchResult(hit) {
+    async openSearchResult(
+      hit: Pick<SearchResult, 'botId' | 'threadId' | 'type'>,
+    ): Promise<boolean> {
       // Archived bots cannot be opened.
       const bot = core
         .get()

@@ -1,27 +1,16 @@
+import type { BotAppearance } from '../../engine/botAppearance';
 import { setBotColor, setModel } from '../../engine/endpoints/bots';
 import { engineErrorText } from '../../engine/errorTexts';
+import type { ModelSelection } from '../../engine/records/types';
 import { appearanceToBotColor, saveBotAppearance } from '../../engine/saveBotAppearance';
 import { translate } from '../../i18n/translate';
 import { createRoutineActions } from './routineActions';
 import { createAccessActions } from './session/accessActions';
 import { createArchiveActions } from './threads/archiveActions';
 import { getMainThreadId } from './threads/bots';
-import type { EngineActions, EngineContext } from './types';
+import type { EngineContext } from './types';
 
-type SettingsActions = Pick<
-  EngineActions,
-  | 'saveSurface'
-  | 'saveApproval'
-  | 'saveModel'
-  | 'saveAppearance'
-  | 'archiveBot676'
-  | 'restoreBot676'
-  | 'deleteBotPermanently677'
-  | 'toggleRoutine'
-  | 'runRoutine'
->;
-
-export function createSettingsActions(context: EngineContext): SettingsActions {
+export function createSettingsActions(context: EngineContext) {
   const { api, core } = context;
 
   const setNotice = (notice: string | null) => core.set({ notice });
@@ -31,7 +20,7 @@ export function createSettingsActions(context: EngineContext): SettingsActions {
     ...createArchiveActions(context),
     ...createRoutineActions(context),
 
-    async saveModel(botId, threadId, selection) {
+    async saveModel(botId: string, threadId: string, selection: ModelSelection): Promise<boolean> {
       setNotice(null);
       try {
         const bot = core.get().allBots.find((other) => other.id === botId);
@@ -50,7 +39,7 @@ export function createSettingsActions(context: EngineContext): SettingsActions {
       }
     },
 
-    async saveAppearance(botId, appearance) {
+    async saveAppearance(botId: string, appearance: BotAppearance): Promise<boolean> {
       setNotice(null);
       try {
         const color = appearanceToBotColor(appearance.family);

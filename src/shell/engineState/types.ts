@@ -1,30 +1,25 @@
-import type { BotAppearance } from '../../engine/botAppearance';
 import type { EngineClient } from '../../engine/client/EngineClient';
-import type { StepUpGrant } from '../../engine/client/requestCore';
 import type { WorkSurface } from '../../engine/computerGuards';
-import type { SendResult } from '../../engine/endpoints/sendMessage';
 import type { EngineConfig, ProviderInstance } from '../../engine/records/providerTypes';
 import type {
-  ApprovalMode,
   Attachment,
   Bot,
   CloudAccountSession,
   ComputerRow,
   Message,
-  ModelSelection,
   Routine,
   RoutineRun,
   Session,
   StreamPhase,
-  Thread,
 } from '../../engine/records/types';
-import type {
-  CodeToPassOn,
-  ConnectedService,
-  Device,
-  SearchResult,
-} from '../../engine/records/workspaceTypes';
+import type { CodeToPassOn, ConnectedService, Device } from '../../engine/records/workspaceTypes';
 import type { Store } from '../../engine/store';
+import type { createDerive } from './derivedState';
+import type { LazyActions } from './lazyEngineState';
+import type { createRefreshAction } from './refreshAll';
+import type { SessionActions } from './session/session';
+import type { createBotListActions } from './threads/botList';
+import type { createThreadActions } from './threads/threadActions';
 
 export type AuthPhase = 'loading' | 'pairing' | 'cloud_cabinet' | 'connected' | 'offline';
 export type Surface = WorkSurface;
@@ -166,101 +161,23 @@ export interface EngineCore {
  * Values that are derived from the core. They are computed once per change, so that hooks get
  * stable objects.
  */
-export interface EngineDerived {
-  bots: Bot[];
-  archivedBots: Bot[];
-  selectedBot: Bot | null;
-  selectedTask: Thread | null;
-  selectedMessagesAllSeq65: Message[];
-  selectedLeafSeq65: string | null;
-  selectedMessages: Message[];
-  /** Whether `loadEarlier` can load more messages. */
-  selectedHasEarlier: boolean;
-  /**
-   * True until the selected thread has loaded. An empty list of messages does not mean an empty
-   * thread before that.
-   */
-  selectedLoading: boolean;
-  liveActivity: string | undefined;
-  selectedToolSteps: ToolStep[];
-  selectedStream: LiveDraft[];
-  selectedStoppedSeq65: StoppedPartial[];
-  liveReasoningSeq65: ReasoningEntry | null;
-  selectedQueued579: QueuedFollowUp[];
-  /** Whether a message is being sent or the selected thread is running. */
-  busy: boolean;
-}
+export type EngineDerived = ReturnType<ReturnType<typeof createDerive>>;
 
 export type EngineValues = EngineCore & EngineDerived;
 
-export interface EngineActions {
-  checkSession(): Promise<boolean>;
-  authLost577(): void;
-  logout(): Promise<boolean>;
-  cloudLogout(): Promise<boolean>;
-  refreshAll(): Promise<void>;
-  setNotice(text: string | null): void;
-
-  selectThread(botId: string, threadId: string): void;
-  refreshBots(): Promise<Bot[]>;
-  openSearchResult(hit: Pick<SearchResult, 'botId' | 'threadId' | 'type'>): Promise<boolean>;
-  mergeThreadSeq70(threadId: string, messages: Message[]): void;
-  loadThread(botId: string, threadId: string, force?: boolean): Promise<boolean>;
-  /** Loads the page before the oldest cached message. Resolves to whether there may be more. */
-  loadEarlier(botId: string, threadId: string): Promise<boolean>;
-  reloadThreadSeq81(botId: string, threadId: string): Promise<boolean>;
-  loadSection(section: string): Promise<void>;
-  refreshInstances(): Promise<ProviderInstance[] | null>;
-  refreshSurfaceStatus(): Promise<boolean>;
-
-  reasoningForSeq65(threadId: string, turnId: string | undefined): ReasoningEntry | null;
-
-  sendMessage(
-    text: string,
-    sendId: string,
-    attachments?: Attachment[],
-    target?: SendTarget,
-  ): Promise<SendResult>;
+/**
+ * The actions of the engine state. Their types come from the code, so "go to definition" leads
+ * there.
+ */
+export interface EngineActions
+  extends LazyActions,
+    SessionActions,
+    ReturnType<typeof createRefreshAction>,
+    ReturnType<typeof createBotListActions>,
+    ReturnType<typeof createThreadActions> {
   clearSendError(): void;
-  queueMessage579(
-    text: string,
-    sendId: string,
-    attachments?: Attachment[],
-    target?: SendTarget,
-  ): Promise<SendResult>;
-  steer579(item: QueuedFollowUp): Promise<'steered' | 'stop-and-send' | 'gone' | 'error'>;
-  unqueue579(item: QueuedFollowUp): Promise<boolean>;
-  stopTurn586(): Promise<boolean>;
-  editAndResendSeq65(message: Message, text: string): Promise<boolean>;
-  regenerateSeq65(message: Message): Promise<boolean>;
-  switchBranchSeq65(messageId: string): Promise<boolean>;
-  forkFromMessageSeq65(message: Message): Promise<boolean>;
-  continueStoppedSeq65(): Promise<boolean>;
-
-  saveSurface(
-    botId: string,
-    threadId: string,
-    scope: SettingScope,
-    surface: Surface,
-    /** Whether the caller knows of a Mac that can be "this computer". */
-    isMacOnline?: boolean,
-  ): Promise<boolean>;
-  saveApproval(
-    botId: string,
-    threadId: string,
-    scope: SettingScope,
-    mode: ApprovalMode | null,
-    confirmLocalAuto?: boolean,
-    /** The passkey confirmation that is required to give a bot more permissions. */
-    grant?: StepUpGrant,
-  ): Promise<boolean>;
-  saveModel(botId: string, threadId: string, selection: ModelSelection): Promise<boolean>;
-  saveAppearance(botId: string, appearance: BotAppearance): Promise<boolean>;
-  archiveBot676(botId: string): Promise<void>;
-  restoreBot676(botId: string): Promise<void>;
-  deleteBotPermanently677(botId: string, confirmName: string): Promise<void>;
-  toggleRoutine(routine: Routine): Promise<void>;
-  runRoutine(routine: Routine): Promise<void>;
+  setNotice(text: string | null): void;
+  reasoningForSeq65(threadId: string, turnId: string | undefined): ReasoningEntry | null;
 }
 
 /**

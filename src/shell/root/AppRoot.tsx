@@ -62,7 +62,7 @@ function useWorkspaceParts(startedEngine?: OwnedEngineState): WorkspaceParts {
     navigation: createNavigation({
       engine,
       profile: currentDeviceProfile,
-      isR18: isR18UiOn,
+      isModernUi: isR18UiOn,
     }),
   }));
   return parts;
@@ -102,13 +102,13 @@ export function AppRoot({
   const { engine, theme } = workspace;
   const phase = useStore(engine, (state) => state.authPhase);
   const cloudSession = useStore(engine, (state) => state.cloudSession);
-  const isR18 = useR18Ui();
+  const isModernUi = useR18Ui();
   const workspaceKey = useWorkspaceKey();
   useRootEffects(workspace);
 
   useEffect(() => {
-    document.documentElement.dataset.r18Ui = isR18 ? 'on' : 'off';
-  }, [isR18]);
+    document.documentElement.dataset.r18Ui = isModernUi ? 'on' : 'off';
+  }, [isModernUi]);
 
   const [intent, setIntent] = useState<PairIntent | null>(() => {
     if (pairQrR15) return { kind: 'qr', token: pairQrR15 };

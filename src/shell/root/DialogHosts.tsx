@@ -21,7 +21,7 @@ const background = { as: 'background' } as const;
  */
 export function DialogHosts() {
   const { engine, navigation } = useWorkspace();
-  const isR18 = useR18Ui();
+  const isModernUi = useR18Ui();
   const phase = useStore(engine, (state) => state.authPhase);
   const isSettingUp = useStore(navigation, (state) => state.overlay === 'computerSetup');
   const invite = usePendingInvite();
@@ -29,7 +29,7 @@ export function DialogHosts() {
   const enabled = phase === 'connected';
   return (
     <>
-      {isR18 ? (
+      {isModernUi ? (
         <Screen name="BotsHomeSheet" opensOn={homeEvents} {...background} />
       ) : (
         <Screen name="MobileDrawer" opensOn={drawerEvents} {...background} />
@@ -37,7 +37,7 @@ export function DialogHosts() {
       <Screen name="SharingLayerHost" opensOn={sharingEvents} {...background} />
       {phase !== 'offline' && (
         <>
-          {isR18 && <Screen name="RoomsHost" opensOn={roomEvents} {...background} />}
+          {isModernUi && <Screen name="RoomsHost" opensOn={roomEvents} {...background} />}
           <Screen name="PrivateBotsHost" opensOn={codeEvents} {...background} />
           <Screen name="ComputersLayerRouter" opensOn={computerEvents} {...background} />
         </>

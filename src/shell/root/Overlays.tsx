@@ -39,13 +39,13 @@ export function Overlays({ intent, onIntentDone }: OverlaysProps) {
 function OpenDialog() {
   const { t } = useI18n();
   const { engine, navigation, reports } = useWorkspace();
-  const isR18 = useR18Ui();
+  const isModernUi = useR18Ui();
   const { overlay, classicFallback, toolsTab, profileView } = useStore(navigation, (s) => s);
   const isOffline = useStore(engine, (state) => state.authPhase === 'offline');
   const unreachable = useStore(engine, (state) => state.unreachable);
   const updates = useStore(reports, (state) => state.updates);
   const hasClassic = useDeviceProfile().capabilities.showBotSkillBuilders;
-  const isClassic = !isR18 || classicFallback === overlay;
+  const isClassic = !isModernUi || classicFallback === overlay;
   const onClose = navigation.close;
   const asWindow = { as: 'window', onClose } as const;
 

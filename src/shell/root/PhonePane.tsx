@@ -9,7 +9,7 @@ import { useWorkspace } from '../screens/useWorkspace';
 /** The pane that replaces the chat on a phone. */
 export function PhonePane({ pane }: { pane: 'inbox' | 'settings' }) {
   const { navigation } = useWorkspace();
-  const isR18 = useR18Ui();
+  const isModernUi = useR18Ui();
   const key = useStore(navigation, (state) => state.settingsPaneKey);
   const showChat = () => {
     const { leftRoomId: roomId } = navigation.get();
@@ -24,7 +24,7 @@ export function PhonePane({ pane }: { pane: 'inbox' | 'settings' }) {
         <Screen name="MobileInbox" />
       ) : (
         <div className="pane-body" key={key}>
-          <Screen name={isR18 ? 'SettingsHome' : 'SettingsShell'} />
+          <Screen name={isModernUi ? 'SettingsHome' : 'SettingsShell'} />
         </div>
       )}
     </div>

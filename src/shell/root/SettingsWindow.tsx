@@ -26,7 +26,7 @@ export function SettingsWindow() {
 
 function OpenSettings({ onClose }: { onClose: () => void }) {
   const { t } = useI18n();
-  const isR18 = useR18Ui();
+  const isModernUi = useR18Ui();
   const { isOverriddenDesktop } = useDeviceProfile();
   const title = t('Настройки');
   const closeByKey = (event: KeyboardEvent) => {
@@ -42,7 +42,7 @@ function OpenSettings({ onClose }: { onClose: () => void }) {
   };
 
   if (isOverriddenDesktop) return <WideSettings onClose={onClose} onKeyDown={closeByKey} />;
-  if (!isR18) {
+  if (!isModernUi) {
     return (
       <AppModal title={title} className="settings-modal" onClose={onClose} onKeyDown={closeByKey}>
         <Screen name="SettingsShell" />

@@ -34,14 +34,14 @@ function useThreadTabs(): boolean {
 /** The chat, or the page that replaces it. Renders again only for its own changes. */
 export const Stage = memo(function Stage() {
   const { navigation, reports } = useWorkspace();
-  const isR18 = useR18Ui();
+  const isModernUi = useR18Ui();
   const usesPanes = useDeviceProfile().capabilities.useBottomNav;
   const isHidden = useStore(navigation, (state) => usesPanes && state.pane !== 'chat');
   const isChat = useStore(navigation, (state) => state.stageView === 'chat');
   const roomId = useStore(reports, (state) => (state.hasRooms ? state.openRoomId : null));
   useBack(isChat || isHidden ? null : navigation.leaveAutomations);
   const threads = useStore(navigation, (state) => state.recentSelections);
-  const hasTabs = useThreadTabs() && (!isR18 || threads.length > 1);
+  const hasTabs = useThreadTabs() && (!isModernUi || threads.length > 1);
   return (
     <CanvasAvailableContext value={isChat && !roomId}>
       <div

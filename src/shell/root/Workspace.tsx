@@ -41,7 +41,7 @@ export function Workspace({ intent, onIntentDone }: WorkspaceProps) {
   const pane = useStore(navigation, (state) => state.pane);
   const { capabilities, isOverriddenDesktop } = useDeviceProfile();
   const usesPanes = capabilities.useBottomNav;
-  const isR18 = useR18Ui();
+  const isModernUi = useR18Ui();
   const [hasKeyboard, setHasKeyboard] = useState(false);
 
   const className = [
@@ -64,7 +64,7 @@ export function Workspace({ intent, onIntentDone }: WorkspaceProps) {
         {usesPanes && <MobileKeyboard onChange={setHasKeyboard} />}
       </Suspense>
       <Screen name="MacBridgeBanner" as="background" />
-      <Screen name={isR18 ? 'BotSidebar' : 'ClassicBotSidebar'} />
+      <Screen name={isModernUi ? 'BotSidebar' : 'ClassicBotSidebar'} />
       {navigationMode === 'advanced' && <Screen name="ThreadNavigator" />}
       <Stage />
       <Suspense fallback={null}>

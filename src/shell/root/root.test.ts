@@ -14,7 +14,7 @@ import { chooseRootScreen, keepsSignInOpen } from './rootScreen';
 import { findShortcut, shortcutKey } from './shortcuts';
 
 let mode: SurfaceMode;
-let isR18: boolean;
+let isModernUi: boolean;
 let authPhase: string;
 const setNotice = vi.fn();
 
@@ -23,7 +23,7 @@ function start() {
   const navigation = createNavigation({
     engine: engine as unknown as EngineState,
     profile: () => ({ capabilities: SURFACE_CAPABILITIES[mode] }),
-    isR18: () => isR18,
+    isModernUi: () => isModernUi,
   });
   return { engine: engine as unknown as EngineState, navigation };
 }
@@ -32,7 +32,7 @@ beforeEach(() => {
   localStorage.clear();
   setNotice.mockClear();
   mode = 'desktop';
-  isR18 = true;
+  isModernUi = true;
   authPhase = 'connected';
 });
 
@@ -111,7 +111,7 @@ it.each([
 ] as const)(
   'handles the request for a new bot %s',
   (_, device, current, phase, notice, overlay) => {
-    [mode, isR18, authPhase] = [device, current, phase];
+    [mode, isModernUi, authPhase] = [device, current, phase];
     const { navigation } = start();
     navigation.requestCreateBot();
     expect(navigation.get().overlay).toBe(overlay);

@@ -12,7 +12,7 @@ async function setUp() {
   const { engine, calls, page } = await connectedEngine();
   calls.getThreadMetadata.mockResolvedValue({ title: 'Taxes', archivedAt: 5 });
   const profile = () => ({ capabilities: {} }) as never;
-  const navigation = createNavigation({ engine, profile, isR18: () => true });
+  const navigation = createNavigation({ engine, profile, isModernUi: () => true });
   engine.subscribe(() => navigation.onThreadSelected(engine.get().selection));
   engine.selectThread('b', 'b-2');
   const end = watchArchivedThreads(engine, navigation);

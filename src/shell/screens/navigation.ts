@@ -52,7 +52,7 @@ export interface NavigationState extends ShellPreferences {
 interface NavigationDependencies {
   engine: Pick<EngineState, 'get' | 'setNotice'>;
   profile: () => Pick<DeviceProfile, 'capabilities'>;
-  isR18: () => boolean;
+  isModernUi: () => boolean;
 }
 
 /** The tabs above the chat show these. */
@@ -70,7 +70,7 @@ const offlineNotice =
  * Stores what the user sees in the workspace, and provides the functions that open something
  * else.
  */
-export function createNavigation({ engine, profile, isR18 }: NavigationDependencies) {
+export function createNavigation({ engine, profile, isModernUi }: NavigationDependencies) {
   const store: Store<NavigationState> = createStore<NavigationState>({
     ...readShellPreferences(),
     overlay: null,
@@ -139,7 +139,7 @@ export function createNavigation({ engine, profile, isR18 }: NavigationDependenc
     openComputerSetup: (autoConnect: boolean) => open('computerSetup', { autoConnect }),
 
     requestCreateBot() {
-      if (!profile().capabilities.showBotSkillBuilders && !isR18()) {
+      if (!profile().capabilities.showBotSkillBuilders && !isModernUi()) {
         engine.setNotice(
           translate(
             'Создавать ботов можно в полной версии (Desktop) или в приложении на компьютере.',

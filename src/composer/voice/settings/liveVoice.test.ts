@@ -2,12 +2,7 @@ import { expect, it, vi } from 'vitest';
 import { normalizeConfig } from '../../../engine/records/config';
 import { makeBot } from '../../../shell/engineState/testEngine';
 import { fakeClient, fakeEngine } from '../../../shell/stores/testing/fakes';
-import {
-  fillLiveVoiceForm,
-  isLocalOrHttpsEndpoint,
-  type LiveVoiceForm,
-  liveParityFields,
-} from './liveVoiceForm';
+import { fillLiveVoiceForm, type LiveVoiceForm, liveParityFields } from './liveVoiceForm';
 import { formatSaveError, saveLiveVoice } from './saveLiveVoice';
 
 const initial = fillLiveVoiceForm(normalizeConfig({}), null);
@@ -48,27 +43,6 @@ it.each<[Partial<LiveVoiceForm>, object]>([
   [{ provider: 'azure' }, {}],
 ])('sends only valid settings for %j', (change, fields) => {
   expect(liveParityFields({ ...initial, ...change })).toEqual(fields);
-});
-
-it('accepts only HTTPS and local server addresses', () => {
-  const addresses = [
-    'https://a.example/v1/realtime',
-    'http://localhost:8000',
-    ' http://127.0.0.1/x',
-    'http://[::1]:9',
-    'http://192.168.1.2',
-    'ws://localhost',
-    'a.example',
-  ];
-  expect(addresses.map(isLocalOrHttpsEndpoint)).toEqual([
-    true,
-    true,
-    true,
-    true,
-    false,
-    false,
-    false,
-  ]);
 });
 
 async function save(change: Partial<LiveVoiceForm>, answer: object = {}) {

@@ -82,17 +82,6 @@ export function fillLiveVoiceForm(
   };
 }
 
-/**
- * A custom server must use HTTPS unless it runs on this computer, because the connection
- * transmits the key.
- */
-export function isLocalOrHttpsEndpoint(address: string): boolean {
-  if (!URL.canParse(address.trim())) return false;
-  const { protocol, hostname } = new URL(address.trim());
-  const isLocal = ['127.0.0.1', 'localhost', '[::1]', '::1'].includes(hostname);
-  return protocol === 'https:' || (protocol === 'http:' && isLocal);
-}
-
 const speechKeyFields: Record<string, string | undefined> = {
   fish: 'fishKey',
   gemini: 'geminiKey',

@@ -1,13 +1,13 @@
 import { patchBot } from '../../../engine/endpoints/bots';
 import { patchLiveSettings, putConfig } from '../../../engine/endpoints/config';
 import { engineErrorText } from '../../../engine/errorTexts';
+import { isLocalOrHttpsEndpoint } from '../../../engine/keyAddresses';
 import type { EngineConfig } from '../../../engine/records/providerTypes';
 import { translate } from '../../../i18n/translate';
 import { isLiveVoiceReady } from '../../../models/voice/liveVoice';
 import type { EngineState } from '../../../shell/engineState/types';
 import {
   getBotOverride,
-  isLocalOrHttpsEndpoint,
   type LiveVoiceForm,
   liveProviderConfigPatch,
   liveSettingsPatch,

@@ -1,7 +1,7 @@
 import { X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { cloudOrigins } from '../../../engine/client/addresses';
-import { isLoopbackHost } from '../../../engine/client/loopback';
+import { isLoopbackHost } from '../../../engine/hosts';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';

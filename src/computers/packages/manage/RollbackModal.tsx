@@ -1,5 +1,5 @@
 import { useEffect, useId, useRef, useState } from 'react';
-import { EngineError } from '../../../engine/errors';
+import { getErrorStatus } from '../../../engine/errors';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { translate } from '../../../i18n/translate';
 import { Button } from '../../../shell/kit/Button';
@@ -17,7 +17,7 @@ import { formatSnapshotDay, pickDefaultSnapshot, toMidSentence } from './snapsho
 const MAX_SNAPSHOTS = 7;
 
 function formatRestoreError(failure: unknown): string {
-  const status = failure instanceof EngineError ? failure.status : 0;
+  const status = getErrorStatus(failure);
   if (status === 403 || status === 404) return translate('Этой копии больше нет. Выбери другую.');
   if (status === 409) return screenInUseText();
   return translate('Не получилось вернуть. Повторить безопасно.');

@@ -4,17 +4,18 @@ import type { InnerContext } from '../context';
 import { put } from '../maps';
 import { createRecentSet } from '../recentSet';
 import { markScreenMessageSeen } from '../screen/seenScreens';
-import { draftKey, removeDeliveredDrafts } from '../sending/drafts';
 import { mergeEngineQueues, refreshCore } from '../threads/botList';
 import { findBotByThread, keepOpenedThreads } from '../threads/bots';
 import { isDefaultThread, replaceBot } from '../threads/replaceBot';
 import { mergeIntoThread } from '../threads/threadCache';
 import {
   applyRuntimeEvent,
+  draftKey,
   endsTurn,
   isAnswerDelta,
   isDelta,
   type LiveState,
+  removeDeliveredDrafts,
 } from './runtimeEvents';
 import { saveStoppedDrafts } from './saveStoppedAnswers';
 

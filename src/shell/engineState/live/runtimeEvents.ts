@@ -1,8 +1,7 @@
-import type { RuntimeEvent } from '../../../engine/records/types';
+import type { Message, RuntimeEvent } from '../../../engine/records/types';
 import { translate } from '../../../i18n/translate';
 import { omitKey, put } from '../maps';
-import { appendToDraft, finishDraft } from '../sending/drafts';
-import type { EngineCore } from '../types';
+import type { EngineCore, LiveDraft } from '../types';
 import { applyToolEvent, cancelRunningSteps, isToolEvent } from './toolSteps';
 import { appendReasoning, endReasoning } from './updateReasoning';
 
@@ -23,6 +22,48 @@ export const isAnswerDelta = (event: RuntimeEvent) =>
 export const endsTurn = ({ type, terminal }: RuntimeEvent) =>
   ['turn.completed', 'session.exited', 'cap.exhausted'].includes(type) ||
   (type === 'runtime.error' && terminal === true);
+
+const MAX_DRAFTS = 16;
+
+export const draftKey = ({ itemId, turnId, eventId }: RuntimeEvent) => itemId ?? turnId ?? eventId;
+
+function newDraft(event: RuntimeEvent, text: string, done: boolean): LiveDraft {
+  const { itemId, turnId } = event;
+  return { key: draftKey(event), ...(itemId && { itemId }), ...(turnId && { turnId }), text, done };
+}
+
+/** Adds a text delta to its draft. A new draft replaces those that were never finished. */
+function appendAnswerText(drafts: LiveDraft[], event: RuntimeEvent): LiveDraft[] {
+  const key = draftKey(event);
+  const delta = event.delta ?? '';
+  const at = drafts.findIndex((draft) => draft.key === key);
+  const draft = drafts[at];
+  if (draft) {
+    return draft.done ? drafts : drafts.with(at, { ...draft, text: draft.text + delta });
+  }
+  const finished = drafts.filter((other) => other.done);
+  return [...finished, newDraft(event, delta, false)].slice(-MAX_DRAFTS);
+}
+
+function finishDraft(drafts: LiveDraft[], event: RuntimeEvent): LiveDraft[] {
+  const key = draftKey(event);
+  const at = drafts.findIndex((draft) => draft.key === key);
+  const draft = drafts[at];
+  return draft
+    ? drafts.with(at, { ...draft, text: event.text ?? draft.text, done: true })
+    : [...drafts, newDraft(event, event.text ?? '', true)];
+}
+
+/** Removes the drafts that the bot's message replaces. Returns the same list if there are none. */
+export function removeDeliveredDrafts(
+  drafts: LiveDraft[],
+  { itemId, turnId }: Message,
+): LiveDraft[] {
+  const left = drafts.filter((draft) =>
+    itemId ? draft.itemId !== itemId : !draft.done || draft.turnId !== turnId,
+  );
+  return left.length === drafts.length ? drafts : left;
+}
 
 function startTurn(live: LiveState, { threadId }: RuntimeEvent): Partial<LiveState> {
   return {
@@ -57,7 +98,7 @@ function applyDelta(live: LiveState, event: RuntimeEvent, now: number): Partial<
     };
   }
   if (!isAnswerDelta(event)) return {};
-  const drafts = appendToDraft(live.streamsSeq70[threadId] ?? [], event);
+  const drafts = appendAnswerText(live.streamsSeq70[threadId] ?? [], event);
   return {
     liveActivityByThread: put(live.liveActivityByThread, threadId, translate('Tolva отвечает')),
     reasoningStore: endReasoning(live.reasoningStore, threadId, turnId, now),

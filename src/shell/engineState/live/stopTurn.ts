@@ -1,13 +1,12 @@
 import { interrupt579 } from '../../../engine/endpoints/sendMessage';
 import { translate } from '../../../i18n/translate';
 import type { InnerContext } from '../context';
-import type { EngineActions } from '../types';
 import { saveStoppedDrafts } from './saveStoppedAnswers';
 
-export function createStopAction(context: InnerContext): Pick<EngineActions, 'stopTurn586'> {
+export function createStopAction(context: InnerContext) {
   const { api, core, stoppingThreads } = context;
   return {
-    async stopTurn586() {
+    async stopTurn586(): Promise<boolean> {
       const { selection } = core.get();
       if (!selection) return false;
       const { botId, threadId } = selection;

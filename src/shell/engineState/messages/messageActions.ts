@@ -15,16 +15,7 @@ import { markContinued } from '../live/saveStoppedAnswers';
 import { put } from '../maps';
 import { latestBranchLeaf } from '../threads/branches';
 import { mergeIntoThread } from '../threads/threadCache';
-import type { EngineActions, Selection } from '../types';
-
-type MessageActions = Pick<
-  EngineActions,
-  | 'editAndResendSeq65'
-  | 'regenerateSeq65'
-  | 'switchBranchSeq65'
-  | 'forkFromMessageSeq65'
-  | 'continueStoppedSeq65'
->;
+import type { Selection } from '../types';
 
 /** Formats a message as a quote that starts a new conversation. */
 export const quoteForFork = (text: string) =>
@@ -37,7 +28,7 @@ export const quoteForFork = (text: string) =>
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
-export function createMessageActions(context: InnerContext): MessageActions {
+export function createMessageActions(context: InnerContext) {
   const { api, core } = context;
 
   const notify = (key: string) => core.set({ notice: translate(key) });
@@ -108,14 +99,15 @@ export function createMessageActions(context: InnerContext): MessageActions {
   }
 
   return {
-    editAndResendSeq65(message, text) {
+    editAndResendSeq65(message: Message, text: string): Promise<boolean> {
       const sent = message.rawText ?? message.text;
       return resend(message, text === message.text ? sent : restoreAttachmentTags(sent, text));
     },
 
-    regenerateSeq65: (message) => resend(message, message.rawText ?? message.text),
+    regenerateSeq65: (message: Message): Promise<boolean> =>
+      resend(message, message.rawText ?? message.text),
 
-    async switchBranchSeq65(messageId) {
+    async switchBranchSeq65(messageId: string): Promise<boolean> {
       const { selection, threadsSeq70, activeLeafByThread } = core.get();
       if (!selection) return false;
       const { botId, threadId } = selection;
@@ -137,7 +129,7 @@ export function createMessageActions(context: InnerContext): MessageActions {
       return refuse(outcome, 'Не удалось переключить версию. Попробуйте ещё раз.');
     },
 
-    async forkFromMessageSeq65(message) {
+    async forkFromMessageSeq65(message: Message): Promise<boolean> {
       const { selection } = core.get();
       if (!selection) return false;
       const { botId, threadId } = selection;
@@ -150,7 +142,7 @@ export function createMessageActions(context: InnerContext): MessageActions {
       return forkWithQuote(botId, message);
     },
 
-    async continueStoppedSeq65() {
+    async continueStoppedSeq65(): Promise<boolean> {
       const { selection } = core.get();
       if (!selection) return false;
       const sessionCore = context.getSessionCore();

@@ -9,7 +9,7 @@ import { engineErrorText } from '../../../engine/errorTexts';
 import type { EngineConfig } from '../../../engine/records/providerTypes';
 import type { ComputerRow } from '../../../engine/records/types';
 import type { InnerContext } from '../context';
-import type { EngineActions, SurfaceStatus } from '../types';
+import type { SurfaceStatus } from '../types';
 
 const getErrorText = (result: PromiseSettledResult<unknown>) =>
   result.status === 'rejected' ? engineErrorText(result.reason) : null;
@@ -36,13 +36,11 @@ export function buildSurfaceStatus(
   };
 }
 
-export function createSurfaceStatusAction(
-  context: InnerContext,
-): Pick<EngineActions, 'refreshSurfaceStatus'> {
+export function createSurfaceStatusAction(context: InnerContext) {
   const { api, environment } = context;
   const readOverview = environment.readComputersOverview ?? (() => fetchComputersOverview());
   return {
-    async refreshSurfaceStatus() {
+    async refreshSurfaceStatus(): Promise<boolean> {
       const sessionCore = context.getSessionCore();
       const [config, computers, overview] = await Promise.allSettled([
         getConfig(api),

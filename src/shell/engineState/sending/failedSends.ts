@@ -1,5 +1,5 @@
-import { EngineError } from '../../../engine/errors';
-import { getErrorStatus, isOfflineError } from '../session/sessionRules';
+import { EngineError, getErrorStatus } from '../../../engine/errors';
+import { isOfflineError } from '../session/sessionRules';
 
 /**
  * Returns true if a message may be delivered by a later attempt. An expired session (401) is

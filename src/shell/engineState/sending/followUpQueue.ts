@@ -37,9 +37,12 @@ export function steerResultKind(
   return !ok && [404, 405, 501].includes(status) ? 'stop-and-send' : 'error';
 }
 
-/** Whether a message that is sent now has to wait for the running turn. */
-export const sendsIntoRunningTurn = (isBusyWithoutSending: boolean, isOutboxOffline: boolean) =>
-  isBusyWithoutSending && !isOutboxOffline;
+/**
+ * Whether a message has to wait in the engine's queue for the running turn. Without a connection it
+ * waits in the outbox.
+ */
+export const sendsIntoRunningTurn = (isBusy: boolean, isOutboxOffline: boolean) =>
+  isBusy && !isOutboxOffline;
 
 /**
  * The action that the button of a queued message offers: "steer" passes the message to the

@@ -7,7 +7,7 @@ import { engineErrorText } from '../../../engine/errorTexts';
 import { translate } from '../../../i18n/translate';
 import type { InnerContext } from '../context';
 import { put } from '../maps';
-import type { EngineActions, QueuedFollowUp } from '../types';
+import type { QueuedFollowUp } from '../types';
 import { addOnce, steerResultKind } from './followUpQueue';
 import type { LocalQueue } from './localQueue';
 
@@ -15,7 +15,7 @@ export function createQueueActions(
   context: InnerContext,
   followUpQueue: LocalQueue,
   claimedIds: Set<string>,
-): Pick<EngineActions, 'steer579' | 'unqueue579'> {
+) {
   const { api, core } = context;
 
   function removeFromEngineQueue({ queueId, threadId }: QueuedFollowUp): void {
@@ -75,7 +75,7 @@ export function createQueueActions(
   }
 
   return {
-    async steer579(item) {
+    async steer579(item: QueuedFollowUp): Promise<'steered' | 'stop-and-send' | 'gone' | 'error'> {
       if (!addOnce(claimedIds, item.queueId)) return 'gone';
       if (item.where === 'local') return stopAndSend(item);
       try {
@@ -89,7 +89,7 @@ export function createQueueActions(
       }
     },
 
-    async unqueue579(item) {
+    async unqueue579(item: QueuedFollowUp): Promise<boolean> {
       const { botId, queueId, threadId, where } = item;
       if (!addOnce(claimedIds, queueId)) return false;
       if (where === 'local') {

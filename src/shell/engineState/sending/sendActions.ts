@@ -1,11 +1,12 @@
-import { sendFollowUp579 } from '../../../engine/endpoints/sendMessage';
+import { type SendResult, sendFollowUp579 } from '../../../engine/endpoints/sendMessage';
 import { EngineError } from '../../../engine/errors';
 import { engineErrorText } from '../../../engine/errorTexts';
+import type { Attachment } from '../../../engine/records/types';
 import { replyToIdFor } from '../../../engine/replyTarget';
 import type { InnerContext } from '../context';
 import { isOfflineError } from '../session/sessionRules';
 import { mergeIntoThread } from '../threads/threadCache';
-import type { EngineActions, EngineCore, QueuedFollowUp, SendTarget } from '../types';
+import type { EngineCore, QueuedFollowUp, SendTarget } from '../types';
 import { keepQueuedAttachments } from './engineQueues';
 import { isFollowUpUnsupported } from './failedSends';
 import { appendQueued } from './followUpQueue';
@@ -13,9 +14,7 @@ import { type OutgoingMessage, sendOptimistically } from './sendOptimistically';
 
 const rawText = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
-type SendActions = Pick<EngineActions, 'sendMessage' | 'queueMessage579'>;
-
-export function createSendActions(context: InnerContext): SendActions {
+export function createSendActions(context: InnerContext) {
   const { api, core } = context;
 
   /**
@@ -57,7 +56,12 @@ export function createSendActions(context: InnerContext): SendActions {
   }
 
   return {
-    async sendMessage(text, sendId, attachments = [], target) {
+    async sendMessage(
+      text: string,
+      sendId: string,
+      attachments: Attachment[] = [],
+      target?: SendTarget,
+    ): Promise<SendResult> {
       if (core.get().sending) throw new EngineError('Send unavailable', 409);
       const item = addTarget({ text, sendId, attachments }, target);
       const sessionCore = context.getSessionCore();
@@ -74,7 +78,16 @@ export function createSendActions(context: InnerContext): SendActions {
       }
     },
 
-    async queueMessage579(text, sendId, attachments = [], target) {
+    /**
+     * Sends a message that the bot answers after the running turn. If the engine cannot queue it,
+     * it waits in the queue of this page.
+     */
+    async queueMessage579(
+      text: string,
+      sendId: string,
+      attachments: Attachment[] = [],
+      target?: SendTarget,
+    ): Promise<SendResult> {
       const item = addTarget({ text, sendId, attachments }, target);
       const { botId, threadId, replyToId } = item;
       const sessionCore = context.getSessionCore();

@@ -1,3 +1,4 @@
+import type { StepUpGrant } from '../../../engine/client/requestCore';
 import {
   approvalChangeRefusal,
   browserReadiness,
@@ -11,9 +12,9 @@ import {
   setThreadApproval,
   setThreadSurface,
 } from '../../../engine/endpoints/bots';
-import { EngineError } from '../../../engine/errors';
+import { getErrorStatus } from '../../../engine/errors';
 import { engineErrorText } from '../../../engine/errorTexts';
-import type { Bot, Thread } from '../../../engine/records/types';
+import type { ApprovalMode, Bot, Thread } from '../../../engine/records/types';
 import { translate } from '../../../i18n/translate';
 import {
   effectiveSurface,
@@ -22,7 +23,7 @@ import {
   surfaceLabel,
   taskOfThread,
 } from '../screen/surfaceRules';
-import type { EngineActions, EngineContext, SettingScope, Surface } from '../types';
+import type { EngineContext, SettingScope, Surface } from '../types';
 import { effectiveApprovalMode } from './approvalRules';
 
 interface RefusalTexts {
@@ -40,9 +41,7 @@ const surfaceOfScope = (bot: Bot, task: Thread | undefined, scope: SettingScope)
 };
 
 /** Creates the actions that set where a bot or a thread works and what it may do without asking. */
-export function createAccessActions(
-  context: EngineContext,
-): Pick<EngineActions, 'saveSurface' | 'saveApproval'> {
+export function createAccessActions(context: EngineContext) {
   const { api, core } = context;
 
   const setNotice = (notice: string | null) => core.set({ notice });
@@ -75,13 +74,20 @@ export function createAccessActions(
       return true;
     } catch (error) {
       await Promise.allSettled(reload());
-      const status = error instanceof EngineError ? error.status : 0;
+      const status = getErrorStatus(error);
       return refuse(status === 403 || status === 409 ? refusals[status] : engineErrorText(error));
     }
   }
 
   return {
-    async saveSurface(botId, threadId, scope, surface, isMacOnline = false) {
+    /** `isMacOnline`: the caller knows of a Mac that can be "this computer". */
+    async saveSurface(
+      botId: string,
+      threadId: string,
+      scope: SettingScope,
+      surface: Surface,
+      isMacOnline = false,
+    ): Promise<boolean> {
       setNotice(null);
       const bot = findBot(botId);
       if (!bot) return false;
@@ -133,7 +139,17 @@ export function createAccessActions(
       );
     },
 
-    async saveApproval(botId, threadId, scope, mode, confirmLocalAuto = false, grant) {
+    /**
+     * `grant` is the passkey confirmation that is required to give a bot more permissions.
+     */
+    async saveApproval(
+      botId: string,
+      threadId: string,
+      scope: SettingScope,
+      mode: ApprovalMode | null,
+      confirmLocalAuto = false,
+      grant?: StepUpGrant,
+    ): Promise<boolean> {
       setNotice(null);
       const bot = findBot(botId);
       if (!bot) return false;

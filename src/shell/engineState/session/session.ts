@@ -1,5 +1,5 @@
 import { setOfflineMode } from '../../../engine/client/requestCore';
-import { EngineError } from '../../../engine/errors';
+import { EngineError, getErrorStatus } from '../../../engine/errors';
 import { emitPageEvent } from '../../../engine/pageEvents';
 import type { Session } from '../../../engine/records/types';
 import { getSession } from '../../../engine/session';
@@ -10,7 +10,7 @@ import { readStoppedPartials } from '../live/stoppedAnswers';
 import { clearOfflineContext } from '../offline/clearOfflineContext';
 import { sameJson } from '../sameJson';
 import { readFollowUps } from '../sending/followUpStorage';
-import type { AuthPhase, EngineActions } from '../types';
+import type { AuthPhase } from '../types';
 import {
   archivePersonalData,
   getPersonId,
@@ -20,7 +20,6 @@ import {
 } from './personalStorage';
 import { clearSessionHint, setSessionHint } from './sessionHint';
 import {
-  getErrorStatus,
   isAuthPhaseUnsettled,
   isOfflineError,
   isRefusedSession,
@@ -31,7 +30,7 @@ import {
   sessionIdentity,
 } from './sessionRules';
 
-type SessionActions = Pick<EngineActions, 'checkSession' | 'authLost577'>;
+export type SessionActions = ReturnType<typeof createSession>['actions'];
 
 /**
  * "signed-out": the person has left, and their data must disappear from the screen.
@@ -200,10 +199,10 @@ export function createSession(context: InnerContext) {
     clearPerson('signed-out');
   }
 
-  const actions: SessionActions = {
+  const actions = {
     checkSession,
 
-    authLost577() {
+    authLost577(): void {
       const { authPhase } = core.get();
       if (!isWithinReconnectGuard(authPhase, lastConnectAt, context.now())) {
         void checkSession();

@@ -27,16 +27,13 @@ export function reconnectGuardDelay(
   return lastConnectAt + RECONNECT_GUARD_MS - now + 50;
 }
 
-export const getErrorStatus = (error: unknown): number | undefined =>
-  error instanceof EngineError ? error.status : undefined;
-
-export const isRefusedSession = (status: number | undefined) => status === 401 || status === 403;
+export const isRefusedSession = (status: number) => status === 401 || status === 403;
 
 /**
  * Returns whether the user stays signed in after an error. Only a rejection by the engine ends
  * the session.
  */
-export const keepsSessionOnError = (phase: AuthPhase, status: number | undefined) =>
+export const keepsSessionOnError = (phase: AuthPhase, status: number) =>
   isSignedIn(phase) && !isRefusedSession(status);
 
 export const isSessionRequest = (path: string) => path.split('?')[0] === '/api/auth/session';

@@ -1,16 +1,15 @@
 import { engineErrorText } from '../../../engine/errorTexts';
 import { logout } from '../../../engine/signIn';
 import type { InnerContext } from '../context';
-import type { EngineActions } from '../types';
 
 /** `clearPerson` removes the data of the signed-out person from the page. */
 export function createSignOutActions(
   { api, core, actions }: InnerContext,
   cloudLogout: () => Promise<{ ok: boolean; status: number }>,
   clearPerson: () => void,
-): Pick<EngineActions, 'logout' | 'cloudLogout'> {
+) {
   return {
-    async logout() {
+    async logout(): Promise<boolean> {
       try {
         await logout(api);
       } catch (error) {
@@ -22,7 +21,7 @@ export function createSignOutActions(
       return true;
     },
 
-    async cloudLogout() {
+    async cloudLogout(): Promise<boolean> {
       const { ok, status } = await cloudLogout();
       if (!ok && status !== 401) return false;
       clearPerson();

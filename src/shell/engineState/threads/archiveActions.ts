@@ -1,7 +1,7 @@
 import { deleteArchivedBotPermanently, patchBot } from '../../../engine/endpoints/bots';
 import { EngineError } from '../../../engine/errors';
 import { translate } from '../../../i18n/translate';
-import type { EngineActions, EngineContext } from '../types';
+import type { EngineContext } from '../types';
 import { canDeleteForever, hiddenPatch, setBotHidden } from './archiveRules';
 import { getMainThreadId, nextVisibleBot } from './bots';
 
@@ -9,9 +9,7 @@ import { getMainThreadId, nextVisibleBot } from './bots';
  * These actions reject when they fail, because the screens that call them show their own error
  * texts.
  */
-export function createArchiveActions(
-  context: EngineContext,
-): Pick<EngineActions, 'archiveBot676' | 'restoreBot676' | 'deleteBotPermanently677'> {
+export function createArchiveActions(context: EngineContext) {
   const { api, core } = context;
 
   async function whileBusy(botId: string, change: () => Promise<void>): Promise<void> {
@@ -36,7 +34,7 @@ export function createArchiveActions(
   }
 
   return {
-    async archiveBot676(botId) {
+    async archiveBot676(botId: string): Promise<void> {
       const bot = findBot(botId);
       if (!bot || bot.isDefault) {
         throw new EngineError("default bot can't be deleted or archived", 400);
@@ -50,7 +48,7 @@ export function createArchiveActions(
       });
     },
 
-    async restoreBot676(botId) {
+    async restoreBot676(botId: string): Promise<void> {
       await whileBusy(botId, async () => {
         await patchBot(api, botId, hiddenPatch(false));
         core.set(({ allBots }) => ({
@@ -61,7 +59,7 @@ export function createArchiveActions(
       });
     },
 
-    async deleteBotPermanently677(botId, confirmName) {
+    async deleteBotPermanently677(botId: string, confirmName: string): Promise<void> {
       const bot = findBot(botId);
       if (!bot || !canDeleteForever(bot)) {
         throw new EngineError(

@@ -10,7 +10,7 @@ import {
   normalizeEngineQueues,
 } from '../sending/engineQueues';
 import { hasSessionHint } from '../session/sessionHint';
-import type { EngineActions, EngineCore, QueuedFollowUp } from '../types';
+import type { EngineCore, QueuedFollowUp } from '../types';
 import { addOpenedThreads } from './addOpenedThreads';
 import { chooseSelection, findBotByThread, getBusyThreads, keepOpenedThreads } from './bots';
 import { readOpenThread } from './openThreadStorage';
@@ -60,13 +60,13 @@ function takeBots(context: InnerContext): Promise<Bot[]> {
   return early ? early.catch(() => getBots(context.api)) : getBots(context.api);
 }
 
-export function createBotListActions(context: InnerContext): Pick<EngineActions, 'refreshBots'> {
+export function createBotListActions(context: InnerContext) {
   const { api, recentThreads, environment, turnsDuringBotLoads } = context;
   let lastRequest = 0;
   let lastApplied = 0;
 
   return {
-    async refreshBots() {
+    async refreshBots(): Promise<Bot[]> {
       const sessionCore = context.getSessionCore();
       const number = ++lastRequest;
       // Turns that start or end during the request are newer than the bot list. Without them, a

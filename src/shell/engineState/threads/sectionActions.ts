@@ -3,13 +3,12 @@ import { getCodesToPassOn, getDevices } from '../../../engine/endpoints/devices'
 import { getInstances } from '../../../engine/endpoints/providers';
 import { getRoutines } from '../../../engine/endpoints/routines';
 import { engineErrorText } from '../../../engine/errorTexts';
+import type { ProviderInstance } from '../../../engine/records/providerTypes';
 import type { InnerContext } from '../context';
 import { omitKey, put } from '../maps';
-import type { EngineActions, EngineCore } from '../types';
+import type { EngineCore } from '../types';
 
-export function createSectionActions(
-  context: InnerContext,
-): Pick<EngineActions, 'loadSection' | 'refreshInstances'> {
+export function createSectionActions(context: InnerContext) {
   const { api, core } = context;
   let lastRequest = 0;
   /** The newest request of each section whose response has arrived. */
@@ -49,11 +48,11 @@ export function createSectionActions(
   ]);
 
   return {
-    async loadSection(section) {
+    async loadSection(section: string): Promise<void> {
       await load(section, readers.get(section) ?? (async () => ({})));
     },
 
-    async refreshInstances() {
+    async refreshInstances(): Promise<ProviderInstance[] | null> {
       const isLoaded = await load('instances', async () => ({
         instances: await getInstances(api, true),
       }));

@@ -6,15 +6,10 @@ import type { InnerContext } from '../context';
 import { mergeStoppedAnswers } from '../live/stoppedAnswers';
 import { put } from '../maps';
 import { IDLE_THREADS, isLocalRow } from '../messages/messageCache';
-import type { EngineActions, EngineCore } from '../types';
+import type { EngineCore } from '../types';
 import { cacheLatestPage, mergeIntoThread, trimIdleThreads } from './threadCache';
 
-type ThreadActions = Pick<
-  EngineActions,
-  'selectThread' | 'mergeThreadSeq70' | 'loadThread' | 'loadEarlier' | 'reloadThreadSeq81'
->;
-
-export function createThreadActions(context: InnerContext): ThreadActions {
+export function createThreadActions(context: InnerContext) {
   const { api, core, recentThreads, threadsWithGaps } = context;
   const loads = new Map<string, number>();
   const earlierLoads = new Map<string, Promise<boolean>>();
@@ -80,18 +75,18 @@ export function createThreadActions(context: InnerContext): ThreadActions {
     }
   }
 
-  const actions: ThreadActions = {
-    selectThread(botId, threadId) {
+  const actions = {
+    selectThread(botId: string, threadId: string): void {
       // Always sets a new object, even if the thread is already selected. The change brings its
       // chat back if another page covers it.
       core.set({ selection: { botId, threadId }, sendError: null, sendErrorRaw: null });
     },
 
-    mergeThreadSeq70(threadId, messages) {
+    mergeThreadSeq70(threadId: string, messages: Message[]): void {
       core.set((state) => mergeIntoThread(state, threadId, messages));
     },
 
-    async loadThread(botId, threadId, force = false) {
+    async loadThread(botId: string, threadId: string, force = false): Promise<boolean> {
       const number = (loads.get(threadId) ?? 0) + 1;
       loads.set(threadId, number);
       rememberOpened(botId, threadId);
@@ -116,7 +111,8 @@ export function createThreadActions(context: InnerContext): ThreadActions {
       }
     },
 
-    loadEarlier(botId, threadId) {
+    /** Loads the page before the oldest cached message. Resolves to whether there may be more. */
+    loadEarlier(botId: string, threadId: string): Promise<boolean> {
       const running = earlierLoads.get(threadId);
       if (running) return running;
       const load = loadEarlierPage(botId, threadId).finally(() => earlierLoads.delete(threadId));
@@ -124,7 +120,8 @@ export function createThreadActions(context: InnerContext): ThreadActions {
       return load;
     },
 
-    reloadThreadSeq81: (botId, threadId) => actions.loadThread(botId, threadId, true),
+    reloadThreadSeq81: (botId: string, threadId: string): Promise<boolean> =>
+      actions.loadThread(botId, threadId, true),
   };
 
   return actions;

@@ -28,7 +28,7 @@ export function makeWorkspace({ callbacks, ...overrides }: WorkspaceOverrides = 
   const navigation = createNavigation({
     engine,
     profile: () => ({ capabilities: { useBottomNav: false, showBotSkillBuilders: true } as never }),
-    isR18: () => true,
+    isModernUi: () => true,
   });
   const parts = {
     engine,

@@ -5,9 +5,19 @@ import {
   markAllInboxRead,
   markInbox,
 } from '../../../engine/endpoints/inbox';
+import type { InboxItem } from '../../../engine/records/workspaceTypes';
 import type { DataStore } from '../dataStore';
 import type { WorkspaceStore, WorkspaceValues } from '../types';
-import { countUnread } from './countUnread';
+
+/** Counts the unread answers of each thread. */
+export function countUnread(inbox: InboxItem[]): Record<string, number> {
+  const counts: Record<string, number> = {};
+  for (const { kind, read, origin } of inbox) {
+    if (kind !== 'answer' || read || !origin) continue;
+    counts[origin.threadId] = (counts[origin.threadId] ?? 0) + 1;
+  }
+  return counts;
+}
 
 export function createInboxActions(
   api: EngineClient,

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { InboxItem } from '../../../engine/records/workspaceTypes';
-import { countUnread } from './countUnread';
+import { countUnread } from './inbox';
 
 const answer = (threadId: string, values: Partial<InboxItem> = {}): InboxItem => ({
   id: threadId,

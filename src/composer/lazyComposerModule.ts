@@ -1,7 +1,0 @@
-import { loadOnce } from '../engine/loading/loadOnce';
-
-/**
- * Loads the code for sending, attachments and the outbox on demand. The text field works before
- * it is loaded.
- */
-export const lazyComposerModule = loadOnce(() => import('./composerModule'));
