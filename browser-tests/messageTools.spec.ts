@@ -1,4 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
+import { getStableBoxes } from './boundingBoxes';
 import { expect, type TestEngine, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
@@ -141,6 +142,43 @@ test.describe('on a phone', () => {
     const isWider = () => document.documentElement.scrollWidth > window.innerWidth;
     expect(await page.evaluate(isWider)).toBe(false);
   });
+});
+
+test('a question stays where it is while it is edited above its answer', async ({
+  page,
+  engine,
+}) => {
+  await page.goto(engine.url);
+  await ask(page, 'thanks');
+  const question = page.locator('.message--user').last();
+  await question.hover();
+  await clickButton(question, 'Edit & resend');
+  const form = page.getByRole('textbox', { name: 'Edit & resend' });
+  const [before] = await getStableBoxes(form);
+  await form.fill('Thanks\n'.repeat(5));
+  const [after] = await getStableBoxes(form);
+  expect(after.height).toBeGreaterThan(before.height + 50);
+  expect(after.top).toBe(before.top);
+  // After that, the feed follows its end again.
+  await form.press('Escape');
+  await engine.control({
+    do: 'say',
+    botId: (await engine.read<{ bots: { id: string }[] }>('/api/bots')).bots[0]?.id,
+    message: { text: 'One more thing' },
+  });
+  await expect(page.locator('.message-list').getByText('One more thing')).toBeInViewport();
+});
+
+test('the buttons of an answer do not cover those of its table', async ({ page, engine }) => {
+  await page.goto(engine.url);
+  await ask(page, 'table');
+  const table = page.locator('.md-table-seq59');
+  await expect(table.getByRole('button', { name: 'Copy table' })).toBeVisible();
+  const [buttons, tools] = await getStableBoxes(
+    table.locator('.md-table-seq59__actions'),
+    page.locator('.message.is-newest .message-tools-r17c'),
+  );
+  expect(buttons.bottom).toBeLessThanOrEqual(tools.top);
 });
 
 test('the time of an answer never covers its tools', async ({ page, engine }) => {

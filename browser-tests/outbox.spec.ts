@@ -143,6 +143,10 @@ test('an unsent message stays visible in its chat after an offline reload', asyn
   const waiting = page.locator('.message--queued').filter({ hasText: 'Still here' });
   await expect(waiting).toBeVisible();
   await expect(live).toHaveCount(0);
+  // The space for the quick actions, which an unsent message replaces, does not stay above it.
+  const answer = page.locator('.message--assistant').last();
+  const [introduction, unsent] = await getStableBoxes(answer, waiting);
+  expect(unsent.top - introduction.bottom).toBeLessThan(50);
   await page.reload();
   await expect(waiting).toBeVisible();
   await expect(page.locator('.offline-status-pill')).toBeVisible();

@@ -52,6 +52,22 @@ test('offers a new version, and keeps the typed text after the reload', async ({
   await expect(field(page)).toHaveValue('Half a thought');
 });
 
+test('a wrong address shows a page in the language and theme of the device', async ({
+  page,
+  engine,
+}) => {
+  await page.addInitScript(() => {
+    localStorage.setItem('tolva.ui.lang', 'ru');
+    localStorage.setItem('tolva-2a-ui-theme', 'light');
+  });
+  await openWithServiceWorker(page, engine.url);
+  await page.goto(`${engine.url}/nothing`);
+  await expect(page.getByRole('heading')).toHaveText('По этому адресу ничего нет');
+  await expect(page.locator('body')).toHaveCSS('background-color', 'rgb(251, 249, 245)');
+  await page.getByRole('link', { name: 'Открыть Tolva' }).click();
+  await expect(field(page)).toBeEnabled();
+});
+
 test('a page whose files were deleted by an update offers the new version', async ({
   page,
   engine,

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type RecordedRequest, TestServer } from '../local-engine/integrations/models/testServer';
 import { toWav } from '../local-engine/integrations/models/textToSpeech/wav';
+import { getStableBoxes } from './boundingBoxes';
 import { expect, test as withEngine } from './engine';
 import { expectAccessible } from './expectAccessible';
 import {
@@ -76,6 +77,11 @@ test('holds a voice call in turns, and interrupts the bot', async ({ page, engin
 
   const bar = page.locator('.r19k-turns-bar');
   await expect(bar).toContainText('Groq listens');
+  const hangUp = bar.getByRole('button', { name: 'Hang up' });
+  await page.setViewportSize({ width: 390, height: 844 });
+  const [whole, last] = await getStableBoxes(bar, hangUp);
+  expect(last.right).toBeLessThan(whole.right);
+  await page.setViewportSize({ width: 1280, height: 800 });
   const dictation = page.getByRole('button', { name: 'Start dictation to text' });
   await expect(dictation).toBeDisabled();
   service.finishTranscription();
@@ -88,7 +94,7 @@ test('holds a voice call in turns, and interrupts the bot', async ({ page, engin
   await bar.getByRole('button', { name: 'Interrupt' }).press('Enter');
   await expect(bar).toContainText('Listening…');
   await expect(bar.getByRole('button', { name: 'Send now' })).toBeFocused();
-  await bar.getByRole('button', { name: 'Hang up' }).press('Enter');
+  await hangUp.press('Enter');
   await expect(page.getByRole('button', { name: 'Start a live voice call' })).toBeFocused();
   await expect.poll(() => readMicrophoneTracks(page)).toEqual(['ended on', 'ended on']);
   await expect(dictation).toBeEnabled();

@@ -140,6 +140,8 @@ export async function networkFirstNavigation(
       cache: 'no-store',
       credentials: 'same-origin',
       redirect: 'follow',
+      // Without this, the engine would not know that it must answer a wrong address with a page.
+      headers: { accept: 'text/html' },
     });
     // The browser must follow a redirect itself. Otherwise the address bar would keep the old
     // URL.

@@ -32,6 +32,21 @@ it.each([
 });
 
 it.each([
+  ['/nothing', 'text/html,*/*;q=0.8', 'ru-RU,ru;q=0.9', '<html lang="ru">'],
+  ['/missing.js', 'text/html,*/*;q=0.8', 'en-GB', '<html lang="en">'],
+  ['/missing.js', '*/*', 'ru-RU', 'There is nothing at this address.'],
+  ['/v1/missing.js', 'text/html', 'ru-RU', 'There is nothing at this address.'],
+  ['/api/nothing', 'text/html', 'ru-RU', 'no_such_call'],
+])('answers the wrong address %s for %s in %s with %s', async (path, accept, language, text) => {
+  const headers = { accept, 'accept-language': language };
+  const { status, body } = await engine.call('GET', path, undefined, headers);
+  expect([status, typeof body === 'string' ? body : JSON.stringify(body)]).toEqual([
+    404,
+    expect.stringContaining(text),
+  ]);
+});
+
+it.each([
   ['/assets/app.js', 'C:\\dist\\client\\assets\\app.js'],
   ['/bots/any', 'C:\\dist\\client\\index.html'],
   ['/assets%5c..%5c..%5c..%5cdata%5ctolva.db', 'C:\\dist\\client\\data\\tolva.db'],

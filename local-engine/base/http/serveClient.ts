@@ -1,7 +1,9 @@
 import nodePath from 'node:path';
 import { Hono } from 'hono';
 import type { ApiEnv } from '../../context';
+import { readBrowserLanguage } from './htmlPage';
 import { sendStaticFile } from './staticFile';
+import { wrongAddressPage } from './wrongAddressPage';
 
 /** Routes that the client handles itself. Every other path must name a file. */
 const CLIENT_ROUTES = /^\/(?:$|i\/|invite\/bot\/|g\/|pair(?:-mac)?(?:$|\/)|bots(?:$|\/))/i;
@@ -31,11 +33,14 @@ export function findFile(address: string, { extname, normalize, sep } = nodePath
  * others for changes. Apart from the client itself, only `frameAncestors` may show it in a frame.
  */
 export function serveClient(folder: string, frameAncestors: string[]): Hono<ApiEnv> {
-  return new Hono<ApiEnv>().get('*', (c) => {
+  return new Hono<ApiEnv>().get('*', async (c) => {
     const file = findFile(c.req.path);
-    return sendStaticFile(c, folder, file, {
+    const response = await sendStaticFile(c, folder, file, {
       'cache-control': file?.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
       'content-security-policy': ["frame-ancestors 'self'", ...frameAncestors].join(' '),
     });
+    const isPage = c.req.header('accept')?.includes('text/html');
+    if (response.status !== 404 || !isPage) return response;
+    return c.html(wrongAddressPage(readBrowserLanguage(c)), 404);
   });
 }

@@ -121,9 +121,11 @@ it('the editor shows whether the routine will run', () => {
   show(<RoutineEditorModal routine={news} botId="mira" onClose={() => {}} onSaved={() => {}} />);
   expect(screen.getByText('Next run: Automatically')).toBeTruthy();
   fireEvent.click(screen.getByRole('radio', { name: 'Once' }));
-  fireEvent.change(screen.getByLabelText('Date and time'), {
-    target: { value: '2026-12-01T09:00' },
-  });
+  const choose = (value: string) =>
+    fireEvent.change(screen.getByLabelText('Date and time'), { target: { value } });
+  choose('2026-12-27T09:00');
+  expect(screen.getByText(/^Next run: .*27.*09:00/)).toBeTruthy();
+  choose('2026-12-01T09:00');
   expect(screen.getByText('Next run: not scheduled')).toBeTruthy();
   vi.useRealTimers();
 });

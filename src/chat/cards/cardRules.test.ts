@@ -35,6 +35,10 @@ describe('the text of a closed card', () => {
       { answered: 'Deny', answeredText: 'The owner said no', tool: 'shell' },
       'Answer: The owner said no',
     ],
+    [
+      { answered: 'Allow', answeredText: 'Allow once', allowedFor: 'once', tool: 'shell' },
+      'Allowed once',
+    ],
     [{ expired: true, stopped: true }, 'Card expired'],
     [{ stopped: true }, 'Action stopped'],
     [{ dismissed: true }, 'Card closed'],

@@ -34,6 +34,9 @@ const toolLabels = new Map([
 export function closedCardText(card: MessageCard): string {
   const answer = card.answeredText ?? card.answered;
   if (!answer) return unansweredCardText(card);
+  // The same words as right after the decision. The engine adds no text if the action could not be
+  // allowed for longer.
+  if (card.answeredText && card.allowedFor === 'once') return translate('Разрешено один раз');
   return answerText(isPermissionCard(card) ? approvalButtonLabel(answer) : answer);
 }
 

@@ -55,6 +55,11 @@ export interface FeedControl {
    */
   announceScroll: () => void;
   isFollowing: () => boolean;
+  /**
+   * Stops the feed from following its end until the returned function is called. Otherwise a
+   * message that grows while the user edits it would move up, out of view.
+   */
+  holdStill: () => () => void;
   /** Attaches the listeners to the feed's element and returns a function that removes them. */
   connect: (onScroll: () => void) => () => void;
   /**
@@ -94,6 +99,7 @@ export function createFeedControl(now: () => number = () => performance.now()): 
    * first, even if it is taller than the feed.
    */
   let isAtStart = false;
+  let isHeldStill = false;
   let press: PressTracker | undefined;
   let scrollAnchor: ScrollAnchor | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -102,7 +108,7 @@ export function createFeedControl(now: () => number = () => performance.now()): 
   function setPin(next: ScrollPin): void {
     pin = next;
     // The stylesheet uses this attribute to let scroll anchoring hold the end in place.
-    ref.current?.toggleAttribute('data-following', pin.isPinned);
+    ref.current?.toggleAttribute('data-following', pin.isPinned && !isHeldStill);
   }
   const setPinned = (isPinned: boolean) => setPin({ ...pin, isPinned });
 
@@ -121,7 +127,7 @@ export function createFeedControl(now: () => number = () => performance.now()): 
 
   function scrollToEnd(): void {
     const feed = ref.current;
-    if (!feed || !pin.isPinned || isAtStart || press?.isHeld()) return;
+    if (!feed || !pin.isPinned || isAtStart || isHeldStill || press?.isHeld()) return;
     const end = getEndPosition(feed);
     if (Math.abs(feed.scrollTop - end) > 0.5) feed.scrollTop = end;
     const { scrollTop, scrollHeight, clientHeight } = feed;
@@ -181,6 +187,15 @@ export function createFeedControl(now: () => number = () => performance.now()): 
     rows,
     isFollowing: () => pin.isPinned,
     announceScroll: intent.jump,
+
+    holdStill() {
+      const hold = (isHeld: boolean) => {
+        isHeldStill = isHeld;
+        setPin(pin);
+      };
+      hold(true);
+      return () => hold(false);
+    },
 
     pin() {
       intent.hold();

@@ -93,6 +93,8 @@ export function MessageBlock({ message, draftKey, partial, isContinued }: Messag
     message?.helperIntro && 'is-introduction',
   ];
 
+  const text = <MessageText message={message} partial={partial} draftKey={draftKey} />;
+
   return (
     <article
       id={message && `message-${message.id}`}
@@ -115,11 +117,11 @@ export function MessageBlock({ message, draftKey, partial, isContinued }: Messag
           </Suspense>
         )}
         {message && isEditing ? (
-          <Suspense fallback={null}>
+          <Suspense fallback={text}>
             <EditForm message={message} />
           </Suspense>
         ) : (
-          <MessageText message={message} partial={partial} draftKey={draftKey} />
+          text
         )}
         {message?.hasFailed && (
           <Suspense fallback={null}>

@@ -169,6 +169,15 @@ it('puts into the draft what the bot has not received, and says why the call has
   expect(calls.get()).toMatchObject({ call: null, error: expect.stringMatching(/restarted/) });
 });
 
+it('shows only the end of a long phrase, but keeps all of it for the chat', async () => {
+  const { calls, method } = open({ live: { ready: true, provider: 'gemini' } });
+  method('startRelaySession656').mockResolvedValue({ callId: 'c1', transport: {} });
+  await calls.start();
+  const phrase = 'First, call the baker. '.repeat(40);
+  relay.hooks?.onUserText(phrase);
+  expect(calls.get().transcript).toMatchObject({ phrase, caption: phrase.slice(-240) });
+});
+
 it('ends the call at the engine when connecting fails in the page', async () => {
   const { calls, end, start, detach } = open();
   start.mockImplementationOnce(async () => {

@@ -17,6 +17,7 @@ import {
   type LiveTranscript,
   parseLiveChannelEvent,
   reduceLiveCaptions,
+  truncateCaption,
   truncateHeard,
 } from './captions';
 import { openCall } from './openCall';
@@ -132,9 +133,13 @@ export function createCallStore(engine: EngineState) {
       onLost: ifCurrent(() => endCall()),
       onConnect() {},
       onUserText: ifCurrent((text) =>
-        updateTranscript({ caption: text, heard: truncateHeard(text), phrase: text }),
+        updateTranscript({
+          caption: truncateCaption(text),
+          heard: truncateHeard(text),
+          phrase: text,
+        }),
       ),
-      onAgentText: ifCurrent((text) => updateTranscript({ caption: text })),
+      onAgentText: ifCurrent((text) => updateTranscript({ caption: truncateCaption(text) })),
       onNotice: ifCurrent((error) => store.set({ error })),
       onEnd: ifCurrent(endRelayCall),
     };

@@ -30,6 +30,8 @@ const HEARD_LENGTH = 160;
 const CAPTION_LENGTH = 240;
 const PHRASE_LENGTH = 640;
 
+/** Keeps only the end of the text, because the call bar has no space for more. */
+export const truncateCaption = (text: string): string => text.slice(-CAPTION_LENGTH);
 export const truncateHeard = (text: string): string => text.slice(-HEARD_LENGTH);
 
 export function reduceLiveCaptions(
@@ -52,7 +54,7 @@ export function reduceLiveCaptions(
       heard: '',
       phrase: '',
       lastPhrase: phrase.trim() || lastPhrase,
-      caption: (caption + gap + text).slice(-CAPTION_LENGTH),
+      caption: truncateCaption(caption + gap + text),
     };
   }
   return transcript;

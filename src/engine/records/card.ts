@@ -38,7 +38,15 @@ export function normalizeCard(value: unknown): MessageCard | undefined {
     subtitle: asSentText(value.subtitle),
     options: collect(value.options, nonEmptyText, 12),
   };
-  copyIds(card, value, ['requestId', 'tool', 'answered', 'answeredText', 'allowKey', 'allowScope']);
+  copyIds(card, value, [
+    'requestId',
+    'tool',
+    'answered',
+    'answeredText',
+    'allowedFor',
+    'allowKey',
+    'allowScope',
+  ]);
   const requestType = oneOf(value.requestType, requestTypes);
   if (requestType) card.requestType = requestType;
   if (value.questionRequest === true || value.kind === 'question') card.questionRequest = true;

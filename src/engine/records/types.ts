@@ -47,6 +47,8 @@ export interface MessageCard {
   tool?: string;
   answered?: string;
   answeredText?: string;
+  /** For how long the user has allowed the action. */
+  allowedFor?: string;
   allowKey?: string;
   /** What the bot may do once `allowKey` is allowed, as the end of the sentence "It may …". */
   allowScope?: string;

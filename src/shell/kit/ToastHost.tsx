@@ -1,6 +1,7 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { emitPageEvent, onPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
+import { showInTopLayer } from './showInTopLayer';
 import { useToastPosition } from './useToastPosition';
 import './ToastHost.css';
 
@@ -35,6 +36,10 @@ export function ToastHost() {
   }, [toast]);
 
   const element = useRef<HTMLDivElement>(null);
+  // Otherwise an open dialog would cover the toast.
+  useLayoutEffect(() => {
+    if (toast && element.current) showInTopLayer(element.current);
+  }, [toast]);
   const style = useToastPosition(element, toast);
 
   if (!toast) return null;

@@ -18,7 +18,7 @@ import { useListFocus } from '../../../shell/kit/useListFocus';
 import { useStore } from '../../../shell/kit/useStore';
 import { useSyncedForm } from '../../../shell/kit/useSyncedForm';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { describeRoutineSchedule, type RoutineSchedule } from '../schedule';
+import { describeRoutineSchedule, formatDayTime, type RoutineSchedule } from '../schedule';
 import { DeleteRoutineRequest } from './DeleteRoutineRequest';
 import {
   createRoutineForm,
@@ -104,10 +104,10 @@ function RoutineEditor({ routine: opened, botId, onClose, onSaved }: RoutineEdit
     routine && isReadOnlySchedule(routine.schedule) ? routine.schedule : null;
   const describeNextRun = () => {
     if (!form.enabled) return t('На паузе');
+    if (readOnlySchedule || form.kind !== 'once') return t('Автоматически');
+    const at = new Date(form.once).getTime();
     // A one-time schedule in the past never runs.
-    const isPast =
-      !readOnlySchedule && form.kind === 'once' && new Date(form.once).getTime() <= Date.now();
-    return isPast ? t('не запланирован') : t('Автоматически');
+    return at > Date.now() ? formatDayTime(at) : t('не запланирован');
   };
 
   const loadSaved = async () => {

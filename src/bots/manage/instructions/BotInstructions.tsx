@@ -8,13 +8,12 @@ import { Spinner } from '../../../shell/kit/Spinner';
 import { OtherVersion, RestoredInput } from '../../../shell/kit/SyncedFormParts';
 import { TextArea } from '../../../shell/kit/TextArea';
 import { TextField } from '../../../shell/kit/TextField';
-import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { showToast } from '../../../shell/kit/ToastHost';
 import { type BotTexts, useInstructions } from './useInstructions';
 import './BotInstructions.css';
 
 export function BotInstructions({ bot }: { bot: Bot }) {
   const { t } = useI18n();
-  const { engine } = useWorkspace();
   const { form, save, ...state } = useInstructions(bot);
   const { isSaving } = state;
   const field = (name: keyof BotTexts) => ({
@@ -24,7 +23,7 @@ export function BotInstructions({ bot }: { bot: Bot }) {
   });
   const submit = async (event: FormEvent) => {
     event.preventDefault();
-    if (await save()) engine.setNotice(t('Сохранено'));
+    if (await save()) showToast(t('Сохранено'));
   };
   // Some engines do not support instructions. The main bot then has nothing to edit.
   if (bot.isDefault && !state.hasInstructions) {

@@ -46,6 +46,7 @@ function focusEditButton(messageId: string): void {
 
 export function EditResendForm({ message, busy, onCancel, onSubmit }: EditResendFormProps) {
   const { t } = useI18n();
+  const { feed } = useChat();
   const field = useRef<HTMLTextAreaElement>(null);
   const [text, setText] = useState(
     () => readEditDraft(message.id) ?? removeFileMarkers(message.text),
@@ -53,6 +54,7 @@ export function EditResendForm({ message, busy, onCancel, onSubmit }: EditResend
   const [isSending, setIsSending] = useState(false);
   const cannotSend = isSending || busy || text.trim() === '';
   useCloseOnThreadChange(onCancel);
+  useLayoutEffect(() => feed.holdStill(), [feed]);
 
   useLayoutEffect(() => {
     const end = field.current?.value.length ?? 0;

@@ -17,9 +17,6 @@ const agents: Record<string, StartAgent | undefined> = {
   elevenlabs: (options) => new ElevenLabsClient(options).start(),
 };
 
-/** Keeps only the end of the text, because the call bar has no space for more. */
-const truncateCaption = (text: string): string => text.slice(-240);
-
 export const startRelayCall: StartRelayCall = async (api, transport, hooks) => {
   const startAgent = agents[transport.type];
   if (!startAgent) throw createFishUnavailableError();
@@ -30,8 +27,6 @@ export const startRelayCall: StartRelayCall = async (api, transport, hooks) => {
     transport,
     {
       ...hooks,
-      onUserText: (text) => hooks.onUserText(truncateCaption(text)),
-      onAgentText: (text) => hooks.onAgentText(truncateCaption(text)),
       speak: (text) => answerReader?.add(text),
       request: (fields) => liveRelay656(api, fields),
     },
