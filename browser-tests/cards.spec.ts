@@ -254,7 +254,7 @@ test('fills in and sends a form by keyboard alone', async ({ context, engine }) 
 
   await expect(widget).toContainText('Response sent');
   const answer = page.locator('.message--user').last();
-  for (const text of ['Cold cake', '2030-03-14', 'Guests: 9', 'guitar: ✓']) {
+  for (const text of ['Cold cake', 'March 14, 2030', 'Guests: 9', 'guitar: ✓']) {
     await expect(answer).toContainText(text);
   }
   await page.reload();
