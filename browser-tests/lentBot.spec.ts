@@ -76,6 +76,8 @@ test('an invite link opened before the sign-in adds a bot that uses the model of
 }) => {
   const { link } = await lendBot(engine, model);
   const page = await (await browser.newContext()).newPage();
+  // The light theme has the lower contrasts.
+  await page.addInitScript(() => localStorage.setItem('tolva-2a-ui-theme', 'light'));
   await page.goto(link);
   await expect(page.getByText("You're invited to a bot in Tolva")).toBeVisible();
   await expect(page.getByText('Anna lends you the bot Tolva.')).toBeVisible();
@@ -91,6 +93,8 @@ test('an invite link opened before the sign-in adds a bot that uses the model of
   await expect(sheet).toContainText('Bot connected');
   await expectAccessible(page, '.r18-sheet');
   await openLentBot(sheet);
+  await expect(page.locator('.bot-sidebar .is-selected')).toContainText('Anna');
+  await expectAccessible(page, '.bot-sidebar');
 
   model.replies.push({ text: 'Good to meet you.' });
   const field = page.locator('#tolva-composer');

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { getStableBoxes } from './boundingBoxes';
 import { chooseInConversationMenu } from './conversationMenu';
 import { expect, type TestEngine, test } from './engine';
 import { expectAccessible } from './expectAccessible';
@@ -33,10 +34,15 @@ test('simultaneous edits of a note by the user and the bot lose no text', async 
   engine,
 }) => {
   await teachFact(engine, 'I like tea');
+  await page.setViewportSize({ width: 1280, height: 900 });
   await page.goto(engine.url);
   await clickButton(page, 'Tools and memory');
   await expect(editor(page)).toHaveValue(matchFacts('I like tea'));
   await editor(page).fill('- I like tea\n- I have two dogs\n');
+  const save = page.getByRole('button', { name: 'Save', exact: true });
+  await expect(save).toBeInViewport({ ratio: 1 });
+  const [text, button] = await getStableBoxes(editor(page), save);
+  expect(text.bottom).toBeLessThanOrEqual(button.top);
   await teachFact(engine, 'I live by the sea');
 
   // Unsaved text must survive a change of the tab and closing the window.

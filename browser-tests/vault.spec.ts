@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
+import { getCenter } from './boundingBoxes';
 import { expect, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
@@ -28,6 +29,9 @@ test('adds, replaces and deletes a key without ever showing its value', async ({
   await expect(vault.getByText('Added to Vault.')).toBeVisible();
   const row = vault.getByRole('listitem').filter({ hasText: 'Weather key' });
   await expect(row).toContainText('not used yet');
+  const { y: buttonLine } = await getCenter(row.getByRole('button', { name: 'Replace' }));
+  const { y: valueLine } = await getCenter(row.getByText('••••••••'));
+  expect(Math.abs(valueLine - buttonLine)).toBeLessThanOrEqual(1);
 
   await row.getByRole('button', { name: 'Replace' }).click();
   await expect(vault.getByLabel('New value')).toHaveValue('');

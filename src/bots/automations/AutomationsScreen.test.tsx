@@ -46,6 +46,7 @@ function setUp() {
     routineBusy: null,
     refreshing: false,
     sectionErrors: {},
+    loadedSections: { routines: true },
   });
   const actions = {
     loadSection: vi.fn(async () => {}),
@@ -97,6 +98,21 @@ it('shows the last run, the next run and the history of a routine', () => {
 
   fireEvent.click(screen.getByRole('switch', { name: 'Pause News' }));
   expect(engine.toggleRoutine).toHaveBeenCalledWith(routine('News'));
+});
+
+it.each([
+  ['are loading', {}],
+  ['could not be loaded', { routines: 'Gone' }],
+])('counts nothing while the routines %s', (_, sectionErrors) => {
+  send590.mockReturnValue(new Promise(() => {}));
+  act(() => engine.set({ routines: [], loadedSections: {}, sectionErrors }));
+  show();
+  const headings = screen.getAllByRole('heading').map(({ parentElement }) => parentElement);
+  expect(headings.map((one) => one?.textContent).join()).not.toMatch(/\d/);
+  expect(screen.queryByText('No automations yet')).toBeNull();
+  act(() => engine.set({ loadedSections: { routines: true }, sectionErrors: {} }));
+  expect(screen.getByText('0 active of 0')).toBeTruthy();
+  expect(screen.getByText('No automations yet')).toBeTruthy();
 });
 
 it('shows the routines of an archived bot as paused', () => {

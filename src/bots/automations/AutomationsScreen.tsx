@@ -89,6 +89,7 @@ export function AutomationsScreen({ onBack }: { onBack: () => void }) {
   const botId = useCurrentBotId();
   const isRefreshing = useStore(engine, (state) => state.refreshing);
   const error = useStore(engine, (state) => state.sectionErrors.routines);
+  const isLoaded = useStore(engine, (state) => state.loadedSections.routines);
   const routineCount = useStore(engine, (state) => state.routines.length);
   const activeCount = useStore(
     engine,
@@ -116,7 +117,9 @@ export function AutomationsScreen({ onBack }: { onBack: () => void }) {
             {t('Автоматизации')}
           </h2>
           <small>
-            {t('{value0} активных из {value1}', { value0: activeCount, value1: routineCount })}
+            {isLoaded
+              ? t('{value0} активных из {value1}', { value0: activeCount, value1: routineCount })
+              : '\u00a0'}
           </small>
         </div>
         {routineCount > 0 && renderCreateButton()}
@@ -137,6 +140,7 @@ export function AutomationsScreen({ onBack }: { onBack: () => void }) {
           <Panel
             error={error}
             onRetry={() => engine.loadSection('routines')}
+            loading={!isLoaded && t('Загружаем…')}
             empty={
               routineCount === 0 && (
                 <EmptyState

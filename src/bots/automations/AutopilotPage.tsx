@@ -145,6 +145,7 @@ export function AutopilotPage() {
   const routines = useStore(engine, (state) => state.routines);
   const runs = useStore(engine, (state) => state.runs);
   const error = useStore(engine, (state) => state.sectionErrors.routines);
+  const isLoaded = useStore(engine, (state) => state.loadedSections.routines);
   const isRefreshing = useStore(engine, (state) => state.refreshing);
   const sorted = useMemo(
     () => routines.toSorted((one, other) => one.name.localeCompare(other.name, 'ru')),
@@ -167,6 +168,7 @@ export function AutopilotPage() {
         }}
         error={error}
         onRetry={reload}
+        loading={!isLoaded && t('Загружаем…')}
       >
         <Counters routines={routines} runs={runs} />
         {sorted.length === 0 ? (

@@ -17,16 +17,18 @@ export function ShowcaseEntry({ variant, onBeforeOpen }: ShowcaseEntryProps) {
     onBeforeOpen?.();
     emitPageEvent('tolva:r19', { view: 'explore' });
   };
+  const isSidebar = variant === 'sidebar';
   return (
     <div className={`r19-entry r19-entry--${variant}`} data-r19-entry={variant}>
       <Row
+        isCompact={isSidebar}
         className="r18-row"
         data-r19-open-explore=""
         press={{ onClick: explore }}
-        mark={<Compass size={variant === 'home' ? 18 : 16} />}
+        mark={<Compass size={isSidebar ? 16 : 18} aria-hidden="true" />}
         title={t('Витрина ботов')}
       />
-      <HaveCodeButton onBeforeOpen={onBeforeOpen} />
+      <HaveCodeButton onBeforeOpen={onBeforeOpen} isRow={isSidebar} />
     </div>
   );
 }

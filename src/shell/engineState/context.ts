@@ -62,6 +62,7 @@ export const emptyCore: EngineCore = {
   connections: [],
   surfaceStatus: null,
   sectionErrors: {},
+  loadedSections: {},
   livePhase: 'closed',
   liveRetry: 0,
   liveBusySeq70: {},

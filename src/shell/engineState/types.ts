@@ -129,6 +129,8 @@ export interface EngineCore {
   connections: ConnectedService[];
   surfaceStatus: SurfaceStatus | null;
   sectionErrors: Record<string, string>;
+  /** The sections whose values the engine has sent. Until then, their lists are empty. */
+  loadedSections: Record<string, boolean>;
 
   /**
    * Incremented when the inbox changes: a bot asks for something, the user has responded, or an

@@ -34,6 +34,7 @@ export function CronSection({ botId }: { botId: string | undefined }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const all = useStore(engine, (state) => state.routines);
+  const isLoaded = useStore(engine, (state) => state.loadedSections.routines);
   const [editedRoutine, setEditedRoutine] = useState<Routine | 'new' | null>(null);
   const routines = all.filter(cronScheduleOf);
   const openedRoutine = editedRoutine === 'new' ? null : editedRoutine;
@@ -55,7 +56,7 @@ export function CronSection({ botId }: { botId: string | undefined }) {
           <Clock aria-hidden="true" />
           <span>
             {t('По расписанию (cron)')}
-            <small>{` · ${routines.length}`}</small>
+            {isLoaded && <small>{` · ${routines.length}`}</small>}
           </span>
         </h3>
         {!editedRoutine && (

@@ -51,7 +51,7 @@ export function TriggerSection<Entry>(props: TriggerSectionProps<Entry>) {
           {icon}
           <span>
             {title}
-            <small>{` · ${list.entries.length}`}</small>
+            {list.isLoaded && <small>{` · ${list.entries.length}`}</small>}
           </span>
         </h3>
         {form !== 'open' && (

@@ -35,6 +35,7 @@ export function useTriggerList<Entry>(
   return {
     /** The last loaded entries stay when a reload fails. */
     entries: entries ?? [],
+    isLoaded: entries !== null,
     isLoading: entries === null && !hasFailed,
     isEmpty: entries?.length === 0,
     message,

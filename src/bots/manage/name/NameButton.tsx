@@ -11,7 +11,7 @@ interface NameButtonProps extends Pick<ButtonProps, 'autoFocus' | 'onClick'> {
 export function NameButton({ bot, ...rest }: NameButtonProps) {
   const { t } = useI18n();
   // The default bot is always called Tolva, so the user cannot rename it.
-  if (bot.isDefault) return bot.name;
+  if (bot.isDefault) return <span className="bot-name">{bot.name}</span>;
   const label = t('Переименовать');
   return (
     <button type="button" className="bot-name" title={label} {...rest}>

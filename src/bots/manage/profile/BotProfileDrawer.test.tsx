@@ -27,6 +27,7 @@ async function open(
     instances: [],
     routines,
     sectionErrors: {},
+    loadedSections: { routines: true },
     surfaceStatus: null,
     authPhase: 'connected',
   });

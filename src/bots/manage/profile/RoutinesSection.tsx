@@ -16,6 +16,7 @@ export function RoutinesSection({ botId }: { botId: string }) {
   const isConnected = useStore(engine, (state) => state.authPhase === 'connected');
   const routines = useStore(engine, (state) => state.routines);
   const error = useStore(engine, (state) => state.sectionErrors.routines);
+  const isLoaded = useStore(engine, (state) => state.loadedSections.routines);
   const [edited, setEdited] = useState<{ routine: Routine | null } | null>(null);
   const botRoutines = routines.filter((routine) => routine.botId === botId);
   const closeEditor = () => setEdited(null);
@@ -37,12 +38,14 @@ export function RoutinesSection({ botId }: { botId: string }) {
           {error}
         </p>
       ) : botRoutines.length === 0 ? (
-        <EmptyState
-          compact
-          icon={<CalendarClock />}
-          title={t('У этого бота нет рутин')}
-          description={t('Создайте повторяющуюся задачу или запустите её вручную.')}
-        />
+        isLoaded && (
+          <EmptyState
+            compact
+            icon={<CalendarClock />}
+            title={t('У этого бота нет рутин')}
+            description={t('Создайте повторяющуюся задачу или запустите её вручную.')}
+          />
+        )
       ) : (
         <div className="rows">
           {botRoutines.map((routine) => (

@@ -115,7 +115,7 @@ export function ThreadFolder(props: ThreadFolderProps) {
       {isOpen && threads.length > 0 && (
         <ul className="folders590__threads">
           {threads.map((thread) => (
-            <li key={thread.threadId}>
+            <li key={thread.threadId} className="thread-item">
               {props.renderThread(thread)}
               <button
                 type="button"

@@ -29,6 +29,7 @@ export function createSectionActions(context: InnerContext) {
       sessionCore.set((state) => ({
         ...values,
         sectionErrors: omitKey(state.sectionErrors, section),
+        loadedSections: put(state.loadedSections, section, true),
       }));
       return true;
     } catch (error) {
