@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { ApiResult } from '../engine/callApi';
 import { offlineAsFailure } from '../engine/endpoints/callFeatureApi';
 import { getMcpServerList, type McpServerList } from '../engine/endpoints/mcp';
@@ -11,10 +11,25 @@ import {
 } from '../engine/endpoints/skillsLibrary';
 import { getVaultSecretsMetadata } from '../engine/endpoints/vault';
 import { useAction } from '../shell/kit/useAction';
+import { useListFocus } from '../shell/kit/useListFocus';
 import { useStore } from '../shell/kit/useStore';
 import { useWorkspace } from '../shell/screens/useWorkspace';
 import { engineErrorLine } from './engineErrorLine';
-import { useNextFocus } from './useNextFocus';
+
+/**
+ * Keeps the keyboard focus in the list. Disabled buttons take no focus, so `focusNext` focuses
+ * its element only when no action is running.
+ */
+function useNextFocus(isBusy: boolean) {
+  const root = useListFocus<HTMLDivElement>(isBusy, 'li, header, .page-title');
+  const [nextSelector, focusNext] = useState<string | null>(null);
+  useLayoutEffect(() => {
+    if (isBusy || nextSelector === null) return;
+    root.current?.querySelector<HTMLElement>(nextSelector)?.focus();
+    focusNext(null);
+  }, [isBusy, nextSelector, root]);
+  return { root, focusNext };
+}
 
 export interface Notice {
   tone: 'success' | 'error';

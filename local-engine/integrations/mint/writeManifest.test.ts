@@ -1,7 +1,7 @@
 import { readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
-import { ConnectorCatalog } from '../../../src/connectors/catalog/builtinConnectors';
+import { ConnectorCatalog } from '../../../src/connectors/catalog/catalog';
 import {
   checkMintMaterialization,
   normalizeMintCapabilities,

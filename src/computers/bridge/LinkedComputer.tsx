@@ -1,9 +1,10 @@
 import { Coffee, Eye, MousePointerClick, Pause, Play } from 'lucide-react';
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { Spinner } from '../../shell/kit/Spinner';
-import { BridgeToggle } from './BridgeToggle';
+import { Switch } from '../../shell/kit/Switch';
 import type { DesktopBridgeStatus } from './bridgeStatus';
 import type { BridgeCard } from './useBridgeCard';
 
@@ -48,6 +49,28 @@ function UnlinkButton({ card, canUnlink }: { card: BridgeCard; canUnlink: boolea
         </Button>
       </div>
     </fieldset>
+  );
+}
+
+interface BridgeToggleProps {
+  name: string;
+  icon: ReactNode;
+  title: string;
+  hint: string;
+  isOn: boolean;
+  onChange: (isOn: boolean) => void;
+}
+
+function BridgeToggle({ name, icon, title, hint, isOn, onChange }: BridgeToggleProps) {
+  return (
+    <SettingsRow
+      className="ub19f-toggle"
+      dataAttributes={{ 'data-ub19f-toggle': name }}
+      icon={icon}
+      label={title}
+      sub={hint}
+      trailing={<Switch label={title} checked={isOn} onChange={onChange} />}
+    />
   );
 }
 

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { onPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { SheetLayer } from '../../shell/kit/SheetLayer';
@@ -7,12 +7,18 @@ import { SheetTopBar } from '../../shell/kit/SheetTopBar';
 import { ToolButton } from '../../shell/kit/ToolButton';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { computerRowTitle } from '../shared/computerRecord';
-import { parseHandoverLink, removeHandoverLink } from './handoverLink';
+import { type ComputerRecord, computerRowTitle } from '../shared/computerRecord';
+import { listComputers } from '../shared/computersApi';
 import { LayerView } from './LayerView';
-import { findComputer, type LayerEntry, parseLayerEntry, type ViewName } from './layerEntry';
-import { useLayerComputers } from './useLayerComputers';
-import './ComputersLayer.css';
+import {
+  findComputer,
+  type LayerEntry,
+  parseHandoverLink,
+  parseLayerEntry,
+  removeHandoverLink,
+  type ViewName,
+} from './layerEntry';
+import './ComputersLayerRouter.css';
 
 /**
  * The layer with the computer views, which any screen can open. Views stack on top of each other.
@@ -36,6 +42,38 @@ export function ComputersLayerRouter() {
 
   const top = stack.at(-1);
   return top ? <OpenLayer top={top} stack={stack} setStack={setStack} /> : null;
+}
+
+/**
+ * Loads the list of computers again for each view. A view can pass a computer on to the next view
+ * with `add`, before the list has loaded.
+ */
+function useLayerComputers(botId: string | undefined, entry: LayerEntry) {
+  const [computers, setComputers] = useState<ComputerRecord[]>([]);
+  const [isLoaded, setIsLoaded] = useState(false);
+  useEffect(() => {
+    if (entry.view === 'where' || entry.view === 'vps') return;
+    let isCurrent = true;
+    const show = (list: ComputerRecord[]) => {
+      if (!isCurrent) return;
+      setComputers(list);
+      setIsLoaded(true);
+    };
+    listComputers(botId).then(
+      (list) => show(list.computers),
+      () => show([]),
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [botId, entry]);
+  const add = useCallback((computer: ComputerRecord) => {
+    setComputers((known) => [
+      ...known.filter(({ computerId }) => computerId !== computer.computerId),
+      computer,
+    ]);
+  }, []);
+  return { computers, isLoaded, add };
 }
 
 interface OpenLayerProps {

@@ -15,7 +15,7 @@ import { loadAuditLog, putToSleep, revokeComputer } from '../shared/computersApi
 import { ComputerScreenBar } from './ComputerScreenBar';
 import { ComputerScreenStage } from './ComputerScreenStage';
 import { createComputerScreen } from './createComputerScreen';
-import './ComputerScreen.css';
+import './ComputerScreenView.css';
 
 const MAX_STEPS = 4;
 

@@ -7,9 +7,9 @@ import {
   normalizeSnapshots,
   type PackageLayerStatus,
 } from './packageRecords';
-import { normalizeFolderEntries, normalizeFolderPath } from './sharedFolderEntries';
 
 const [founder, concierge, backOffice] = BUILTIN_PACKAGE_IDS;
+
 const builtInTitle = BUILTIN_PACKAGES[0]?.title;
 
 describe('the list of setups', () => {
@@ -120,35 +120,4 @@ it('keeps the snapshots of the last week, newest first', () => {
     { snapshotId: 'pre-rollback-1', createdAt: ago(1), kind: 'pre_rollback' },
     { snapshotId: 'week', createdAt: ago(168.5), kind: 'daily' },
   ]);
-});
-
-describe('the shared folder', () => {
-  test.each([
-    ['', ''],
-    ['./', ''],
-    ['.//reports/2026//', 'reports/2026'],
-    ['/etc', null],
-    ['a//b', null],
-    ['a/../b', null],
-    ['a/.', null],
-    ['..', null],
-    ['a\\b', null],
-    ['x'.repeat(513), null],
-  ])('normalizes the path %j to %j', (path, clean) =>
-    expect(normalizeFolderPath(path)).toBe(clean),
-  );
-
-  it('lists folders first, and ignores entries with invalid names', () => {
-    const items = [
-      { name: '..' },
-      { name: 'a/b' },
-      { name: '' },
-      { name: 'b.txt', path: '/b.txt', size: -1 },
-      { name: 'a.txt', path: './deep/a.txt', size: 3 },
-      { name: 'z', type: 'dir' },
-      { name: 'root', path: './' },
-    ];
-    const paths = normalizeFolderEntries({ items }, 'deep').map(({ path }) => path);
-    expect(paths).toEqual(['deep/z', 'deep/a.txt', 'deep/b.txt', '']);
-  });
 });

@@ -14,13 +14,41 @@ import { ConfirmAccess } from '../../shell/screens/ConfirmAccess';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { ComputerRows } from './ComputerRows';
+import { StatusChip } from './ComputerStatusPill';
 import { filterComputersByMode } from './computerBinding';
-import type { AccessLevel, BindingMode, ComputerRecord } from './computerRecord';
-import { HelpCard } from './HelpCard';
+import {
+  type AccessLevel,
+  type BindingMode,
+  type ComputerRecord,
+  computerRowTitle,
+} from './computerRecord';
 import { PinnedSurfaceNote } from './PinnedSurfaceNote';
 import { useComputerBinding } from './useComputerBinding';
 import { useComputerListPoll } from './useComputerListPoll';
 import './computers.css';
+
+interface HelpCardProps {
+  computer: ComputerRecord;
+  onScreen: (computer: ComputerRecord) => void;
+  onAudit: (computer: ComputerRecord) => void;
+}
+
+/** Shown while a bot waits for the user's help on a computer. */
+function HelpCard({ computer, onScreen, onAudit }: HelpCardProps) {
+  const { t } = useI18n();
+  return (
+    <section className="t21-help" aria-live="polite" data-t21-help-card="">
+      <StatusChip text={t('Нужна твоя помощь')} tone="orange" pulse />
+      <p>{t('Бот остановился и ждёт тебя: {value0}', { value0: computerRowTitle(computer) })}</p>
+      <div className="t21-actions">
+        <Button variant="primary" data-t21-handover-open="" onClick={() => onScreen(computer)}>
+          {t('Открыть экран и подтвердить')}
+        </Button>
+        <Button onClick={() => onAudit(computer)}>{t('Что делал бот')}</Button>
+      </div>
+    </section>
+  );
+}
 
 interface WhereBotWorksPanelProps {
   botId: string | undefined;

@@ -1,17 +1,31 @@
 import { Suspense, useEffect, useState } from 'react';
-import { c9IntentFromLink, isC9IntentId } from '../../engine/approvalLinks';
+import { c9IntentFromLink, c9IntentFromPath, isC9IntentId } from '../../engine/approvalLinks';
 import { onPageEvent } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
 import { useI18n } from '../../i18n/I18nProvider';
+import { replaceAddress } from '../../shell/device/replaceAddress';
 import { AppModal } from '../../shell/kit/AppModal';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { Spinner } from '../../shell/kit/Spinner';
-import { readC9FromUrl, stripC9FromUrl } from './confirmationUrl';
 
 const MutationConfirmLoader = lazyNamed(
   () => import('./MutationConfirmLoader'),
   'MutationConfirmLoader',
 );
+
+/** Returns the id of the action that the page's address asks to confirm. */
+function readC9FromUrl(): string | null {
+  const { search, hash } = document.location;
+  return c9IntentFromPath(search) ?? c9IntentFromPath(hash);
+}
+
+/** Removes the action from the address, so that a reload does not show it again. */
+function stripC9FromUrl(): void {
+  const url = new URL(document.location.href);
+  url.searchParams.delete('c9');
+  if (url.hash.startsWith('#c9=')) url.hash = '';
+  if (url.href !== document.location.href) replaceAddress(window, url.href, window.history.state);
+}
 
 interface MutationConfirmHostProps {
   /** False while no user is signed in. */

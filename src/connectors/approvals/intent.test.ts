@@ -1,7 +1,12 @@
 import { expect, it } from 'vitest';
-import { c9ServiceName, formatCountdown, humanizeKey } from './formatIntent';
-import { c9Deadline, isOneClickC9, parseMutationIntent } from './intent';
-import { mutationErrorInfo } from './mutationError';
+import {
+  c9Deadline,
+  c9ServiceName,
+  formatCountdown,
+  humanizeKey,
+  isOneClickC9,
+  parseMutationIntent,
+} from './intent';
 import { mutationStatusView } from './statusView';
 import { makeIntentResponse } from './testing/makeIntentResponse';
 
@@ -59,17 +64,6 @@ it('distinguishes pending, expired, uncertain and successful actions', () => {
   expect(view('uncertain')).toMatchObject({ tone: 'warning' });
   expect(view('succeeded', true)).toMatchObject({ tone: 'success' });
   expect(view('approved', true, true)).not.toEqual(view('approved', true));
-});
-
-it.each([
-  [401, undefined, 'session'],
-  [403, 'connector_disabled', 'forbidden'],
-  [409, undefined, 'conflict'],
-  [410, undefined, 'expired'],
-  [500, 'connector_disabled', 'network'],
-  [0, undefined, 'network'],
-])('classifies the error %s %s as %s', (status, code, kind) => {
-  expect(mutationErrorInfo(status, code)).toMatchObject({ status, kind });
 });
 
 it('shows readable names for services and their actions', () => {

@@ -4,7 +4,7 @@ import type { ConnectorSpec } from '../../engine/connectors/types';
 import { sha256Hex } from '../../engine/sha256Hex';
 import { isReadOnlyScopeSet, setupConsoleUrl } from '../setup/checks';
 import { buildMintManifest } from '../setup/mintManifest';
-import { ConnectorCatalog } from './builtinConnectors';
+import { ConnectorCatalog } from './catalog';
 import { CONNECTOR_GROUPS, effectiveConnectorGroup } from './groups';
 import { CONNECTOR_ICONS } from './icons';
 import {

@@ -1,6 +1,22 @@
 import type { ConnectorSpec } from '../../engine/connectors/types';
 import { aggregatorEntries, onAggregatorChange } from './aggregators';
-import { ConnectorCatalog } from './builtinConnectors';
+import { automationAndDesign } from './entries/automationAndDesign';
+import { commonServices } from './entries/commonServices';
+import { companyApps } from './entries/companyApps';
+import { craftAnything } from './entries/craftAnything';
+import { financeAndWork } from './entries/financeAndWork';
+import { firstTemplates, laterTemplates } from './entries/readOnlyTemplates';
+
+/** The built-in services, in display order within each group. */
+export const ConnectorCatalog: readonly ConnectorSpec[] = [
+  ...commonServices,
+  ...firstTemplates,
+  ...companyApps,
+  ...financeAndWork,
+  ...laterTemplates,
+  craftAnything,
+  ...automationAndDesign,
+].map((entry) => ({ ...entry, enabled: false }));
 
 const remoteModes = ['oauth_dcr', 'oauth_static_app', 'api_key_vault'];
 

@@ -26,7 +26,7 @@ import { openProviderUrl, signInToServer } from '../setup/oneClick';
 import type { SkillsMcp } from '../useSkillsMcp';
 import { McpServerEditor } from './McpServerEditor';
 import { McpServerRow, type TestResult } from './McpServerRow';
-import { useRequestedServer } from './useRequestedServer';
+import { useRequestedServer } from './openServer';
 
 const lockedMessages = {
   keys: 'Вход в MCP заблокирован: приложение не смогло прочитать сохранённые ключи при этом запуске. Перезапустите Tolva. Если это повторяется, сбросьте сохранённые ключи в настройках Tolva Desktop и войдите снова.',

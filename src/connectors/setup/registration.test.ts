@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { ConnectorSpec } from '../../engine/connectors/types';
-import { ConnectorCatalog } from '../catalog/builtinConnectors';
+import { ConnectorCatalog } from '../catalog/catalog';
 import { translateConnectorText } from '../catalog/texts';
 import { buildConnectorRegistration, type RegistrationInput } from './registration';
 

@@ -1,8 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SANDBOX_ORIGIN } from '../sandbox/sandboxOrigin';
-import { buildOfflineDocument } from './buildOfflineDocument';
-import { exportOfflineHtml, inlineLibraryFonts } from './exportOfflineHtml';
+import { buildOfflineDocument, exportOfflineHtml, inlineLibraryFonts } from './exportOfflineHtml';
 
 const today = new Date('2026-12-21T10:00:00Z');
 const banner = '<!-- Tolva Canvas · offline export · 2026-12-21 -->\n';

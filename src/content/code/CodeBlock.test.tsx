@@ -1,7 +1,7 @@
 import { act, fireEvent, render, waitFor } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { I18nProvider } from '../../i18n/I18nProvider';
-import { CodeBlock } from './CodeBlock';
+import { CodeBlock, countLines } from './CodeBlock';
 import { highlightTokensSeq59 } from './highlightTokens';
 
 vi.mock('./highlightTokens', () => ({
@@ -87,4 +87,8 @@ it('copies its code, and shows when that fails', async () => {
   document.execCommand = () => false;
   fireEvent.click(button);
   await waitFor(() => expect(button.textContent).toBe("Couldn't copy"));
+});
+
+it('counts lines without a final line break', () => {
+  expect(['', 'a', 'a\n', 'a\n\n', '\n'].map(countLines)).toEqual([0, 1, 1, 2, 1]);
 });

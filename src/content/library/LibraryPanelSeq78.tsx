@@ -7,7 +7,7 @@ import { CanvasDialog } from './CanvasDialog';
 import { createLibraryView, type LibraryTab } from './libraryView';
 import { TemplateList } from './TemplateList';
 import { ToolList } from './ToolList';
-import './library.css';
+import './LibraryPanelSeq78.css';
 
 export { lastJsonBlock } from './toolData';
 

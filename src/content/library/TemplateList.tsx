@@ -2,7 +2,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import type { LibraryView } from './libraryView';
 import { saveToLibrary } from './saveToLibrary';
-import { type ToolTemplate, toolTemplates } from './templates';
+import { type ToolTemplate, toolTemplates } from './templates/toolTemplates';
 
 interface TemplateListProps {
   library: LibraryView;

@@ -1,8 +1,36 @@
+import { emitPageEvent } from '../../engine/pageEvents';
 import { createStore } from '../../engine/store';
-import { openTool, openToolWithData } from './openTool';
+import { openCanvas } from '../canvas/openCanvas';
+import { setHydrateHandoff } from '../sandbox/initialAppData';
+import { accountStateKey, isTrustedStateKey } from '../sandbox/stateStore';
 import { parseToolData } from './toolData';
 import { readTools, type ToolChanges, updateTool } from './toolStore';
 import type { CanvasTool } from './types';
+
+type OpenableTool = Pick<CanvasTool, 'kind' | 'html' | 'title' | 'stateKey'>;
+
+/** Opens a tool in the canvas with its stored state. */
+function openTool({ kind, html, title, stateKey }: OpenableTool): void {
+  openCanvas({
+    kind,
+    code: html,
+    title,
+    tab: 'preview',
+    ...(isTrustedStateKey(stateKey) && { stateKey78: stateKey }),
+  });
+}
+
+/** Opens a tool in the canvas and passes it new data once it runs. */
+function openToolWithData(
+  tool: OpenableTool,
+  data: unknown,
+  accountId: string | null | undefined,
+): void {
+  const stateKey = accountStateKey(accountId, tool.stateKey);
+  setHydrateHandoff(stateKey, data);
+  emitPageEvent('tolva:canvas-hydrate-seq78', { stateKey, data });
+  openTool(tool);
+}
 
 export type LibraryTab = 'tools' | 'templates';
 

@@ -1,18 +1,37 @@
-import { startTransition, useEffect, useMemo, useState } from 'react';
+import { memo, startTransition, useEffect, useMemo, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import type { FileChipComponent, FileLinkContext } from './fileContext';
-import { MarkdownBlock } from './MarkdownBlock';
+import { splitFileLinks, unwrapFileImages } from './links/fileLinks';
+import { markdownCompletionIfLoaded } from './loaders';
 import { PlainParagraphs } from './PlainParagraphs';
+import { useCjkEmphasis } from './parse/cjkEmphasis';
+import { findLastCode, parseBlock, parseFence } from './parse/parseBlock';
 import type { MessageContext } from './renderContext';
-import type { Block } from './text/references';
-import { splitMessage } from './text/splitMessage';
+import { renderNode, renderNodes } from './renderNode';
+import { relayParenLinksSeq59 } from './text/outsideCode';
+import { type Block, resolveReferences } from './text/references';
+import { splitStreamingBlocks } from './text/splitStreamingBlocks';
 
-export interface ChatMarkdownProps {
-  text: string;
-  streaming?: boolean;
-  file?: FileLinkContext | undefined;
-  FileChip?: FileChipComponent | undefined;
-  hasPages?: boolean | undefined;
+interface MessageBlocks {
+  blocks: Block[];
+  /** The footnotes in the order of their numbers. */
+  notes: Block[];
+  /** Whether the last block ends in a code fence that is still being streamed. */
+  isOpen: boolean;
+}
+
+const fenceLine = /^ {0,3}(?:`{3,}|~{3,})/gm;
+const hasOpenFence = (block: string) => (block.match(fenceLine)?.length ?? 0) % 2 === 1;
+
+/** Splits a message into blocks that can be parsed independently. */
+function splitMessage(text: string, isStreaming: boolean): MessageBlocks {
+  const normalizedText = text.includes('\r') ? text.replace(/\r\n?/g, '\n') : text;
+  const blocks = splitStreamingBlocks(relayParenLinksSeq59(normalizedText));
+  const last = blocks.at(-1);
+  const isOpen = isStreaming && last !== undefined && hasOpenFence(last);
+  const completion = isStreaming && markdownCompletionIfLoaded();
+  if (completion && last !== undefined) blocks.splice(-1, 1, completion.completeMarkdown(last));
+  return { ...resolveReferences(blocks, isStreaming), isOpen };
 }
 
 /** The number of characters that can be rendered at once without a noticeable delay. */
@@ -45,6 +64,46 @@ function countBlocksWithinLimit(blocks: Block[], limit: number): number {
     return left < 0;
   });
   return end < 0 ? blocks.length : end;
+}
+
+interface MarkdownBlockProps extends Block {
+  /** Whether the block ends in a code fence that is still being streamed. */
+  isOpen: boolean;
+  context: MessageContext;
+}
+
+/**
+ * Renders one top-level block of a message. It is memoized, so only changed blocks are parsed
+ * again.
+ */
+const MarkdownBlock = memo(function MarkdownBlock({
+  text,
+  definitions,
+  isOpen,
+  context,
+}: MarkdownBlockProps) {
+  useCjkEmphasis(text);
+  const fence = parseFence(text);
+  if (fence)
+    return renderNode(fence, { ...context, links: [], openCode: isOpen ? fence : undefined });
+
+  const hasFiles = context.file && text.includes('file://');
+  const textWithMarkers = hasFiles ? splitFileLinks(text) : { text, links: [] };
+  const root = parseBlock(unwrapFileImages(textWithMarkers.text), definitions);
+  if (!root) return <PlainParagraphs text={text} />;
+  return renderNodes(root.children, {
+    ...context,
+    links: textWithMarkers.links,
+    openCode: isOpen ? findLastCode(root) : undefined,
+  });
+});
+
+export interface ChatMarkdownProps {
+  text: string;
+  streaming?: boolean;
+  file?: FileLinkContext | undefined;
+  FileChip?: FileChipComponent | undefined;
+  hasPages?: boolean | undefined;
 }
 
 export function ChatMarkdownSeq59({

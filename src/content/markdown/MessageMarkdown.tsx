@@ -1,9 +1,29 @@
-import { useMemo } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { defaultGreetingText, replaceAttachmentTags } from '../../i18n/botText';
 import { useI18n } from '../../i18n/I18nProvider';
+import type { ChatMarkdownProps } from './ChatMarkdownSeq59';
 import type { FileChipComponent, FileLinkContext } from './fileContext';
-import { LazyChatMarkdown } from './LazyChatMarkdown';
+import { chatMarkdownIfLoaded, loadChatMarkdown } from './loaders';
+import { PlainParagraphs } from './PlainParagraphs';
 import './MessageMarkdown.css';
+
+/** Renders formatted Markdown, or plain paragraphs until the parser has loaded. */
+function LazyChatMarkdown(props: ChatMarkdownProps) {
+  const [ChatMarkdown, setChatMarkdown] = useState(() => chatMarkdownIfLoaded()?.ChatMarkdownSeq59);
+  useEffect(() => {
+    if (ChatMarkdown) return;
+    let isMounted = true;
+    loadChatMarkdown().then(
+      (module) => isMounted && setChatMarkdown(() => module.ChatMarkdownSeq59),
+      // If loading fails, the text stays plain. The next message tries again.
+      () => undefined,
+    );
+    return () => {
+      isMounted = false;
+    };
+  }, [ChatMarkdown]);
+  return ChatMarkdown ? <ChatMarkdown {...props} /> : <PlainParagraphs text={props.text} />;
+}
 
 export interface MessageMarkdownProps {
   text: string;

@@ -4,8 +4,7 @@ import { I18nProvider } from '../../i18n/I18nProvider';
 import { CANVAS_OPEN_EVENT } from '../canvas/openCanvas';
 import { CanvasAvailableContext } from '../chatContexts';
 import { downloadText } from '../code/downloadText';
-import { SortableTable } from './SortableTable';
-import { lazySort } from './table/lazySort';
+import { lazySort, SortableTable } from './SortableTable';
 
 vi.mock('../code/downloadText', () => ({ downloadText: vi.fn() }));
 

@@ -1,10 +1,13 @@
 import { type ReactNode, Suspense, startTransition, useEffect, useState } from 'react';
+import { loadOnce } from '../../engine/loading/loadOnce';
 import { loadWithRetry } from '../../engine/loading/loadWithRetry';
 import { useI18n } from '../../i18n/I18nProvider';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
-import { lazySort } from './table/lazySort';
 import { nextSortState, type SortState, unsorted } from './table/sortState';
 import './SortableTable.css';
+
+/** Loaded on demand, because few tables are ever sorted. */
+export const lazySort = loadOnce(() => import('./table/sort'));
 
 const TableActions = lazyNamed(() => import('./table/TableActions'), 'TableActions');
 

@@ -1,21 +1,79 @@
-import { AppWindow, Play } from 'lucide-react';
+import { AppWindow, Link2, Play, TriangleAlert } from 'lucide-react';
 import { type CSSProperties, useEffect, useMemo, useRef, useState } from 'react';
 import type { HtmlArtifact } from '../../engine/records/types';
 import { findReachableUrl } from '../../engine/sandbox/reachableUrl';
 import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
 import { hasLiveScript } from '../canvas/artifacts';
 import { OpenInCanvasButton } from '../canvas/OpenInCanvasButton';
 import { fitsCard } from './fitsCard';
-import { HtmlCardLinks } from './HtmlCardLinks';
 import { htmlCardHeight } from './htmlCardHeight';
-import { htmlTextExtract } from './htmlSnapshot';
-import { LiveSandboxFrame } from './LiveSandboxFrame';
+import {
+  type HtmlSnapshot,
+  htmlTextExtract,
+  httpsLinkOrNull,
+  sanitizeHtmlSnapshot,
+} from './htmlSnapshot';
 import { PageStatus } from './PageStatus';
+import { LiveSandboxFrame } from './SandboxHost';
 import { StaticFrame } from './StaticFrame';
 import { SANDBOX_ORIGIN } from './sandboxOrigin';
+import { usePageTheme } from './sandboxTheme';
 import type { SandboxMode } from './sandboxTypes';
-import { useStaticCopy } from './useStaticCopy';
 import './HtmlCard.css';
+
+/** The links of a static page. A click shows the URL first, and the user confirms it. */
+function HtmlCardLinks({ links }: { links: string[] }) {
+  const { t } = useI18n();
+  const [pendingLink, setPendingLink] = useState<string | null>(null);
+  if (links.length === 0) return null;
+
+  function open() {
+    const url = httpsLinkOrNull(pendingLink);
+    if (url) window.open(url, '_blank', 'noopener,noreferrer');
+    setPendingLink(null);
+  }
+
+  return (
+    <>
+      <fieldset className="show-html-471__links">
+        <legend>{t('Ссылки из HTML')}</legend>
+        {links.map((link) => (
+          <button key={link} type="button" onClick={() => setPendingLink(link)}>
+            <Link2 size={14} strokeWidth={1.75} aria-hidden />
+            <span>{link}</span>
+          </button>
+        ))}
+      </fieldset>
+      {pendingLink && (
+        <div className="show-html-471__link" role="status">
+          <TriangleAlert size={18} strokeWidth={1.75} aria-hidden />
+          <span>
+            {t('HTML просит открыть внешнюю ссылку. Проверьте адрес перед переходом.')}
+            <code>{pendingLink}</code>
+          </span>
+          <Button size="sm" onClick={open}>
+            {t('Открыть HTTPS-ссылку')}
+          </Button>
+          <Button size="sm" variant="ghost" onClick={() => setPendingLink(null)}>
+            {t('Отмена')}
+          </Button>
+        </div>
+      )}
+    </>
+  );
+}
+
+const emptySnapshot: HtmlSnapshot = { srcDoc: '', links: [] };
+
+/** Returns the static copy of a page in the current theme. */
+function useStaticCopy(html: string): HtmlSnapshot {
+  const theme = usePageTheme();
+  return useMemo(
+    () => (fitsCard(html) ? sanitizeHtmlSnapshot(html, theme) : emptySnapshot),
+    [html, theme],
+  );
+}
 
 interface HtmlCardProps {
   payload: HtmlArtifact;

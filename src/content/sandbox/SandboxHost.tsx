@@ -1,16 +1,38 @@
-import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import { detectSandboxLibs } from '../../engine/sandbox/libraries';
+import { type RefObject, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { detectSandboxLibs, type LibraryId } from '../../engine/sandbox/libraries';
 import { findReachableUrl, getReachableUrl } from '../../engine/sandbox/reachableUrl';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
 import { usePageChat } from '../usePageChat';
 import { AppError, FallbackBar, LiveBar } from './SandboxBars';
 import { createSandboxPageUrl } from './sandboxOrigin';
-import { createSandboxSession, type ProtocolVersion } from './sandboxSession';
+import { createSandboxSession, type ProtocolVersion, type SandboxSession } from './sandboxSession';
 import { watchTheme } from './sandboxTheme';
-import type { SandboxFrameProps } from './sandboxTypes';
-import { useSandboxExports } from './useSandboxExports';
-import './sandbox.css';
+import type { LiveSandboxFrameProps, SandboxFrameProps } from './sandboxTypes';
+import './SandboxHost.css';
+
+/**
+ * Gives the parent component functions that control the running app, through its props `onApi`
+ * and `onApi78`. Passes null when the app stops.
+ */
+function useSandboxExports(
+  session: SandboxSession,
+  latest: RefObject<SandboxFrameProps>,
+  libs: LibraryId[],
+  isLive: boolean,
+): void {
+  useEffect(() => {
+    const notifyParent = (isAvailable: boolean) => {
+      const { exportPng, snapshot, setPickMode, hydrate } = session;
+      const api = { exportPng, snapshot, libs };
+      const caps = [...session.view.get().caps];
+      latest.current.onApi?.(isAvailable ? api : null);
+      latest.current.onApi78?.(isAvailable ? { ...api, caps, setPickMode, hydrate } : null);
+    };
+    notifyParent(isLive);
+    return () => notifyParent(false);
+  }, [session, latest, libs, isLive]);
+}
 
 interface SandboxHostProps {
   protocolVersion: ProtocolVersion;
@@ -21,7 +43,7 @@ interface SandboxHostProps {
  * The sandbox iframe with its status bars. `SandboxFrame` and `LiveSandboxFrame` use it with
  * different protocol versions.
  */
-export function SandboxHost(host: SandboxHostProps) {
+function SandboxHost(host: SandboxHostProps) {
   const [attempt, setAttempt] = useState(1);
   return <SandboxAttempt key={attempt} {...host} onRetry={() => setAttempt(attempt + 1)} />;
 }
@@ -139,3 +161,13 @@ function SandboxAttempt({ protocolVersion, props, onRetry }: SandboxAttemptProps
     </div>
   );
 }
+
+/** Runs an app in the canvas, where it can also store state and the user can pick elements. */
+export const SandboxFrame = (props: SandboxFrameProps) => (
+  <SandboxHost protocolVersion="v3" props={props} />
+);
+
+/** Runs the app of an HTML card in the chat. */
+export const LiveSandboxFrame = (props: LiveSandboxFrameProps) => (
+  <SandboxHost protocolVersion="v2" props={props} />
+);

@@ -9,12 +9,43 @@ import { useStore } from '../../shell/kit/useStore';
 import { hasLiveScript } from '../canvas/hasLiveScript';
 import { autofillOffField, autofillOffForm } from '../forms/autofillFields';
 import { byteLength } from '../sandbox/textHelpers';
-import { ShareAudience } from './ShareAudience';
+import { LinkAccessHelp } from './LinkAccessHelp';
 import { scanPersonalData } from './scanPersonalData';
-import { type BrandMode, brandNames, isValidPin, shareLifetimes } from './shareRecords';
+import {
+  type ShareAudience as Audience,
+  type BrandMode,
+  brandNames,
+  isValidPin,
+  shareLifetimes,
+} from './shareRecords';
 import type { SharedPage } from './shareRequests';
 import { type ShareSession, TOO_LARGE_TEXT } from './shareSession';
 import '../../shell/kit/Segmented.css';
+
+const audienceTexts: Record<Audience, string> = {
+  everybody: 'Страницу сможет открыть любой, у кого есть ссылка.',
+  home: 'Страница откроется только в вашей домашней сети.',
+  devices: 'Страницу смогут открыть только ваши устройства.',
+  phones: 'Страницу смогут открыть только ваши телефоны.',
+  here: 'Страница откроется только на этом компьютере.',
+};
+
+/**
+ * Explains who will be able to open the link. The element also exists while the audience is
+ * loading, so that the form does not move.
+ */
+function ShareAudience({ session }: { session: ShareSession }) {
+  const { t } = useI18n();
+  const audience = useStore(session.view, (state) => state.audience);
+  return (
+    <div className="canvas-seq78__hint canvas-seq78__audience">
+      {audience && <p>{t(audienceTexts[audience])}</p>}
+      {audience && audience !== 'everybody' && (
+        <LinkAccessHelp audience={audience} onOpened={session.sync} />
+      )}
+    </div>
+  );
+}
 
 const MAX_PAGE_BYTES = 524_288;
 

@@ -1,12 +1,35 @@
 import { useId } from 'react';
+import { formatTime } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
+import { translate } from '../../i18n/translate';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
 import { CopyButton } from './CopyButton';
-import { describeShare, getInactiveReason } from './describeShare';
 import { isActiveShare } from './mergeShareLists';
-import type { CanvasShareRecord, CanvasShareStatus } from './shareRecords';
+import { brandNames, type CanvasShareRecord, type CanvasShareStatus } from './shareRecords';
 import type { ShareSession } from './shareSession';
+
+const formatExpiry = (time: number): string =>
+  formatTime(time, { day: '2-digit', month: 'short', hour: '2-digit', minute: '2-digit' });
+
+/** Describes an active link: version, expiry, PIN and branding. */
+function describeShare(share: CanvasShareRecord | CanvasShareStatus): string {
+  const { expiresAt, hasPin, brandMode } = share;
+  return [
+    'version' in share && `v${share.version}`,
+    expiresAt !== null && translate('до {value0}', { value0: formatExpiry(expiresAt) }),
+    hasPin && 'PIN',
+    brandNames[brandMode ?? 'tolva'] ?? brandNames.tolva,
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+/** Returns the translation key for the reason why a link is inactive. */
+function getInactiveReason({ status, revoked }: CanvasShareRecord): string {
+  if (status === 'missing') return 'нет на сервере';
+  return status === 'revoked' || revoked ? 'отозвана' : 'срок истёк';
+}
 
 const ShareUrl = ({ url }: { url: string }) => (
   <span className="canvas-seq78__url">{url.replace(/^https?:\/\//, '')}</span>

@@ -7,15 +7,50 @@ import { FormError } from '../../shell/kit/FormError';
 import { ModalLayer } from '../../shell/kit/ModalLayer';
 import { ProgressBar } from '../../shell/kit/ProgressBar';
 import { Screen } from '../../shell/screens/Screen';
+import type { ImportSession } from '../service/types';
 import { CloudTransferModal } from './CloudTransferModal';
+import { MigrationCoverageStrip } from './CoverageStrip';
+import type { CardSwitches } from './cardSwitches';
+import { isCompleteExport } from './coverageDisplay';
 import { ExportDropZone } from './ExportDropZone';
-import { ExportReview } from './ExportReview';
 import { HubStep } from './HubStep';
 import { ImportReport } from './ImportReport';
+import { PassportCardList } from './PassportCards';
 import { MigrationPlatformPicker } from './PlatformPicker';
+import { findPlatform } from './platforms';
+import { RedactionBanner } from './RedactionBanner';
 import { SourceStep } from './SourceStep';
 import { useHub } from './useHub';
 import './MigrationHubModal.css';
+
+interface ExportReviewProps {
+  session: Pick<ImportSession, 'document'>;
+  /** The platform that the user selected. */
+  platform: ImportPlatform;
+  on: CardSwitches;
+  setOn: (on: CardSwitches) => void;
+}
+
+/** Shows the content of an export before it is imported. */
+function ExportReview({ session: { document }, platform, on, setOn }: ExportReviewProps) {
+  const { t } = useI18n();
+  const { source, agents } = document;
+  const isOtherPlatform = source.channel === 'zip_archive' && source.platform !== platform;
+  const detectedTitle = findPlatform(source.platform)?.title ?? 'mig.p_other';
+  return (
+    <>
+      <RedactionBanner report={document.redaction_report} isComplete={isCompleteExport(document)} />
+      <h2>
+        {t('mig.review_title')} · {t('mig.agents_found', { value0: agents.length })}
+      </h2>
+      {isOtherPlatform && (
+        <p className="seq82-note">{t('mig.w2_detected', { value0: t(detectedTitle) })}</p>
+      )}
+      <MigrationCoverageStrip doc={document} />
+      <PassportCardList agents={agents} on={on} setOn={setOn} />
+    </>
+  );
+}
 
 interface MigrationHubModalProps {
   /** The platform to import from. If it is set, the window does not ask for it. */

@@ -1,4 +1,5 @@
-import { FileUp } from 'lucide-react';
+import { Check, Copy, FileUp } from 'lucide-react';
+import { useCopy } from '../../content/useCopy';
 import { useI18n } from '../../i18n/I18nProvider';
 import { uiLocale } from '../../i18n/translate';
 import { Button } from '../../shell/kit/Button';
@@ -6,11 +7,29 @@ import { FilePicker } from '../../shell/kit/FilePicker';
 import { ProgressBar } from '../../shell/kit/ProgressBar';
 import { reveal } from '../../shell/kit/reveal';
 import { TextArea } from '../../shell/kit/TextArea';
-import { PromptToCopy } from './PromptToCopy';
-import { findPlatform } from './platforms';
-import { useExportDrop } from './useExportDrop';
+import { useExportDrop } from './ExportDropZone';
+import { findPlatform, type MigrationPlatform } from './platforms';
 import type { Hub } from './useHub';
 import './SourceStep.css';
+
+/**
+ * A prompt for the user to copy. The other assistant answers it with a description of its agent,
+ * which can then be imported.
+ */
+function PromptToCopy({ copy: label, hint, note }: NonNullable<MigrationPlatform['prompt']>) {
+  const { t } = useI18n();
+  const { isCopied, copy } = useCopy();
+  return (
+    <div className="seq82-prompt">
+      <p>{t(hint)}</p>
+      <Button data-r20a-autofocus="" onClick={() => copy(t('mig.prompt_text'))}>
+        {isCopied ? <Check aria-hidden="true" /> : <Copy aria-hidden="true" />}
+        {t(isCopied ? 'mig.copied' : label)}
+      </Button>
+      {note && <small>{t(note)}</small>}
+    </div>
+  );
+}
 
 /** Accepts the export of the selected platform as a file, a folder or a text. */
 export function SourceStep({ hub }: { hub: Hub }) {

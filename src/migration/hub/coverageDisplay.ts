@@ -4,8 +4,29 @@ import {
   type MigrationCategory,
   type MigrationDocument,
 } from '../../engine/migration/migrationDocument';
-import { countMigrationItems, type ItemCounts } from '../service/countItems';
-import type { ReviewDocument } from '../service/types';
+import type { TeamGraph } from '../../engine/migration/teamGraph';
+import type { ReviewAgent, ReviewDocument } from '../service/types';
+
+type ItemCounts = Partial<Record<Exclude<MigrationCategory, 'attachments'>, number>>;
+
+/** Counts the items of each category in a document. */
+function countMigrationItems(document?: ReviewDocument): ItemCounts {
+  if (!document) return {};
+  const sum = (count: (agent: ReviewAgent) => number) =>
+    document.agents.reduce((all, agent) => all + count(agent), 0);
+  const graph = document.team_graph as TeamGraph | undefined;
+  return {
+    profile: document.agents.length,
+    memory: sum(({ passport }) => passport.cards.length),
+    history: sum(({ archive_threads }) => archive_threads.length),
+    skills: sum(({ skills }) => skills.length),
+    routines: sum(({ routines }) => routines.length),
+    connections: sum(({ connections }) => connections.length),
+    ...(graph && {
+      teams: graph.folders.length + graph.rooms.length + graph.delegations.length,
+    }),
+  };
+}
 
 type Coverage = MigrationDocument['coverage'];
 export type CoverageDisplay = 'complete' | 'partial' | 'zero' | 'not_copied';

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useMemo, useState } from 'react';
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { type ImportRecord, migrationAccountScope } from '../../engine/migration/ledger';
 import type { ImportPlatform } from '../../engine/migration/migrationDocument';
 import { translate } from '../../i18n/translate';
@@ -7,10 +7,39 @@ import { useQuery } from '../../shell/kit/useQuery';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { listImports } from '../service/migrationRequests';
-import type { ImportCommitResult, ReviewDocument } from '../service/types';
+import { openImport } from '../service/openImport';
+import type {
+  ImportCommitResult,
+  ImportInput,
+  ImportSession,
+  ReviewDocument,
+} from '../service/types';
 import { type CardSwitches, getCardSwitches, getDisabledCardIds } from './cardSwitches';
 import { importErrorText } from './importErrorText';
-import { useOpenExport } from './useOpenExport';
+
+/**
+ * Holds the export that a screen has opened. The export is closed when another one replaces it or
+ * the screen unmounts. If it is still being read then, reading stops.
+ */
+function useOpenExport(scope: string) {
+  const [session, setSession] = useState<ImportSession | null>(null);
+  const [messagesRead, setMessagesRead] = useState(0);
+  const readController = useRef<AbortController>(undefined);
+  useEffect(() => () => session?.close(), [session]);
+  useEffect(() => () => readController.current?.abort(), []);
+  return {
+    session,
+    setSession,
+    messagesRead,
+    /** The caller must pass the session to `setSession` or close it. */
+    read(source: Pick<ImportInput, 'file' | 'text' | 'platform'>): Promise<ImportSession> {
+      readController.current = new AbortController();
+      setMessagesRead(0);
+      const { signal } = readController.current;
+      return openImport({ ...source, scope, signal, onProgress: setMessagesRead });
+    },
+  };
+}
 
 const noRecords: ImportRecord[] = [];
 

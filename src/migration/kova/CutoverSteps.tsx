@@ -4,8 +4,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { CopyCommandBox } from './CopyCommandBox';
-import type { Detection } from './cutover';
-import { pauseCommandText } from './pauseCommand';
+import { type Detection, pauseCommandText } from './cutover';
 import type { Cutover } from './useCutover';
 
 const detectionNotes: Partial<Record<Detection, string>> = {

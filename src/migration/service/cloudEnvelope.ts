@@ -3,8 +3,7 @@ import { bytesToHex } from '@noble/hashes/utils.js';
 import { readChunks } from '../../engine/migration/inflate';
 import type { MigrationAgent, MigrationDocument } from '../../engine/migration/migrationDocument';
 import { redactExceptChats } from '../../engine/migration/redactDocument';
-import type { ChatStore } from './chatStore';
-import { jsonBody } from './jsonBody';
+import { type ChatStore, jsonBody } from './chatStore';
 import type { CloudChoice, CloudTarget } from './types';
 
 const CLOUD_TRANSFER_FORMAT = 'tolva.cloud-transfer/v1';

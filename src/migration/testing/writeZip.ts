@@ -59,3 +59,12 @@ export function writeZip(files: ZipFile[], { comment = '', count = files.length 
   ]);
   return new Uint8Array(Buffer.concat([...parts, ...directory, end, Buffer.from(comment)]));
 }
+
+/** Creates a ZIP file by file name. Content that is not a text is written as JSON. */
+export const createZip = (files: Record<string, unknown>) =>
+  writeZip(
+    Object.entries(files).map(([name, content]) => ({
+      name,
+      content: typeof content === 'string' ? content : JSON.stringify(content),
+    })),
+  );

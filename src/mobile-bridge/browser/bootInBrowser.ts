@@ -1,10 +1,39 @@
 import { createAdapters, publishAdapters } from '../adapters';
 import { mountTolvaMobileOverlay } from '../overlay/mountOverlay';
+import { type PairOutcome, sanitizePairingErrorCode } from '../pairing/redeemPairingCode';
 import { createNetworkAdapter } from '../server/createNetworkAdapter';
 import { createSecureStorage } from '../server/secureStorage';
 import { validateTolvaServerOrigin } from '../server/serverOrigin';
 import { createBrowserPlatform } from './browserPlatform';
-import { redeemInBrowser } from './redeemInBrowser';
+
+const createFailure = (code: unknown, fallback: string): PairOutcome => ({
+  ok: false,
+  error: sanitizePairingErrorCode(code, fallback),
+});
+
+/** Exchanges a one-time code for a session cookie of the page's server. */
+async function redeemInBrowser(code: string): Promise<PairOutcome> {
+  const payload = {
+    code: code.trim(),
+    label: 'Tolva Mobile',
+    cookie: true,
+    attemptId: crypto.randomUUID(),
+  };
+  try {
+    const response = await fetch('/api/auth/pair', {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', accept: 'application/json' },
+      credentials: 'include',
+      redirect: 'error',
+      body: JSON.stringify(payload),
+    });
+    if (response.ok) return { ok: true };
+    const body = await response.json().catch(() => ({}));
+    return createFailure(body?.code, `HTTP_${response.status}`);
+  } catch {
+    return createFailure(null, 'ERR_PAIRING_FAILED');
+  }
+}
 
 /** Returns the page's origin, or null if the phone app would reject it as a server. */
 function getPageOrigin(): string | null {

@@ -1,23 +1,75 @@
+import { Maximize2, Minimize2, X } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { emitPageEvent } from '../../engine/pageEvents';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { IconButton } from '../../shell/kit/IconButton';
 import { useBack } from '../../shell/kit/useBack';
 import { useStore } from '../../shell/kit/useStore';
 import { canInput, controlMode, hasFrame, hasViewer } from '../browser/browserState';
 import { FullscreenBrowser } from '../browser/fullscreen/FullscreenBrowser';
 import { Notices } from '../browser/Notices';
+import { PageNavigation } from '../browser/PageNavigation';
 import { PageRequests } from '../browser/requests/PageRequests';
+import { TabStrip } from '../browser/TabStrip';
 import { TypeTextForm } from '../browser/TypeTextForm';
 import type { BrowserStream } from '../browser/useBrowserStream';
 import { useSteering } from '../browser/useSteering';
 import { AllowBrowserSwitch } from './AllowBrowserSwitch';
-import { BrowserBar } from './BrowserBar';
 import { BrowserStage } from './BrowserStage';
 import { ControlPill } from './ControlPill';
-import { PasskeyUnavailableNote } from './PasskeyUnavailableNote';
 import { passkeyChallengeKind } from './passkey';
 import './BrowserView.css';
+
+function PasskeyUnavailableNote({ onClose }: { onClose: () => void }) {
+  const { t } = useI18n();
+  return (
+    <section className="comp589-passkey">
+      <header>
+        <strong>{t('Этот браузер не может использовать ваш Passkey')}</strong>
+        <IconButton label={t('Закрыть')} onClick={onClose}>
+          <X aria-hidden="true" />
+        </IconButton>
+      </header>
+      <ol>
+        <li>
+          <button type="button" onClick={() => emitPageEvent('tolva:open-apps-589')}>
+            {t('Подключите сервис в «Приложения и коннекторы»')}
+          </button>
+          {' — '}
+          {t('бот получит доступ без входа в браузере.')}
+        </li>
+        <li>{t('Или выберите на сайте «Другой способ входа»: пароль и код.')}</li>
+      </ol>
+    </section>
+  );
+}
+
+interface BrowserBarProps {
+  stream: BrowserStream;
+  isMaximized: boolean;
+  onMaximize: (isWhole: boolean) => void;
+}
+
+/** The tabs, navigation buttons and address field of the browser. */
+function BrowserBar({ stream, isMaximized, onMaximize }: BrowserBarProps) {
+  const { t } = useI18n();
+  return (
+    <div className="comp589-bar">
+      <TabStrip stream={stream} canEdit />
+      <div>
+        <PageNavigation stream={stream} />
+        <IconButton
+          label={isMaximized ? t('Свернуть') : t('Во весь экран')}
+          onClick={() => onMaximize(!isMaximized)}
+        >
+          {isMaximized ? <Minimize2 aria-hidden="true" /> : <Maximize2 aria-hidden="true" />}
+        </IconButton>
+      </div>
+    </div>
+  );
+}
 
 const isNarrowScreen = () => window.innerWidth <= 760;
 

@@ -13,7 +13,7 @@ import { clampZoom, nextZoomStep } from '../zoom/zoom';
 import type { LiveScreenController, LiveScreenState } from './liveScreenController';
 import { formatLeaseTtl, liveScreenStatusText } from './liveScreenStatusText';
 import { ScreenCover } from './ScreenCover';
-import './LiveScreen.css';
+import './LiveScreenView.css';
 
 interface LiveScreenViewProps {
   screen: LiveScreenController;

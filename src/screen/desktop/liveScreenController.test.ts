@@ -4,8 +4,8 @@ import {
   LiveScreenApiError,
   type LiveScreenGateway,
 } from '../../engine/endpoints/liveScreen';
-import { keysymFor } from '../vnc/keysyms';
 import type { TransportEvents, TransportOptions } from '../vnc/screenTransport';
+import { keysymFor } from '../vnc/vncKeyboard';
 import { createLiveScreen } from './liveScreenController';
 import { formatLeaseTtl } from './liveScreenStatusText';
 

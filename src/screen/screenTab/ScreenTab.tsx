@@ -12,19 +12,74 @@ import {
   isControlFree,
 } from '../browser/browserState';
 import { FullscreenBrowser } from '../browser/fullscreen/FullscreenBrowser';
+import { Notices } from '../browser/Notices';
 import { PageNavigation } from '../browser/PageNavigation';
 import { PageRequests } from '../browser/requests/PageRequests';
 import { TabStrip } from '../browser/TabStrip';
 import { TypeTextForm } from '../browser/TypeTextForm';
-import { getPanelSize, useBrowserStream } from '../browser/useBrowserStream';
+import { type BrowserStream, getPanelSize, useBrowserStream } from '../browser/useBrowserStream';
 import { useSteering } from '../browser/useSteering';
 import { lastScreenMessage } from '../panel/screenMessages';
 import { changeScreenControl, controlledScreens } from './controlledScreens';
 import { ScreenControls } from './ScreenControls';
-import { ScreenNotes } from './ScreenNotes';
 import { ScreenStage } from './ScreenStage';
-import { ScreenStatus } from './ScreenStatus';
 import './ScreenTab.css';
+
+interface ScreenNotesProps {
+  stream: BrowserStream;
+  isHolding: boolean;
+  isSteering: boolean;
+  /** Who controls the browser, or "screen" if a screenshot is shown instead. */
+  mode: string;
+  error: string | null;
+}
+
+/** Explains who is in control, and shows errors. */
+function ScreenNotes({ stream, isHolding, isSteering, mode, error }: ScreenNotesProps) {
+  const { t } = useI18n();
+  const controlText = isSteering
+    ? 'Вы управляете: нажимайте, кликайте и прокручивайте прямо на экране. Бот ждёт, пока вы вернёте управление.'
+    : 'Вы управляете. Бот ждёт, пока вы вернёте управление.';
+  return (
+    <div className="browser-notices">
+      {isHolding && <p role="status">{t(controlText)}</p>}
+      {mode === 'held-elsewhere' && (
+        <p role="status">{t('Управление уже у человека в другом окне.')}</p>
+      )}
+      {mode !== 'screen' && <Notices stream={stream} error={error} />}
+      {mode === 'screen' && error && <p role="alert">{error}</p>}
+    </div>
+  );
+}
+
+interface ScreenStatusProps {
+  stream: BrowserStream;
+  isLive: boolean;
+  hasShot: boolean;
+}
+
+/** The kind of the picture below, and the URL of the page. */
+function ScreenStatus({ stream, isLive, hasShot }: ScreenStatusProps) {
+  const { t } = useI18n();
+  const phase = useStore(stream.state, (state) => state.phase);
+  const url = useStore(stream.state, (state) => state.url);
+  const isConnecting = phase === 'connecting' || phase === 'reconnecting';
+
+  let text = 'Браузер не открыт';
+  if (isLive && phase === 'waiting') text = 'Браузер на паузе';
+  else if (isLive && !isConnecting) text = 'Браузер · эфир';
+  else if (hasShot && !isLive) text = 'Последний снимок';
+  else if (isConnecting) text = 'Подключаем…';
+
+  return (
+    <p className="side577-status">
+      <span className={isLive && !isConnecting ? 'screen-dot is-live' : 'screen-dot'} />
+      <strong>{t(text)}</strong>
+      {!isLive && phase === 'asleep' && <span>{t('Компьютер спит')}</span>}
+      {isLive && url && <span title={url}>{url.replace(/^https?:\/\//, '')}</span>}
+    </p>
+  );
+}
 
 /** Shows the browser of the open thread's bot live, or the latest screenshot of its screen. */
 export function ScreenTab() {

@@ -1,9 +1,24 @@
 import { useState } from 'react';
 import { jsonInit } from '../../engine/callApi';
 import { fetchEngineJson } from '../../engine/client/engineFetch';
-import { asRecord } from '../../engine/records/coerce';
-import { classifyLink, type LinkOutcome } from './classifyLink';
+import { asRecord, type RawRecord } from '../../engine/records/coerce';
+import { readOutcome } from '../signIn/signIn';
 import { clearLinkCode } from './linkCode';
+
+type LinkOutcome = 'done' | 'signin' | 'unconfirmed' | 'expired' | 'error';
+
+/**
+ * Converts a response to an outcome. The outcome in the body has priority over a successful
+ * status code.
+ */
+export function classifyLink(status: number, body: RawRecord): LinkOutcome {
+  const outcome = readOutcome(body);
+  if (status === 401 || ['unauthenticated', 'signin_required'].includes(outcome)) return 'signin';
+  if (body.code === 'device_not_confirmed') return 'unconfirmed';
+  const isGone = ['expired', 'invalid', 'not_found'].includes(outcome);
+  if (isGone || status === 404 || status === 410) return 'expired';
+  return status >= 200 && status < 300 && !body.error ? 'done' : 'error';
+}
 
 type LinkState = LinkOutcome | 'idle' | 'busy';
 

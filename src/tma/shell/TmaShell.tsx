@@ -1,5 +1,5 @@
 import { ArrowLeft } from 'lucide-react';
-import { type ReactElement, useEffect, useState } from 'react';
+import { type ReactElement, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { openComputersView } from '../../computers/shared/openComputersView';
 import { CANVAS_OPEN_EVENT } from '../../content/canvas/openCanvas';
 import { emitPageEvent, onPageEvent } from '../../engine/pageEvents';
@@ -21,8 +21,16 @@ import { BotChips } from './BotChips';
 import { showCanvas } from './showCanvas';
 import { TabBar, tabs } from './TabBar';
 import { useAppLayer } from './useAppLayer';
-import { useBackButton } from './useBackButton';
 import { closeTopWindow, hasOpenWindow, whenWorkspaceIsReady } from './workspaceWindows';
+
+function useBackButton(bridge: TmaBridge, isVisible: boolean, onBack: () => void): void {
+  const latestOnBack = useRef(onBack);
+  useLayoutEffect(() => {
+    latestOnBack.current = onBack;
+  });
+  useEffect(() => bridge.on('back_button_pressed', () => latestOnBack.current()), [bridge]);
+  useEffect(() => bridge.showBackButton(isVisible), [bridge, isVisible]);
+}
 
 interface TmaShellProps {
   bridge: TmaBridge;

@@ -1,13 +1,49 @@
 import { useEffect, useState } from 'react';
 import { useCopy } from '../../content/useCopy';
 import { publicOrigin } from '../../engine/client/addresses';
+import { formatClock } from '../../i18n/formatTime';
 import { useNow } from '../../shell/kit/useNow';
 import { clearLaunch, stripTelegramHash } from '../launch';
 import type { TmaBridge } from '../TmaBridge';
 import { useMainButton } from '../useMainButton';
 import { useTmaText } from '../useTmaText';
-import { LinkCodeBox } from './LinkCodeBox';
 import type { SignInFailure } from './signIn';
+
+interface LinkCodeBoxProps {
+  code: string;
+  expiresAt: number | undefined;
+  isExpired: boolean;
+}
+
+const expiredText = 'Код истёк — нажмите «Готово — переоткрыть Mini App», чтобы получить новый.';
+
+function LinkCodeBox({ code, expiresAt, isExpired }: LinkCodeBoxProps) {
+  const getText = useTmaText();
+  return (
+    <div
+      className="tma73-code"
+      data-tma73-link-code-box=""
+      data-expired={isExpired ? '1' : undefined}
+    >
+      <span>{getText('Код привязки')}</span>
+      <strong data-tma73-link-code="" aria-live="polite">
+        {code}
+      </strong>
+      {expiresAt !== undefined && (
+        <span data-tma73-link-exp="">
+          {isExpired
+            ? getText(expiredText)
+            : `${getText('Код действует до')} ${formatClock(expiresAt)}`}
+        </span>
+      )}
+      <small>
+        {getText(
+          'Откройте ссылку в браузере, где вы вошли в Tolva, и подтвердите привязку. Или введите код вручную.',
+        )}
+      </small>
+    </div>
+  );
+}
 
 const messages: Record<SignInFailure['kind'], string> = {
   link_required:

@@ -8,10 +8,9 @@ import { IconButton } from '../../../shell/kit/IconButton';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { latestAccountMac, macStatusText } from '../macDevicesApi';
 import { BridgeLink } from './BridgeLink';
-import { BridgeUpdateNotice } from './BridgeUpdateNotice';
-import { bridgeUpdateNeeded, stripVersionPrefix } from './bridgeVersion';
+import { type BridgeUpdate, bridgeUpdateNeeded, stripVersionPrefix } from './bridgeVersion';
 import type { BridgeLocalStatus, LocalBridgeState } from './detectBridge';
-import { findInstallers } from './installers';
+import { type BridgeInstallers, findInstallers } from './installers';
 import type { FindBridgeResult } from './useFindBridge';
 import './finder.css';
 
@@ -99,6 +98,31 @@ function BridgeStatusLine({ local, state }: { local: BridgeLocalStatus; state: L
           {action}
         </BridgeLink>
       )}
+    </div>
+  );
+}
+
+interface BridgeUpdateNoticeProps {
+  update: BridgeUpdate | null;
+  installers: BridgeInstallers | null;
+}
+
+function BridgeUpdateNotice({ update, installers }: BridgeUpdateNoticeProps) {
+  const { t } = useI18n();
+  const installer = update?.pkgUrl ?? installers?.pkg;
+  if (!update || !installer) return null;
+  const { kind, mac, latest } = update;
+  const versions = { value0: mac, value1: latest };
+  return (
+    <div className={`find-bridge-r17f__update is-${kind}`} data-find-bridge-update-r17f={kind}>
+      <span>
+        {kind === 'required'
+          ? t('Нужно обновление: на Mac v{value0}, последняя v{value1}', versions)
+          : t('Доступно обновление: на Mac v{value0}, последняя v{value1}', versions)}
+      </span>
+      <BridgeLink href={installer} variant="primary" data-find-bridge-act-r17f="update">
+        {t('Обновить Tolva Bridge (v{value0})', { value0: latest })}
+      </BridgeLink>
     </div>
   );
 }

@@ -9,7 +9,7 @@ import { RollbackModal } from './RollbackModal';
 import { SharedFolder } from './SharedFolder';
 import { useNetworkExit } from './useNetworkExit';
 import '../../shared/computers.css';
-import './manage.css';
+import './ComputerPanel.css';
 
 interface ComputerPanelProps {
   computer: ComputerRecord;

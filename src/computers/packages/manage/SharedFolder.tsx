@@ -8,8 +8,7 @@ import { Spinner } from '../../../shell/kit/Spinner';
 import { useFocusAfterBusy } from '../../../shell/kit/useFocusAfterBusy';
 import { useInheritFocus } from '../../../shell/kit/useInheritFocus';
 import { folderFileUrl } from '../packagesApi';
-import type { SharedFolderEntry } from '../sharedFolderEntries';
-import { formatEntrySize } from './formatEntrySize';
+import { formatEntrySize, type SharedFolderEntry } from '../sharedFolderEntries';
 import { useSharedFolder } from './useSharedFolder';
 
 interface FolderPathProps {

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
 import type { PackageSnapshot } from '../packageRecords';
-import { formatEntrySize } from './formatEntrySize';
 import { formatSnapshotDay, pickDefaultSnapshot, toMidSentence } from './snapshotDays';
 
 const now = new Date(2026, 4, 20, 14).getTime();
+
 const at = (daysAgo: number, hour: number) => new Date(2026, 4, 20 - daysAgo, hour).getTime();
+
 const copy = (createdAt: number): PackageSnapshot => ({
   ...{ snapshotId: `c${createdAt}`, kind: 'daily' },
   createdAt,
@@ -34,11 +35,3 @@ test.each([
     expect(toMidSentence(label)).toBe(inside);
   },
 );
-
-test.each([
-  [null, ''],
-  [500, '500 B'],
-  [1536, '1.5 KB'],
-  [10_240, '10 KB'],
-  [5 * 1024 ** 4, '5120 GB'],
-])('formats %s bytes as "%s"', (bytes, text) => expect(formatEntrySize(bytes)).toBe(text));

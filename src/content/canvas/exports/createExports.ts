@@ -1,14 +1,41 @@
 import type { Store } from '../../../engine/store';
 import { translate } from '../../../i18n/translate';
+import { downloadText } from '../../code/downloadText';
 import { ExportErrorSeq77 } from '../../sandbox/createFrameExports';
 import type { SandboxExports } from '../../sandbox/sandboxTypes';
-import { artifactFileName } from '../artifacts';
+import { saveBlob } from '../../saveFile';
+import { artifactFileName, firstTableHtml } from '../artifacts';
 import type { ExportKind, PanelContext, PanelView } from '../panel/panelContext';
-import { downloadArtifact } from './downloadArtifact';
-import { downloadDataUrl, exportFileName } from './downloadDataUrl';
 import { printAsPdf } from './printAsPdf';
 import { buildStaticPage, saveOffline } from './saveOffline';
 import { svgToPng } from './svgToPng';
+
+const createTablePage = (code: string): string =>
+  `<!doctype html><html><head><meta charset="utf-8"><title>Tolva</title></head><body>${firstTableHtml(code)}</body></html>`;
+
+/** Saves the artifact in the file format of its kind. */
+async function downloadArtifact(context: PanelContext): Promise<void> {
+  const { artifact, diagramSvg } = context;
+  const { kind, code } = artifact;
+  const name = artifactFileName(artifact);
+  if (kind === 'html') await saveOffline(context, name, 'Tolva');
+  else if (kind === 'table') downloadText(name, createTablePage(code), 'text/html;charset=utf-8');
+  else if (kind === 'svg') downloadText(name, code, 'image/svg+xml');
+  else if (diagramSvg) downloadText(name, diagramSvg, 'image/svg+xml');
+  else downloadText(name.replace(/\.svg$/, '.mmd'), code);
+}
+
+/** Derives the name of an exported file from the name of the artifact's own file. */
+const exportFileName = (fileName: string, extension: 'png' | 'html'): string =>
+  `${fileName.replace(/\.(html|svg|mmd)$/i, '')}${extension === 'html' ? '-offline' : ''}.${extension}`;
+
+/** Saves the content of a base64 data URL as a file. */
+function downloadDataUrl(fileName: string, dataUrl: string): void {
+  const comma = dataUrl.indexOf(',');
+  const type = /^data:([^;,]+)/.exec(dataUrl)?.[1] ?? 'application/octet-stream';
+  const bytes = Uint8Array.from(atob(dataUrl.slice(comma + 1)), (one) => one.charCodeAt(0));
+  saveBlob(new Blob([bytes], { type }), fileName);
+}
 
 const savePng = ({ artifact }: PanelContext, dataUrl: string) =>
   downloadDataUrl(exportFileName(artifactFileName(artifact), 'png'), dataUrl);

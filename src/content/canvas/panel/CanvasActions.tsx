@@ -5,7 +5,7 @@ import { IconButton } from '../../../shell/kit/IconButton';
 import { useStore } from '../../../shell/kit/useStore';
 import { ExportMenu } from './ExportMenu';
 import { getPanelActions, type PanelAction } from './panelActions';
-import type { PanelProps } from './panelProps';
+import type { PanelProps } from './panelContext';
 
 function PickButton({ session }: PanelProps) {
   const { t } = useI18n();

@@ -4,7 +4,7 @@ import { useStore } from '../../../shell/kit/useStore';
 import { ShareLinkDialog } from '../../share/ShareLinkDialog';
 import { hasLiveScript } from '../artifacts';
 import { buildStaticPage } from '../exports/saveOffline';
-import type { PanelProps } from './panelProps';
+import type { PanelProps } from './panelContext';
 
 /** The notices between the header and the artifact, and the dialog for sharing. */
 export function CanvasNotices({

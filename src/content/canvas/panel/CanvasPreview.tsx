@@ -1,12 +1,12 @@
 import { useMemo } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useStore } from '../../../shell/kit/useStore';
-import { SandboxFrame } from '../../sandbox/SandboxFrame';
+import { SandboxFrame } from '../../sandbox/SandboxHost';
 import { StaticFrame } from '../../sandbox/StaticFrame';
 import { artifactFileName, hasLiveScript } from '../artifacts';
 import { removeContentPolicy } from '../htmlDocument';
 import { buildCanvasSrcdoc } from '../srcdoc';
-import type { PanelProps } from './panelProps';
+import type { PanelProps } from './panelContext';
 
 /** Renders the artifact. Apps run in the sandbox, everything else is shown in a static frame. */
 export function CanvasPreview({ context, session }: PanelProps) {

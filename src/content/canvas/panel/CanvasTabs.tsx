@@ -1,6 +1,6 @@
 import { useI18n } from '../../../i18n/I18nProvider';
 import { handleTabListKey } from '../../../shell/kit/tabListKeys';
-import type { PanelProps } from './panelProps';
+import type { PanelProps } from './panelContext';
 
 export function CanvasTabs({ state, context, isDiffShown, setDiffShown }: PanelProps) {
   const { t } = useI18n();

@@ -2,10 +2,10 @@ import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';
-import { readCanvasPin, writeCanvasPin } from '../versions/canvasPins';
+import { readCanvasPin, writeCanvasPin } from '../versions/rollback';
 import { VersionPicker } from '../versions/VersionPicker';
 import { requestRollback } from './chatActions';
-import type { PanelProps } from './panelProps';
+import type { PanelProps } from './panelContext';
 
 interface CanvasVersionsProps {
   panelProps: PanelProps;

@@ -2,28 +2,65 @@ import { useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useBack } from '../../../shell/kit/useBack';
 import { useTransientValue } from '../../../shell/kit/useTransientValue';
+import { CodeBlock } from '../../code/CodeBlock';
 import { findAppKey } from '../../sandbox/appKeys';
 import { accountStateKey } from '../../sandbox/stateStore';
 import { type CanvasArtifact, defaultArtifactTitle } from '../artifacts';
 import type { CanvasPanelProps } from '../CanvasPanel';
+import { DiffView } from '../versions/DiffView';
 import { getSubject, groupVersions } from '../versions/groupVersions';
 import { CanvasActions } from './CanvasActions';
-import { CanvasBody } from './CanvasBody';
 import { CanvasNotices } from './CanvasNotices';
+import { CanvasPreview } from './CanvasPreview';
 import { CanvasTabs } from './CanvasTabs';
 import { CanvasVersions } from './CanvasVersions';
-import { FocusTrapEdge } from './FocusTrapEdge';
-import { PreviewWidthSwitch } from './PreviewWidthSwitch';
-import type { PanelContext } from './panelContext';
-import type { PanelProps } from './panelProps';
+import { PreviewWidthSwitch, usePreviewWidth } from './PreviewWidthSwitch';
+import type { PanelContext, PanelProps } from './panelContext';
+import { usePanelSession } from './panelSession';
 import { ResizeHandle } from './ResizeHandle';
 import { useCanvasKeys } from './useCanvasKeys';
 import { useMermaidSvg } from './useMermaidSvg';
-
-import { usePanelSession } from './usePanelSession';
-import { usePreviewWidth } from './usePreviewWidth';
-import './canvas.css';
+import './OpenCanvas.css';
 import './header.css';
+
+const focusableElements = 'button:enabled, select, input, iframe, pre[tabindex]';
+
+interface FocusTrapEdgeProps {
+  /** Which element of the sheet gets the focus when the user reaches this edge with the Tab key. */
+  target: 'first' | 'last';
+}
+
+/**
+ * An invisible element at the start or end of the sheet that keeps the keyboard focus inside. A
+ * `keydown` handler is not enough, because the iframe of an app does not forward its key events.
+ */
+function FocusTrapEdge({ target }: FocusTrapEdgeProps) {
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the element only passes on the focus
+    <span
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the element only receives the focus to pass it on
+      tabIndex={0}
+      onFocus={({ currentTarget }) => {
+        const elements = [
+          ...(currentTarget.parentElement?.querySelectorAll<HTMLElement>(focusableElements) ?? []),
+        ].filter((stop) => stop.checkVisibility?.() !== false);
+        elements.at(target === 'first' ? 0 : -1)?.focus();
+      }}
+    />
+  );
+}
+
+function CanvasBody(panelProps: PanelProps) {
+  const { state, context, isDiffShown } = panelProps;
+  if (isDiffShown) return <DiffView artifacts={state.artifacts} index={state.index} />;
+  if (state.tab === 'preview') return <CanvasPreview {...panelProps} />;
+  const { kind, code } = context.artifact;
+  return (
+    <div className="canvas-seq70__code" data-canvas-code-seq70="">
+      <CodeBlock code={code} lang={kind === 'table' ? 'markdown' : kind} />
+    </div>
+  );
+}
 
 export function OpenCanvas(props: CanvasPanelProps & { artifact: CanvasArtifact }) {
   const { artifact, state, dispatch, mobile, width, threadKey = 'none', accountId = null } = props;

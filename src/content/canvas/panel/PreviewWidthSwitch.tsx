@@ -1,8 +1,24 @@
 import { Monitor, Smartphone } from 'lucide-react';
-import { useId } from 'react';
+import { useId, useState } from 'react';
+import { tabStorage } from '../../../engine/deviceStorage';
 import { useI18n } from '../../../i18n/I18nProvider';
 import '../../../shell/kit/Segmented.css';
-import type { PreviewWidth } from './usePreviewWidth';
+
+type PreviewWidth = 'desktop' | 'mobile';
+
+const KEY = 'tolva.canvas.width.seq77';
+
+/** The width of the preview, stored for the browser tab. */
+export function usePreviewWidth(): [PreviewWidth, (width: PreviewWidth) => void] {
+  const [width, setWidth] = useState<PreviewWidth>(() =>
+    tabStorage.read(KEY) === 'mobile' ? 'mobile' : 'desktop',
+  );
+  const change = (next: PreviewWidth) => {
+    setWidth(next);
+    tabStorage.write(KEY, next);
+  };
+  return [width, change];
+}
 
 interface PreviewWidthSwitchProps {
   value: PreviewWidth;

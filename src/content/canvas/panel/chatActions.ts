@@ -3,7 +3,7 @@ import { currentLanguage, translate } from '../../../i18n/translate';
 import { saveToLibrary, toolTitleFromHtml } from '../../library/saveToLibrary';
 import { canvasEditPrompt } from '../artifacts';
 import { COMPOSER_INSERT_EVENT } from '../openCanvas';
-import { createRollbackNote } from '../versions/rollbackNote';
+import { createRollbackNote } from '../versions/rollback';
 import type { PanelContext } from './panelContext';
 
 const insertIntoComposer = (text: string) => emitPageEvent(COMPOSER_INSERT_EVENT, { text });

@@ -3,7 +3,7 @@ import { emitPageEvent } from '../../../engine/pageEvents';
 import { translate } from '../../../i18n/translate';
 import { artifactFileName } from '../artifacts';
 import { editInChat, saveAsTool } from './chatActions';
-import type { PanelProps } from './panelProps';
+import type { PanelProps } from './panelContext';
 
 export interface PanelAction {
   dataAttribute: `data-canvas-${string}`;

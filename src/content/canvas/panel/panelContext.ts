@@ -1,6 +1,7 @@
 import type { SandboxMode } from '../../sandbox/sandboxTypes';
 import type { CanvasArtifact } from '../artifacts';
-import type { CanvasAction } from '../panelState';
+import type { CanvasAction, CanvasPanelState } from '../panelState';
+import type { PanelSession } from './panelSession';
 
 export type ExportKind = 'png' | 'pdf' | 'html';
 
@@ -41,4 +42,14 @@ export interface PanelView {
   isPicking: boolean;
   isSharing: boolean;
   exporting: ExportKind | null;
+}
+
+/** The props that the components of the panel share. */
+export interface PanelProps {
+  state: CanvasPanelState;
+  context: PanelContext;
+  session: PanelSession;
+  /** Whether the diff is shown instead of the selected tab. */
+  isDiffShown: boolean;
+  setDiffShown: (isShown: boolean) => void;
 }

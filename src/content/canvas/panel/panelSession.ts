@@ -1,3 +1,4 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { onPageEvent } from '../../../engine/pageEvents';
 import { createStore } from '../../../engine/store';
 import { translate } from '../../../i18n/translate';
@@ -63,4 +64,19 @@ export function createPanelSession(getContext: () => PanelContext) {
       return onPageEvent('tolva:canvas-hydrate-seq78', () => window.setTimeout(applyHandoffData));
     },
   };
+}
+
+/** Returns the session of the shown version. Another version gets a new session. */
+export function usePanelSession(context: PanelContext): PanelSession {
+  const latest = useRef(context);
+  useLayoutEffect(() => {
+    latest.current = context;
+  });
+  const { id } = context.artifact;
+  const create = () => ({ id, session: createPanelSession(() => latest.current) });
+  const [current, setCurrent] = useState(create);
+  if (current.id !== id) setCurrent(create());
+  const { session } = current;
+  useEffect(() => session.listen(), [session]);
+  return session;
 }

@@ -1,13 +1,33 @@
 import { useState } from 'react';
 import type { SetupDetection, SetupItem } from '../../../engine/endpoints/setupImport';
+import { asList, asNumber, asRecord } from '../../../engine/records/coerce';
 import { useI18n } from '../../../i18n/I18nProvider';
+import type { translate } from '../../../i18n/translate';
 import { Button } from '../../../shell/kit/Button';
 import { Pill } from '../../../shell/kit/Pill';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useFocusAfterBusy } from '../../../shell/kit/useFocusAfterBusy';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { formatSetupResult } from './formatSetupResult';
 import type { LocalAction } from './useLocalAction';
+
+/** Formats the result of importing skills and MCP servers. The engine may omit either part. */
+function formatSetupResult(response: unknown, t: typeof translate): string {
+  const { skills, tools } = asRecord(response);
+  const counts = (part: unknown) => {
+    const { added, present, skipped } = asRecord(part);
+    const [value0, value1, value2] = [added, present, skipped].map((list) => asList(list).length);
+    return { value0: value0 ?? 0, value1: value1 ?? 0, value2: value2 ?? 0 };
+  };
+  const skillsText =
+    skills &&
+    t(
+      'Скиллы: добавлено {value0}, уже были {value1}, пропущено {value2}. Файлов оставлено для проверки: {value3}. ',
+      { ...counts(skills), value3: asNumber(asRecord(skills).filesLeftOut) },
+    );
+  const toolsText =
+    tools && t('MCP: добавлено {value0}, уже были {value1}, пропущено {value2}.', counts(tools));
+  return `${skillsText || ''}${toolsText || ''}`.trim();
+}
 
 interface DetectedSetupProps {
   detection: SetupDetection;

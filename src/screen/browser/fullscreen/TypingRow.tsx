@@ -1,5 +1,5 @@
 import { Keyboard } from 'lucide-react';
-import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { type FormEvent, type InputHTMLAttributes, useEffect, useRef, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { currentLanguage } from '../../../i18n/translate';
 import { Button } from '../../../shell/kit/Button';
@@ -10,7 +10,33 @@ import { keyPressInputs, textInputs } from '../pageInput';
 import type { BrowserStream } from '../useBrowserStream';
 import { usePressedField } from '../usePressedField';
 import type { Steering } from '../useSteering';
-import { type KeyboardHint, nextKeyboardHint, secretInputProps } from './secretInput';
+
+type KeyboardHint = 'ru' | 'en' | '2fa';
+
+const nextHint: Record<KeyboardHint, KeyboardHint> = { ru: 'en', en: '2fa', '2fa': 'ru' };
+
+const nextKeyboardHint = (hint: KeyboardHint): KeyboardHint => nextHint[hint];
+
+/**
+ * The input attributes that select the phone's keyboard and keep the browser from storing the
+ * text.
+ */
+function secretInputProps(
+  hint: KeyboardHint,
+  isSecret: boolean,
+): InputHTMLAttributes<HTMLInputElement> {
+  const isCode = hint === '2fa';
+  return {
+    type: isSecret ? 'password' : 'text',
+    inputMode: isCode ? 'numeric' : 'text',
+    autoComplete: isSecret || isCode ? 'one-time-code' : 'off',
+    lang: isCode ? 'en' : hint,
+    autoCapitalize: 'off',
+    autoCorrect: 'off',
+    spellCheck: false,
+    enterKeyHint: 'send',
+  };
+}
 
 const FLASH_MS = 1400;
 

@@ -1,11 +1,34 @@
+import { Download } from 'lucide-react';
 import type { RefObject } from 'react';
 import { useStore } from '../../../shell/kit/useStore';
+import type { BrowserDriver } from '../browserDriver';
+import type { BrowserDownload } from '../browserState';
 import type { BrowserStream } from '../useBrowserStream';
-import { Downloads } from './Downloads';
 import { FileRequest } from './FileRequest';
 import { PageDialog } from './PageDialog';
 import { SelectList } from './SelectList';
 import './PageRequests.css';
+
+interface DownloadsProps {
+  downloads: BrowserDownload[];
+  driver: BrowserDriver | null;
+}
+
+/** Files that the page has offered for download. */
+function Downloads({ downloads, driver }: DownloadsProps) {
+  return (
+    <ul className="page-downloads">
+      {downloads.map(({ id, fileName }) => (
+        <li key={id}>
+          <a href={driver?.downloadUrl(id) ?? undefined} download={fileName}>
+            <Download aria-hidden="true" />
+            <span>{fileName}</span>
+          </a>
+        </li>
+      ))}
+    </ul>
+  );
+}
 
 interface PageRequestsProps {
   stream: BrowserStream;

@@ -1,5 +1,5 @@
 import { sanitizeHtmlSnapshot } from '../../../../content/sandbox/htmlSnapshot';
-import { LiveSandboxFrame } from '../../../../content/sandbox/LiveSandboxFrame';
+import { LiveSandboxFrame } from '../../../../content/sandbox/SandboxHost';
 import { StaticFrame } from '../../../../content/sandbox/StaticFrame';
 
 /** Runs a page in the sandbox. If that is not possible, it shows a static snapshot. */
