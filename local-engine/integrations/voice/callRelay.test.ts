@@ -1,4 +1,6 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { workspaceOf } from '../../context';
+import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
 import { TestVoiceAgents } from './testVoiceAgents';
 
@@ -170,6 +172,23 @@ test('reads each answer aloud once if the user speaks while the bot answers', as
   const answers = await texts('bot');
   expect(said[0]?.content?.slice(0, 20)).toBe(answers.at(-2)?.slice(0, 20));
   expect(said[2]?.content?.slice(0, 20)).toBe(answers.at(-1)?.slice(0, 20));
+});
+
+test('ends a silent call only after its last answer has been read aloud', async () => {
+  await setUp('gemini', { geminiKey: 'k' });
+  await tolva.call('PATCH', '/api/live/settings', { idleMinutes: 1 });
+  const { callId } = await openRelay();
+  const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  try {
+    w.liveCalls.findRelay(w, callId)?.readAloud('A long story. '.repeat(60));
+    vi.advanceTimersByTime(90_000);
+    expect(w.liveCalls.findCall(w)).not.toBeNull();
+    vi.advanceTimersByTime(60_000);
+    expect(w.liveCalls.findCall(w)).toBeNull();
+  } finally {
+    vi.useRealTimers();
+  }
 });
 
 test('only the page of a call can use its relay, and it is notified when the call ends', async () => {

@@ -41,6 +41,8 @@ const PAGE_TIMEOUT_MS = 120_000;
  * it.
  */
 const MAX_PHRASES = 10;
+/** How long a slow voice needs for each character. */
+const MS_PER_CHARACTER = 100;
 
 const NOTHING_ASKED: SpokenAnswer = {
   content: '(Nothing was asked yet. Ask the user what they need.)',
@@ -71,6 +73,8 @@ export class CallRelay {
   private phrases: string[] = [];
   private lastAnswer = NOTHING_ASKED;
   private requests: PendingRequest[] = [];
+  /** An estimate, because the page reports a speech only when it has ended. */
+  private speaksUntil = 0;
   private wake = () => {};
   private silenceTimer: NodeJS.Timeout | undefined;
   private pageTimer: NodeJS.Timeout | undefined;
@@ -202,13 +206,16 @@ export class CallRelay {
   private speak({ content, waitsForUser }: SpokenAnswer, delegationId?: string): void {
     this.isAwaiting = waitsForUser;
     this.sendCommand({ kind: 'speech', content, delegationId });
+    this.speaksUntil = Date.now() + content.length * MS_PER_CHARACTER;
+    this.restartSilenceTimer();
   }
 
   private restartSilenceTimer(): void {
     clearTimeout(this.silenceTimer);
     this.silenceTimer = setTimeout(() => {
       // The user may wait in silence while the bot works.
-      if (this.requests.length > 0) this.restartSilenceTimer();
+      const isWaiting = this.requests.length > 0;
+      if (isWaiting || Date.now() < this.speaksUntil) this.restartSilenceTimer();
       else this.listener.onEnd();
     }, this.listener.idleMs).unref();
   }

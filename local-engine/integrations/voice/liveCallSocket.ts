@@ -1,4 +1,5 @@
 import { WebSocket } from 'ws';
+import { trackSpeech } from '../../../src/engine/trackSpeech';
 import { asFields, type Fields } from '../../base/http/input';
 import { toSpokenText } from '../models/textToSpeech/spokenText';
 import type { LiveService } from './liveService';
@@ -14,7 +15,8 @@ interface CallListener {
 
 /** The code for a WebSocket that broke without being closed. */
 const ABNORMAL_CLOSURE = 1006;
-const ACTIVITY_EVENTS = /^(input_audio_buffer\.speech_|response\.(created|done)$)/;
+const ACTIVITY_EVENTS =
+  /^(input_audio_buffer\.speech_|output_audio_buffer\.|response\.(created|done)$)/;
 
 /**
  * The engine's WebSocket to a call. The sound travels directly between the page and the service.
@@ -23,6 +25,8 @@ const ACTIVITY_EVENTS = /^(input_audio_buffer\.speech_|response\.(created|done)$
 export class LiveCallSocket {
   private readonly socket: WebSocket;
   private silenceTimer: NodeJS.Timeout | undefined;
+  private readonly speaking = new Set<string>();
+  /** The service is generating an answer. Its sound may play for longer. */
   private isSpeaking = false;
   private readonly queue: string[] = [];
 
@@ -73,6 +77,7 @@ export class LiveCallSocket {
     this.listener.onEvent(event);
     const { type } = event;
     if (typeof type !== 'string' || !ACTIVITY_EVENTS.test(type)) return;
+    trackSpeech(this.speaking, type);
     this.restartSilenceTimer();
     if (type === 'response.created') this.isSpeaking = true;
     if (type !== 'response.done') return;
@@ -82,7 +87,10 @@ export class LiveCallSocket {
 
   private restartSilenceTimer(): void {
     clearTimeout(this.silenceTimer);
-    this.silenceTimer = setTimeout(this.listener.onSilence, this.listener.idleMs).unref();
+    this.silenceTimer = setTimeout(() => {
+      if (this.speaking.size > 0) this.restartSilenceTimer();
+      else this.listener.onSilence();
+    }, this.listener.idleMs).unref();
   }
 
   private readNext(): void {

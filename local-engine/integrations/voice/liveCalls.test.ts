@@ -147,12 +147,18 @@ test('reads the answer to a typed message aloud once the voice is free, and ends
   expect(service.received[0]).toMatchObject({ type: 'response.create' });
   expect(JSON.stringify(service.received[0])).toContain(reply.text.slice(0, 20));
 
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  service.sendEvent('response.done');
-  await vi.waitFor(() => expect(vi.getTimerCount()).toBeGreaterThan(0));
-  vi.advanceTimersByTime(60_000);
-  vi.useRealTimers();
-  expect(await running()).toMatchObject({ call: null });
+  const waitAfter = async (event: string) => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    service.sendEvent(event);
+    await vi.waitFor(() => expect(vi.getTimerCount()).toBeGreaterThan(0));
+    vi.advanceTimersByTime(60_000);
+    vi.useRealTimers();
+    return (await running()).call;
+  };
+  // The sound of a long answer plays on after the service has sent it.
+  expect(await waitAfter('output_audio_buffer.started')).not.toBeNull();
+  expect(await waitAfter('response.done')).not.toBeNull();
+  expect(await waitAfter('output_audio_buffer.stopped')).toBeNull();
 });
 
 test('counts the tokens of a call, which a reached cap does not end', async () => {

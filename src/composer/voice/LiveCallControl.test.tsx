@@ -26,7 +26,7 @@ it('uses a newly saved voice service for calls at once', async () => {
 
 it('opens the call settings instead of starting a call when no service is set up', async () => {
   const { api, method } = fakeClient();
-  method('getConfig').mockResolvedValue(normalizeConfig({}));
+  const load = method('getConfig').mockResolvedValue(normalizeConfig({}));
   method('getLiveCall').mockResolvedValue(null);
   const start = method('startLiveSession');
   const bot = makeBot('ada');
@@ -41,8 +41,13 @@ it('opens the call settings instead of starting a call when no service is set up
   const settingsStore = createSettingsStore(engine, api);
   render(inWorkspace(<LiveCallControl />, { engine, settingsStore }));
   const openSettings = async () => {
+    load.mockClear();
     fireEvent.click(screen.getByRole('button', { name: 'Start a live voice call' }));
-    return screen.findByLabelText<HTMLInputElement>('API key for calls', { exact: false });
+    const label = 'API key for calls';
+    const field = await screen.findByLabelText<HTMLInputElement>(label, { exact: false });
+    // The button loads the configuration, and so do the settings before anybody can type.
+    await vi.waitFor(() => expect(load).toHaveBeenCalledTimes(2));
+    return field;
   };
   const opened = vi.fn();
   const stop = onPageEvent('tolva:open-settings', opened);

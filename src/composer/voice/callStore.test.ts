@@ -123,7 +123,14 @@ it('ends the call after the silence that the user has set, without the help of t
   const peer = SimulatedPeer.last;
   peer.receive({ type: 'session.created' });
   await vi.advanceTimersByTimeAsync(110_000);
+  // The sound of a long answer plays on after the service has sent it.
+  peer.receive({ type: 'output_audio_buffer.started' });
+  peer.receive({ type: 'response.done' });
+  await vi.advanceTimersByTimeAsync(200_000);
+  peer.receive({ type: 'output_audio_buffer.stopped' });
+  await vi.advanceTimersByTimeAsync(110_000);
   peer.receive({ type: 'input_audio_buffer.speech_started' });
+  peer.receive({ type: 'input_audio_buffer.speech_stopped' });
   await vi.advanceTimersByTimeAsync(110_000);
   // This event comes without anybody speaking.
   peer.receive({ type: 'rate_limits.updated' });

@@ -1,3 +1,4 @@
+import { trackSpeech } from '../../engine/trackSpeech';
 import type { LiveChannelEvent } from './captions';
 
 /** The service sends these events only while the user or the bot speaks. */
@@ -9,13 +10,17 @@ const SPEECH_EVENTS =
  * have lost its own connection to the call.
  */
 export function watchSilence(limitMs: number, onSilence: () => void) {
+  const speaking = new Set<string>();
   let timer: ReturnType<typeof setTimeout> | undefined;
+  const restart = () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => (speaking.size > 0 ? restart() : onSilence()), limitMs);
+  };
   return {
     /** A service that sends no events does not show whether somebody speaks. */
     handleEvent({ type }: LiveChannelEvent): void {
-      if (timer !== undefined && !SPEECH_EVENTS.test(type)) return;
-      clearTimeout(timer);
-      timer = setTimeout(onSilence, limitMs);
+      trackSpeech(speaking, type);
+      if (timer === undefined || SPEECH_EVENTS.test(type)) restart();
     },
     stop: () => clearTimeout(timer),
   };
