@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { TestSite } from '../local-engine/integrations/browser/testSite';
 import { getStableBoxes } from './boundingBoxes';
 import { expect, test } from './engine';
+import { findLivePreview } from './findLivePreview';
 
 const isRunning = (pid: number): boolean => {
   try {
@@ -54,7 +55,7 @@ for (const hasTouch of [false, true]) {
       await expect(page.locator('[data-screen-card577]')).toBeVisible();
 
       await page.evaluate(() => window.dispatchEvent(new Event('tolva:open-computer-590')));
-      await page.getByRole('button', { name: 'Open full screen' }).click();
+      await (await findLivePreview(page)).click();
       if (!hasTouch) await page.getByRole('button', { name: 'Comfortable mode' }).click();
       const view = page.getByRole('dialog', { name: 'Browser · live' });
       await view.getByRole('button', { name: 'Take control' }).click();

@@ -154,7 +154,8 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
       const engine = new TestEngine(await findFreePort());
       await use(engine);
       await engine.kill();
-      await rm(engine.data, { recursive: true, force: true });
+      // The browsers of the bots end only after the engine, and still write files meanwhile.
+      await rm(engine.data, { recursive: true, force: true, maxRetries: 10 });
     },
     { scope: 'worker' },
   ],

@@ -80,10 +80,12 @@ for (const [device, use] of [
       }
       // Delays the list of rooms, as a slow connection does.
       await engine.control({ do: 'delay', path: '/api/rooms', ms: 900, times: 1 });
+      const lateRooms = page.waitForResponse(`${engine.url}/api/rooms`);
       await page.addInitScript(recordMovedControls);
       await page.goto(engine.url);
       await expect(page.locator('.chat-find590-open')).toBeAttached();
       await expect(page.locator('.composer-voice')).toBeVisible();
+      await lateRooms;
       if (device === 'in a wide window') {
         await expect(page.getByRole('tab', { name: 'Team' })).toBeVisible();
       }

@@ -15,10 +15,18 @@ test.afterEach(() => rmSync(clientFolder, { recursive: true, force: true }));
 
 const field = (page: Page) => page.locator('#tolva-composer');
 
+const checkForUpdate = (page: Page) =>
+  page.evaluate(async () => {
+    await (await navigator.serviceWorker.ready).update();
+  });
+
 async function openWithServiceWorker(page: Page, url: string): Promise<void> {
   await page.goto(url);
   await expect(field(page)).toBeEnabled();
   await page.waitForFunction(() => navigator.serviceWorker.controller !== null);
+  // The page checks for a new release now. A later check would join this one if it is still running,
+  // and so miss a release that is published meanwhile.
+  await checkForUpdate(page);
 }
 
 function change(file: string, from: string, to: string): void {
@@ -43,7 +51,7 @@ test('offers a new version, and keeps the typed text after the reload', async ({
 
   await publishNextRelease(page);
   change('sw.js', 'tolva-static-', 'tolva-static-x');
-  await page.evaluate(async () => (await navigator.serviceWorker.ready).update());
+  await checkForUpdate(page);
   await expect(page.getByText('A new version of Tolva is ready.')).toBeVisible();
   await expect(field(page)).toHaveValue('Half a thought');
 

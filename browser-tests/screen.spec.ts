@@ -2,6 +2,7 @@ import type { Locator, Page } from '@playwright/test';
 import { getStableBoxes } from './boundingBoxes';
 import { test as base, expect, type TestEngine } from './engine';
 import { expectAccessible } from './expectAccessible';
+import { findLivePreview } from './findLivePreview';
 import { SimulatedBotBrowser } from './simulatedBotBrowser';
 
 const test = base.extend<{ botBrowser: SimulatedBotBrowser }>({
@@ -81,7 +82,7 @@ test('the panel opens when a bot shows its screen, and the user takes and return
   const words = ['Screen', 'Preview', 'Activity', 'Computer', 'Files', 'Data'];
   await expect(tabs.getByRole('tab')).toHaveText(words);
   await page.locator('[data-side577-tab-computer]').click();
-  await page.getByRole('button', { name: 'Open full screen' }).click();
+  await (await findLivePreview(page)).click();
   await expect(page.getByText("You're in control")).toBeVisible();
   await expectAccessible(page, '.comp589');
   botBrowser.disconnect();
@@ -139,7 +140,7 @@ test.describe('on a phone', () => {
     await page.evaluate(() => window.dispatchEvent(new Event('tolva:open-computer-590')));
     const tabs = ['Screen', 'Preview', 'Activity', 'Computer', 'Files', 'Data'];
     await expect(page.getByRole('tab')).toHaveText(tabs, { useInnerText: true });
-    await page.getByRole('button', { name: 'Open full screen' }).tap();
+    await (await findLivePreview(page)).tap();
     const view = page.getByRole('dialog', { name: 'Browser · live' });
     await view.getByRole('button', { name: 'Take control' }).tap();
     const picture = view.getByAltText("Bot's browser screen");

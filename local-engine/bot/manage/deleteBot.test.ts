@@ -5,6 +5,7 @@ import { normalizeBot } from '../../../src/engine/records/bot';
 import { TestEngine } from '../../testEngine';
 import { listWorkspaceTables } from '../../workspaces/backup/snapshot';
 import type { Run } from '../../workspaces/routines/routines';
+import { createRoutineCheck } from '../routineRuns/routineScheduler';
 
 let tolva: TestEngine;
 let bot: { id: string; threadId: string; name: string };
@@ -148,7 +149,7 @@ test('the routines of an archived bot pause, and continue after it is restored',
   await archive(true);
   expect((await routines()).routines).toMatchObject([{ enabled: true, nextRunAt: null }]);
   tolva.engine.clock.advance(nextRunAt - tolva.engine.clock.now() + 1000);
-  await new Promise((resolve) => setTimeout(resolve, 1200));
+  createRoutineCheck(tolva.engine)();
   await archive(false);
   const { routines: back, runs } = await routines();
   expect(back[0]?.nextRunAt).toBe(nextRunAt + 24 * 3600_000);

@@ -6,6 +6,7 @@ import { Guest } from '../../sharing/testSharing';
 import { TestEngine } from '../../testEngine';
 import { requireTrigger } from '../../workspaces/routines/appTriggers';
 import { listRuns } from '../../workspaces/routines/routines';
+import { createRoutineCheck } from './routineScheduler';
 import { pollTriggers } from './watchApps';
 
 const HOUR = 3600_000;
@@ -23,7 +24,7 @@ afterEach(() => tolva.remove());
 const owner = () => workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
 const runs = () => listRuns(workspaceOf(tolva.engine, ada.accountId), 0);
 const running = () => tolva.engine.turns.listByAccount(ada.accountId).length;
-const waitForCheck = () => new Promise((resolve) => setTimeout(resolve, 1500));
+const checkRoutines = () => createRoutineCheck(tolva.engine)();
 
 test('the routines of a revoked account pause, and skip the missed runs once it is restored', async () => {
   const { clock } = tolva.engine;
@@ -34,12 +35,12 @@ test('the routines of a revoked account pause, and skip the missed runs once it 
   revokeInvitation(owner(), email);
   for (let hour = 0; hour < 2; hour++) {
     clock.advance(HOUR + 1000);
-    await waitForCheck();
+    checkRoutines();
   }
   expect(runs()).toEqual([]);
 
   invite(owner(), email);
-  await waitForCheck();
+  checkRoutines();
   expect(runs()).toEqual([]);
   clock.advance(HOUR);
   await expect.poll(runs).toMatchObject([{ status: 'completed' }]);
@@ -56,7 +57,7 @@ test('the bots of a revoked account stop, and answer queued messages once it is 
   expect((await send('table', true)).body).toMatchObject({ queued: true });
   revokeInvitation(owner(), email);
   await expect.poll(running).toBe(0);
-  await waitForCheck();
+  tolva.engine.turns.resumeQueued(workspaceOf(tolva.engine, ada.accountId));
   expect(running()).toBe(0);
 
   tolva = await tolva.restart();

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { TestEngine } from '../../testEngine';
 import type { Run } from '../../workspaces/routines/routines';
+import { createRoutineCheck } from './routineScheduler';
 
 let tolva: TestEngine;
 beforeEach(async () => {
@@ -127,7 +128,7 @@ test('after three days of sleep each routine runs once or is marked as missed', 
   };
   const once = [['completed'], ['completed'], ['missed'], ['missed']];
   await expect.poll(statuses).toEqual(once);
-  await new Promise((resolve) => setTimeout(resolve, 1500));
+  createRoutineCheck(tolva.engine)();
   expect(await statuses()).toEqual(once);
   const missed = (await runs()).find(({ routineId }) => routineId === slots[3]?.id);
   expect(missed?.scheduledFor).toBe((slots[3]?.nextRunAt ?? 0) + 2 * DAY);
@@ -137,13 +138,15 @@ test('a due run starts only some time after the computer has woken up', async ()
   const { routine } = await create('table', nightly);
   const read = Date.now;
   let untilNextRun = routine.nextRunAt - tolva.engine.clock.now();
-  const wait = () => new Promise((resolve) => setTimeout(resolve, 1500));
+  const check = createRoutineCheck(tolva.engine);
   vi.spyOn(Date, 'now').mockImplementation(() => read() + untilNextRun);
-  await wait();
+  check();
   expect(await runs()).toEqual([]);
   untilNextRun += 15_000;
-  await wait();
+  check();
+  expect(await runs()).toEqual([]);
   untilNextRun += 15_000;
+  check();
   await expect.poll(runs).toMatchObject([{ status: 'completed' }]);
 });
 

@@ -269,14 +269,13 @@ function correctNextRuns(engine: Engine): void {
   }
 }
 
-/** Closes the runs that the previous process left unfinished, then starts the scheduler. */
-export function startRoutineScheduler(engine: Engine): NodeJS.Timeout {
-  closeInterruptedRuns(engine, 'Tolva was restarted during this run.');
+/** Returns the check that starts the routines that are due. The scheduler runs it every second. */
+export function createRoutineCheck(engine: Engine): () => void {
   const correct = () => void engine.db.retryUntilStored(() => correctNextRuns(engine));
   correct();
   let checkedAt = Date.now();
   let resumesAt = 0;
-  return repeat(CHECK_INTERVAL, () => {
+  return () => {
     const now = Date.now();
     if (now < checkedAt) correct();
     // Timers stop while the computer sleeps, so a gap means that it has just woken up.
@@ -285,5 +284,11 @@ export function startRoutineScheduler(engine: Engine): NodeJS.Timeout {
     if (now < checkedAt) resumesAt = now;
     checkedAt = now;
     if (now >= resumesAt) runDueRoutines(engine);
-  });
+  };
+}
+
+/** Closes the runs that the previous process left unfinished, then starts the scheduler. */
+export function startRoutineScheduler(engine: Engine): NodeJS.Timeout {
+  closeInterruptedRuns(engine, 'Tolva was restarted during this run.');
+  return repeat(CHECK_INTERVAL, createRoutineCheck(engine));
 }

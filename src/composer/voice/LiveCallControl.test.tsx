@@ -5,7 +5,7 @@ import { normalizeConfig } from '../../engine/records/config';
 import { makeBot } from '../../shell/engineState/testEngine';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { createSettingsStore } from '../../shell/stores/settingsStore';
-import { fakeClient, fakeEngine } from '../../shell/stores/testing/fakes';
+import { fakeClient, fakeEngine, pending } from '../../shell/stores/testing/fakes';
 import { getCallStore } from './callStore';
 import { LiveCallControl } from './LiveCallControl';
 
@@ -61,6 +61,31 @@ it('opens the call settings instead of starting a call when no service is set up
   expect((await openSettings()).value).toBe('');
   expect(start).not.toHaveBeenCalled();
   stop();
+});
+
+it('offers to set up a service only after the settings have loaded', async () => {
+  const { api, method } = fakeClient();
+  const unready = normalizeConfig({});
+  const load = pending<typeof unready>();
+  method('getConfig').mockResolvedValueOnce(unready).mockReturnValue(load.promise);
+  method('getLiveCall').mockResolvedValue(null);
+  const bot = makeBot('ada');
+  const selection = { botId: 'ada', threadId: bot.threadId };
+  const { state } = fakeEngine({ authPhase: 'connected', selectedBot: bot, selection });
+  const engine = { ...state, api } as never;
+  const settingsStore = createSettingsStore(engine, api);
+  render(inWorkspace(<LiveCallControl />, { engine, settingsStore }));
+  const earlyOffers: unknown[] = [];
+  const observer = new MutationObserver(() =>
+    earlyOffers.push(...screen.queryAllByText('Set up voice')),
+  );
+  observer.observe(document.body, { childList: true, subtree: true });
+  fireEvent.click(screen.getByRole('button', { name: 'Start a live voice call' }));
+  await screen.findByLabelText('API key for calls', { exact: false });
+  observer.disconnect();
+  load.resolve(unready);
+  await screen.findByText('Set up voice');
+  expect(earlyOffers).toEqual([]);
 });
 
 it('saves only what was changed in the call settings', async () => {

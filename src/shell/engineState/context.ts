@@ -30,6 +30,11 @@ export interface InnerContext extends EngineContext {
   turnsDuringBotLoads: Set<Map<string, boolean>>;
   /** For each page of messages that is loading: the messages that have changed meanwhile, by id. */
   changesDuringPageLoads: Set<Map<string, Message>>;
+  /**
+   * The threads that are switching to another version of a message, with the last message of that
+   * version.
+   */
+  switchingThreads: Map<string, string>;
   /** Counts how often the engine has sent its follow-up queues. */
   engineQueueUpdates: number;
   /** Threads that may lack messages, because the event stream was interrupted. */
@@ -124,6 +129,7 @@ export function createContext(
     stoppingThreads: new Set(),
     turnsDuringBotLoads: new Set(),
     changesDuringPageLoads: new Set(),
+    switchingThreads: new Map(),
     engineQueueUpdates: 0,
     threadsWithGaps: new Set(),
     earlyBots: null,

@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useLayoutEffect, useMemo } from 'react';
+import { type FormEvent, useLayoutEffect, useMemo } from 'react';
 import { createPortal } from 'react-dom';
 import { getConfig } from '../../../engine/endpoints/config';
 import { normalizeConfig } from '../../../engine/records/config';
@@ -56,8 +56,10 @@ export function LiveVoiceSettings({
   useLayoutEffect(() => {
     if (unsavedKey.current) change({ key: unsavedKey.current });
   }, []);
+  // A layout effect, because the fields and the offer to set up a service must not be usable for a
+  // moment before the settings load.
   // biome-ignore lint/correctness/useExhaustiveDependencies: loads once, when the settings open
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (isFresh) void run('load', async () => calls.setConfig(await getConfig(engine.api)));
   }, []);
 

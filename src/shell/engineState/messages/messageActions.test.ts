@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { EngineError } from '../../../engine/errors';
+import { pending } from '../../stores/testing/fakes';
 import { connectedEngine, makeMessage, settle } from '../testEngine';
 
 beforeEach(() => {
@@ -110,6 +111,43 @@ it('a late answer does not replace the version that was chosen meanwhile', async
   expect(await switched).toBe(true);
   expect(engine.get().selectedLeafSeq65).toBe('q2');
 });
+
+it('returns to the version of the engine after it has refused two switches', async () => {
+  const { engine, calls } = await connectedEngine();
+  const versions = ['q1', 'q2', 'q3'].map((id, at) => makeMessage(id, at, { parentId: null }));
+  calls.getThread.mockResolvedValue({ messages: versions, hasMore: false, activeLeafId: 'q3' });
+  await engine.loadThread('a', 'a-main');
+  calls.switchBranchSeq65.mockResolvedValue(failed(409));
+  await Promise.all(['q1', 'q2'].map(engine.switchBranchSeq65));
+  await settle();
+  expect(engine.get().selectedLeafSeq65).toBe('q3');
+});
+
+it.each(['before', 'during'])(
+  'messages that were requested %s a switch do not bring back the earlier version',
+  async (time) => {
+    const { engine, calls } = await connectedEngine();
+    const messages = ['q1', 'q2'].map((id, at) => makeMessage(id, at, { parentId: null }));
+    const page = { messages, hasMore: false, activeLeafId: 'q2' };
+    calls.getThread.mockResolvedValue(page);
+    await engine.loadThread('a', 'a-main');
+    const [pageRequest, switchRequest] = [pending<typeof page>(), pending<object>()];
+    calls.getThread.mockReturnValue(pageRequest.promise);
+    calls.switchBranchSeq65.mockReturnValue(switchRequest.promise);
+    const load = () => engine.loadThread('a', 'a-main');
+    const early = time === 'before' && load();
+    const switched = engine.switchBranchSeq65('q1');
+    const loaded = early || load();
+    pageRequest.resolve(page);
+    await loaded;
+    expect(engine.get().selectedLeafSeq65).toBe('q1');
+    switchRequest.resolve({ ok: true, activeLeafId: 'q1' });
+    await switched;
+    // What another device chooses later counts again.
+    await load();
+    expect(engine.get().selectedLeafSeq65).toBe('q2');
+  },
+);
 
 describe('forking a thread', () => {
   it('opens the thread that the engine has created', async () => {

@@ -29,7 +29,7 @@ export const quoteForFork = (text: string) =>
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 export function createMessageActions(context: InnerContext) {
-  const { api, core } = context;
+  const { api, core, switchingThreads } = context;
 
   const notify = (key: string) => core.set({ notice: translate(key) });
 
@@ -114,7 +114,9 @@ export function createMessageActions(context: InnerContext) {
       const before = activeLeafByThread[threadId] ?? null;
       const leaf = latestBranchLeaf(threadsSeq70[threadId] ?? [], messageId);
       setLeaf(threadId, leaf);
+      switchingThreads.set(threadId, leaf);
       const outcome = await switchBranchSeq65(api, botId, threadId, messageId);
+      if (switchingThreads.get(threadId) === leaf) switchingThreads.delete(threadId);
       // By now the user may have chosen another version, or written in this one.
       const isStillChosen = core.get().activeLeafByThread[threadId] === leaf;
       if (outcome.ok) {
@@ -126,6 +128,8 @@ export function createMessageActions(context: InnerContext) {
       // Returns to the previous version. The bot would otherwise continue from another version
       // than the one on the screen.
       if (isStillChosen) setLeaf(threadId, before);
+      // The previous version may itself have been refused, or replaced on another device.
+      if (outcome.busy) void context.actions.loadThread(botId, threadId);
       return refuse(outcome, 'Не удалось переключить версию. Попробуйте ещё раз.');
     },
 

@@ -10,7 +10,7 @@ import type { EngineCore } from '../types';
 import { cacheLatestPage, mergeIntoThread, trimIdleThreads } from './threadCache';
 
 export function createThreadActions(context: InnerContext) {
-  const { api, core, recentThreads, threadsWithGaps } = context;
+  const { api, core, recentThreads, switchingThreads, threadsWithGaps } = context;
   const loads = new Map<string, number>();
   const earlierLoads = new Map<string, Promise<boolean>>();
   let failedThread: string | null = null;
@@ -93,12 +93,18 @@ export function createThreadActions(context: InnerContext) {
       if (core.get().authPhase === 'offline') return false;
       const isLatest = () => loads.get(threadId) === number;
       const sessionCore = context.getSessionCore();
+      const getLeaf = () => core.get().activeLeafByThread[threadId];
+      const [isSwitching, leafBefore] = [switchingThreads.has(threadId), getLeaf()];
       try {
         const page = await loadPage(botId, threadId, undefined, force);
         if (!isLatest()) return true;
+        // If the user has switched to another version of a message, the page may be older than that.
+        const hasSwitched = isSwitching || getLeaf() !== leafBefore;
         sessionCore.set((state) => ({
           ...cacheLatestPage(state, threadId, page, threadsWithGaps.delete(threadId)),
-          activeLeafByThread: put(state.activeLeafByThread, threadId, page.activeLeafId),
+          ...(!hasSwitched && {
+            activeLeafByThread: put(state.activeLeafByThread, threadId, page.activeLeafId),
+          }),
           stoppedPartials: mergeStoppedAnswers(state.stoppedPartials, threadId, page),
           ...(failedThread === threadId && { coreError: null }),
         }));
