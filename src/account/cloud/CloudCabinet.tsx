@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import type { CloudAccountSession } from '../../engine/records/types';
 import { CLOUD_TENANT_POLL_MS } from '../../engine/session';
 import { ensureCloudTenant } from '../../engine/signIn';
@@ -7,12 +7,32 @@ import { hasInstallers } from '../../shell/device/installer';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { StandalonePage } from '../../shell/kit/StandalonePage';
+import { Screen } from '../../shell/screens/Screen';
 import { ConnectComputerCard } from '../install/ConnectComputerCard';
 import { DownloadBlock } from '../install/DownloadBlock';
-import { CloudSecurity } from './CloudSecurity';
+import type { PasskeyStatus } from '../passkeys/listPasskeys';
+import { passkeyOfferMemory } from '../security/passkeyOfferRules';
 import { CloudWorkspaceCard } from './CloudWorkspaceCard';
 import { useDarkPage } from './useDarkPage';
 import './CloudCabinet.css';
+
+/** The passkeys and the authenticator app. An account can have both before it has a workspace. */
+function CloudSecurity() {
+  const { t } = useI18n();
+  const rememberPasskey = useCallback((status: PasskeyStatus | null) => {
+    // Users who have a passkey do not get the passkey offer later.
+    if (!status?.items.some(({ revokedAt }) => !revokedAt)) return;
+    passkeyOfferMemory.set('enabled');
+  }, []);
+  return (
+    <section className="cabinet576__card" aria-labelledby="cabinet576-security">
+      <h2 id="cabinet576-security" className="eyebrow">
+        {t('Безопасность входа')}
+      </h2>
+      <Screen name="PasskeysPanel" props={{ signedIn: true, onStateChange: rememberPasskey }} />
+    </section>
+  );
+}
 
 interface CloudCabinetProps {
   session: CloudAccountSession;

@@ -1,8 +1,11 @@
 import { useEffect, useRef, useState } from 'react';
+import { checkInvite, type InviteTarget } from '../../engine/endpoints/sharing';
 import { phoneApp } from '../../engine/phoneApp';
 import { useI18n } from '../../i18n/I18nProvider';
+import { sharingErrorInfo } from '../../sharing/sharingErrors';
 import { hasInstallers } from '../../shell/device/installer';
-import { usePendingInvite } from '../../shell/device/pendingInvites';
+import { pendingInviteCode } from '../../shell/device/inviteLabels';
+import { type PendingInvite, usePendingInvite } from '../../shell/device/pendingInvites';
 import { BrandMark } from '../../shell/kit/BrandMark';
 import { Button } from '../../shell/kit/Button';
 import { StandalonePage } from '../../shell/kit/StandalonePage';
@@ -16,8 +19,32 @@ import { CloudSignInCard } from './CloudSignInCard';
 import { getEmailSignInStatus } from './cloudAuth';
 import { SignInInviteBanner } from './SignInInviteBanner';
 import { useDarkPage } from './useDarkPage';
-import { useInviteCheck } from './useInviteCheck';
 import './LandingPage.css';
+
+/** Other errors say nothing about the invite, such as a broken connection. */
+const refusals = /^ERR_(INVALID_CODE|INVITE_(NOT_FOUND|EXHAUSTED|EXPIRED|REVOKED|PAUSED))$/;
+
+interface InviteCheck {
+  refusal: string | null;
+  target: InviteTarget | null;
+}
+
+async function loadInvite(code: string): Promise<InviteCheck> {
+  try {
+    return { refusal: null, target: code ? await checkInvite(code) : null };
+  } catch (failure) {
+    const { code: refusal } = sharingErrorInfo(failure);
+    return { refusal: refusals.test(refusal) ? refusal : null, target: null };
+  }
+}
+
+/** Checks the saved invite. Returns why it is no longer valid, or what it opens. */
+function useInviteCheck(invite: PendingInvite | null): InviteCheck {
+  const code = invite ? pendingInviteCode(invite) : '';
+  const { answer } = useQuery(code, () => loadInvite(code));
+  const refusal = answer?.refusal ?? null;
+  return { refusal: refusal && sharingErrorInfo(refusal).text, target: answer?.target ?? null };
+}
 
 interface LandingPageProps {
   /**

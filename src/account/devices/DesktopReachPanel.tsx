@@ -1,23 +1,65 @@
 import { Coffee, Monitor, ShieldCheck, Wifi } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
+import { Pill } from '../../shell/kit/Pill';
 import { RefreshButton } from '../../shell/kit/RefreshButton';
 import { useAction } from '../../shell/kit/useAction';
 import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import {
   type CompanionBridge,
+  type CompanionState,
   companionBridge,
   isCompanionRouteOn,
   shownProblem,
 } from './companion';
 import { PairedPhones } from './PairedPhones';
 import { PhonePairing } from './PhonePairing';
-import { PlainHttpNote } from './PlainHttpNote';
 import { ReachToggle } from './ReachToggle';
-import { TailnetAddress } from './TailnetAddress';
 import { type RemoteAccessState, useCompanionState } from './useCompanionState';
 import { type PairingApi, usePhoneCode } from './usePhoneCode';
 import './devices.css';
+
+/** Lists the browser features that are missing without HTTPS. */
+function PlainHttpNote() {
+  const { t } = useI18n();
+  return (
+    <p className="devices__note">
+      {t(
+        'Адрес без шифрования: приложение не установить на телефон, без сети оно не работает, микрофон недоступен. Всё это есть по адресу Tailscale.',
+      )}
+    </p>
+  );
+}
+
+interface TailnetAddressProps {
+  state: CompanionState;
+  disabled: boolean;
+  onCheck: () => void;
+}
+
+function TailnetAddress({ state, disabled, onCheck }: TailnetAddressProps) {
+  const { t } = useI18n();
+  const { on, https, origin } = state.tailnetShare ?? {};
+  const problem = shownProblem(state);
+  return (
+    <div className="dev590-address" data-dev590-share={on ? 'on' : 'off'}>
+      <strong>{t('Адрес в Tailscale')}</strong>
+      {on && origin ? (
+        <span>
+          <code>{origin}</code>{' '}
+          <Pill tone={https ? 'success' : 'muted'}>{https ? 'HTTPS' : t('внутри WireGuard')}</Pill>
+        </span>
+      ) : (
+        <span>{on ? t('Пока не отвечает') : t('Выключен')}</span>
+      )}
+      {problem && <p>{problem}</p>}
+      <Button size="sm" disabled={disabled} onClick={onCheck}>
+        {t('Проверить снова')}
+      </Button>
+    </div>
+  );
+}
 
 interface DesktopReachPanelProps {
   bridge?: CompanionBridge | null;

@@ -1,9 +1,11 @@
-import { useEffect, useMemo, useState } from 'react';
+import { ChevronDown, Server } from 'lucide-react';
+import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { onCloudHost } from '../../engine/client/addresses';
 import { cancelPairing, createPairing } from '../../engine/endpoints/devices';
 import { PAIRING_CODE_TTL_MS } from '../../engine/pairingCode';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
+import { reveal } from '../../shell/kit/reveal';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -13,14 +15,65 @@ import { DesktopReachPanel } from './DesktopReachPanel';
 import { DevicesTabs } from './DevicesTabs';
 import { defaultDevicesTab } from './deviceRules';
 import { NewDeviceCardSlot } from './NewDeviceCard';
-import { OwnServerCard } from './OwnServerCard';
 import { PairingCodeCard } from './PairingCodeCard';
 import { PhoneDevicesScreen } from './PhoneDevicesScreen';
-import { RemoteAccessSection } from './RemoteAccessSection';
 import { DevicesFooter, SessionList } from './SessionList';
 import { useDeviceActions } from './useDeviceActions';
 import { useEngineCompanion } from './useEngineCompanion';
 import './devices.css';
+
+function OwnServerCard() {
+  const { t } = useI18n();
+  return (
+    <section className="surface-card settings-card devices-r17__server" data-devices-server-r17="">
+      <header className="settings-card__head">
+        <span className="eyebrow">{t('Свой сервер')}</span>
+        <Server aria-hidden="true" />
+        <h3>{t('Tolva на своём сервере или Mac mini')}</h3>
+      </header>
+      <p>
+        {t(
+          'Запустите Tolva на своём компьютере или сервере и откройте его адрес в браузере — вход тем же QR с телефона. Данные остаются на вашем железе.',
+        )}
+      </p>
+      <ol>
+        <li>{t('Установите Tolva.app на Mac или Tolva Engine на сервер.')}</li>
+        <li>{t('Откройте доступ: Tailscale, свой домен с HTTPS или та же сеть Wi-Fi.')}</li>
+        <li>{t('Откройте адрес сервера на телефоне и войдите по QR со вкладки «Телефон».')}</li>
+      </ol>
+    </section>
+  );
+}
+
+interface RemoteAccessSectionProps {
+  isOpen: boolean;
+  onToggle: (isOpen: boolean) => void;
+  children: ReactNode;
+}
+
+/**
+ * The collapsible settings for remote access. The children stay mounted while hidden, because
+ * they load the state that the pairing code card needs.
+ */
+function RemoteAccessSection({ isOpen, onToggle, children }: RemoteAccessSectionProps) {
+  const { t } = useI18n();
+  return (
+    <div>
+      <button
+        type="button"
+        className="devices__disclosure"
+        aria-expanded={isOpen}
+        onClick={() => onToggle(!isOpen)}
+      >
+        {t('Доступ к этому компьютеру: Wi‑Fi, Tailscale, телефоны')}
+        <ChevronDown aria-hidden="true" />
+      </button>
+      <div ref={isOpen ? reveal : undefined} className="devices-r17__panel" hidden={!isOpen}>
+        {children}
+      </div>
+    </div>
+  );
+}
 
 const PHONE_WIDTH = 760;
 

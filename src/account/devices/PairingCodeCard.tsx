@@ -11,11 +11,37 @@ import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { ActivePairingCode, type IssuedPairingCode } from './ActivePairingCode';
 import type { CompanionState } from './companion';
-import { PairingAddress } from './PairingAddress';
 import { PairingChoices } from './PairingChoices';
-import { getPairingCodeLink, isReachableByOthers } from './pairingCodeLink';
+import { getPairingCodeLink, isReachableByOthers, UNREACHABLE_TEXT } from './pairingCodeLink';
 import { findPairingLink, type PairingMode } from './pairingModes';
 import './devices.css';
+
+interface PairingAddressProps {
+  /** The pairing link, or null if other devices cannot connect to this Tolva. */
+  link: string | null;
+  /** Opens the settings for remote access. Only set on the engine's own computer. */
+  onOpenSettings?: (() => void) | undefined;
+}
+
+/** The address that the phone opens, or a hint that remote access is off. */
+function PairingAddress({ link, onOpenSettings }: PairingAddressProps) {
+  const { t } = useI18n();
+  if (link) return <p>{t('Адрес для телефона: {value0}', { value0: new URL(link).origin })}</p>;
+  return (
+    <div className="devices__no-way" role="status">
+      <p>
+        {onOpenSettings
+          ? t('Другие устройства пока не находят этот компьютер.')
+          : t(UNREACHABLE_TEXT)}
+      </p>
+      {onOpenSettings && (
+        <Button size="sm" onClick={onOpenSettings}>
+          {t('Включить доступ')}
+        </Button>
+      )}
+    </div>
+  );
+}
 
 /** The remote access state, which is only known on the engine's own computer. */
 export interface PairingAccess {

@@ -1,11 +1,30 @@
 import { Download } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { detectPlatform } from '../../shell/device/installer';
+import { detectPlatform, installerLink, type Platform } from '../../shell/device/installer';
 import { Button } from '../../shell/kit/Button';
 import { IosInstallCard } from './IosInstallCard';
-import { type InstallerKind, installerKind, installerOptions } from './installers';
 import './DownloadBlock.css';
+
+type InstallerId = 'pkg' | 'dmg' | 'exe' | 'apk';
+type InstallerKind = Exclude<InstallerId, 'dmg'> | 'ios-pwa' | 'other';
+
+const kinds: Partial<Record<Platform, InstallerKind>> = {
+  'mac-arm': 'pkg',
+  // The chip is unknown, and most current Macs have Apple Silicon.
+  'mac-universal': 'pkg',
+  windows: 'exe',
+  android: 'apk',
+  ios: 'ios-pwa',
+};
+const installerKind = (platform: Platform): InstallerKind => kinds[platform] ?? 'other';
+
+const installerOptions = (): { id: InstallerId; label: string; url: string }[] => [
+  { id: 'pkg', label: 'Mac · Apple Silicon', url: installerLink('mac-arm', 'pkg') },
+  { id: 'dmg', label: 'Mac · Apple Silicon', url: installerLink('mac-arm', 'dmg') },
+  { id: 'exe', label: 'Windows x64', url: installerLink('windows', 'exe') },
+  { id: 'apk', label: 'Android', url: installerLink('android', 'apk') },
+];
 
 const offers: Record<InstallerKind, string> = {
   pkg: 'Скачать Tolva для Mac — бесплатно',

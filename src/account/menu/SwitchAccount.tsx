@@ -1,8 +1,10 @@
 import { type FormEvent, useState } from 'react';
 import { EngineClient } from '../../engine/client/EngineClient';
 import { EngineError } from '../../engine/errors';
+import { engineErrorText } from '../../engine/errorTexts';
 import { startEmailAuth, verifyEmailAuth } from '../../engine/signIn';
 import { useI18n } from '../../i18n/I18nProvider';
+import { translate } from '../../i18n/translate';
 import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
 import { Spinner } from '../../shell/kit/Spinner';
@@ -14,7 +16,24 @@ import { codeInLogText } from '../cloud/codeInLogText';
 import { SecondFactorForm } from '../security/SecondFactorForm';
 import { pendingChallenge, sendSecondFactor } from '../security/secondFactor';
 import { lastSignInMethod } from '../session/lastSignInMethod';
-import { signInErrorText } from './signInErrorText';
+
+const errorTexts: Record<string, string> = {
+  bad_email: 'Проверьте адрес почты.',
+  email_code_wrong: 'Код не подошёл. Проверьте последнее письмо и введите код ещё раз.',
+  email_code_expired: 'Код больше не действует. Запросите новый.',
+  invalid_totp_code: 'Код не совпал. Проверьте время на устройстве и введите новый 6-значный код.',
+  second_factor_expired: 'Вход занял слишком много времени. Запросите новый код.',
+  too_many_tries: 'Слишком много попыток входа. Подождите несколько минут и повторите.',
+  too_many_this_hour: 'Слишком много неверных кодов. Повторите через час.',
+  too_many_letters: 'Писем с кодом уже много. Введите код из последнего или повторите через час.',
+};
+
+/** `engineErrorText` alone would report an expired session for a rejected code. */
+function signInErrorText(failure: unknown): string {
+  const code = failure instanceof EngineError ? failure.code : undefined;
+  const text = code && Object.hasOwn(errorTexts, code) && errorTexts[code];
+  return text ? translate(text) : engineErrorText(failure);
+}
 
 type Step =
   { ask: 'email' } | { ask: 'code'; isInLog: boolean } | { ask: 'app'; challengeId: string };

@@ -12,10 +12,9 @@ import { PasskeySignInButton } from '../passkeys/PasskeySignInButton';
 import { CloudQrSignIn } from '../qr/CloudQrSignIn';
 import { type LastSignInMethod, lastSignInMethod } from '../session/lastSignInMethod';
 import { GuestSignIn } from './GuestSignIn';
-import { ManualCodeNote } from './ManualCodeNote';
 import { OpenInApp } from './OpenInApp';
 import { OwnerSignIn } from './OwnerSignIn';
-import { PairingHelp } from './PairingHelp';
+import { ManualCodeNote, PairingHelp } from './PairingHelp';
 import { buildPairDeepLink } from './pairingLinks';
 import { usePairing } from './usePairing';
 

@@ -9,9 +9,24 @@ import { TextField } from '../../shell/kit/TextField';
 import { isReachableByOthers } from '../devices/pairingCodeLink';
 import { classifyScannedQr, openPairPageFromQr, type ScanProblem } from '../pairing/pairingLinks';
 import { decodeQrImage } from './decodeQr';
-import { QR_SCAN_ERRORS } from './scanErrors';
 import { type CameraState, useQrCamera } from './useQrCamera';
 import './ScanView.css';
+
+const notFound = 'QR-код не распознан. Наведите камеру ещё раз или введите код вручную.';
+
+const QR_SCAN_ERRORS: Record<ScanProblem | 'photo', string> = {
+  'pair-code':
+    'Этот QR-код нужен для входа на новом устройстве, а не для авторизации компьютера. На компьютере нажмите «Войти с телефона» — появится QR-код для входа.',
+  photo: notFound,
+  empty: notFound,
+  scheme:
+    'Этот QR-код не от Tolva — ссылка отклонена. Нужен адрес Tolva, ваш Mac в той же Wi-Fi или tolva://pair.',
+  host: 'Этот QR-код не от Tolva: адрес не похож ни на облако Tolva, ни на ваш компьютер в сети Tailscale, ни на Mac в той же Wi-Fi.',
+  userinfo: 'Ссылка отклонена: в ней спрятаны логин или пароль.',
+  port: 'Ссылка отклонена: нестандартный порт.',
+  path: 'Ссылка отклонена: это не страница подключения Tolva.',
+  code: 'В QR-коде нет кода подключения.',
+};
 
 const QR_GO_DELAY_MS = 450;
 const MANUAL_CODE_LENGTH = 256;

@@ -1,4 +1,6 @@
+import { Copy } from 'lucide-react';
 import { useState } from 'react';
+import { useCopy } from '../../content/useCopy';
 import { useI18n } from '../../i18n/I18nProvider';
 import { openExternalUrl } from '../../shell/device/openExternalUrl';
 import { Button } from '../../shell/kit/Button';
@@ -6,9 +8,35 @@ import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
 import { passkeyBrowserUrl } from '../passkeys/passkeySupport';
 import { AuthenticatorSetup } from './AuthenticatorSetup';
-import { BackupCodes } from './BackupCodes';
 import { ConfirmDialog } from './ConfirmDialog';
 import type { Security } from './useSecurity';
+
+/** The codes that replace a lost authenticator app. They are shown only once. */
+function BackupCodes({ codes }: { codes: string[] }) {
+  const { t } = useI18n();
+  const { isCopied, copy } = useCopy();
+  return (
+    <div className="passkeys496__backup" data-totp-backup-codes="">
+      <h4>{t('Резервные коды')}</h4>
+      <p>
+        {t(
+          'Если приложение потеряется, каждый из них один раз заменит его код. Больше они не покажутся.',
+        )}
+      </p>
+      <ul>
+        {codes.map((code) => (
+          <li key={code}>
+            <code>{code}</code>
+          </li>
+        ))}
+      </ul>
+      <Button size="sm" onClick={() => copy(codes.join('\n'))}>
+        <Copy size={15} aria-hidden="true" />
+        {isCopied ? t('Скопировано') : t('Копировать')}
+      </Button>
+    </div>
+  );
+}
 
 /** The additional sign-in methods and whether each is set up. */
 export function RecoveryMethods({ security, onAdd }: { security: Security; onAdd: () => void }) {

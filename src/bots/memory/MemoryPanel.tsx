@@ -1,5 +1,7 @@
 import { Brain, CalendarDays, FileText, History, Tags, Users } from 'lucide-react';
 import { useEffect, useId, useState } from 'react';
+import { offlineAsFailure } from '../../engine/endpoints/callFeatureApi';
+import { getMemoryListing, type MemoryListing } from '../../engine/endpoints/memory';
 import { MAIN_NOTE } from '../../engine/memoryPaths';
 import { useI18n } from '../../i18n/I18nProvider';
 import { translate } from '../../i18n/translate';
@@ -14,10 +16,34 @@ import { draftPaths, drafts } from './drafts';
 import { IndexTab } from './IndexTab';
 import { LogsTab } from './LogsTab';
 import { MemoryJournal } from './MemoryJournal';
+import { shortenReason } from './memorySaveErrorText';
 import { TeamMemoryList } from './TeamMemoryList';
 import { TopicsTab } from './TopicsTab';
-import { useMemoryListing } from './useMemoryListing';
 import './memory.css';
+
+/** Loads the list of a bot's notes. The last list stays if a reload fails. */
+function useMemoryListing(botId: string) {
+  const { api } = useWorkspace().engine;
+  const [listing, setListing] = useState<MemoryListing | null>(null);
+  const [error, setError] = useState<string | null>(null);
+  const [reloadCount, setReloadCount] = useState(0);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `reloadCount` loads again
+  useEffect(() => {
+    let isCurrent = true;
+    void offlineAsFailure(getMemoryListing(api, botId)).then((result) => {
+      if (!isCurrent) return;
+      if (result.ok) setListing(result.value);
+      const value0 = result.ok ? '' : shortenReason(result.error);
+      setError(result.ok ? null : translate('Память недоступна: {value0}', { value0 }));
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [api, botId, reloadCount]);
+
+  return { listing, error, reload: () => setReloadCount((count) => count + 1) };
+}
 
 const MEMORY_TABS = [
   { id: 'index', label: MAIN_NOTE, icon: FileText },

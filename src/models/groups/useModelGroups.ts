@@ -2,7 +2,10 @@ import { useEffect, useState } from 'react';
 import { setFallback, setModel } from '../../engine/endpoints/bots';
 import { getModelGroups, saveModelGroup } from '../../engine/endpoints/usage';
 import { EngineError } from '../../engine/errors';
+import { normalizeFallback, normalizeModelSelection } from '../../engine/records/botSettings';
+import { asRecord } from '../../engine/records/coerce';
 import type { ModelGroup } from '../../engine/records/providerTypes';
+import { storedValue } from '../../engine/storedValue';
 import { translate } from '../../i18n/translate';
 import { sharedBotFor } from '../../sharing/sharedBots';
 import { getMainThreadId } from '../../shell/engineState/threads/bots';
@@ -10,7 +13,31 @@ import type { EngineState } from '../../shell/engineState/types';
 import { mergeForm, mergeList } from '../../shell/kit/formEdits';
 import { useAction } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
-import { localGroups } from './localGroups';
+
+function readGroup(value: unknown): ModelGroup[] {
+  const { id, name, botIds, modelSelection, fallback } = asRecord(value);
+  if (typeof id !== 'string' || typeof name !== 'string' || !Array.isArray(botIds)) return [];
+  return [
+    {
+      id,
+      name,
+      botIds: botIds.filter((botId) => typeof botId === 'string'),
+      modelSelection: normalizeModelSelection(modelSelection),
+      fallback: normalizeFallback(fallback),
+    },
+  ];
+}
+
+/** The model groups that are stored in this browser, for older engines that cannot store them. */
+const localGroups = storedValue<ModelGroup[]>({
+  key: 'tolva-460-model-groups',
+  initial: [],
+  read(text) {
+    const stored: unknown = JSON.parse(text);
+    return Array.isArray(stored) ? stored.flatMap(readGroup) : undefined;
+  },
+  write: (groups) => (groups.length > 0 ? JSON.stringify(groups) : null),
+});
 
 const isMissingRoute = (error: unknown) =>
   error instanceof EngineError && (error.status === 404 || error.status === 405);

@@ -11,7 +11,7 @@ import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardActions } from '../CardActions';
 import { SecretField } from '../formFields';
-import { useConfigValues } from '../useConfigValues';
+import { useConfigValues } from '../useConfigForm';
 import {
   buildHelperServicePatch,
   DECIDER_MODES,

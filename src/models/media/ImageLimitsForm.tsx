@@ -8,7 +8,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardActions } from '../CardActions';
 import { NumberField } from '../formFields';
-import { useConfigValues } from '../useConfigValues';
+import { useConfigValues } from '../useConfigForm';
 import {
   IMAGE_COMPLEXITY_LEVELS,
   imageLimitsPatch,

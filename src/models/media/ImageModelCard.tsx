@@ -13,7 +13,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { AdvancedCard } from '../AdvancedCard';
 import { CardActions } from '../CardActions';
-import { useConfigValues } from '../useConfigValues';
+import { useConfigValues } from '../useConfigForm';
 import { mediaModelKey, mediaModelOptions, parseMediaModelKey } from './mediaModels';
 
 /** Adds the saved model at the top if the catalog does not contain it. */

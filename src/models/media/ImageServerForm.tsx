@@ -8,7 +8,7 @@ import { TextField } from '../../shell/kit/TextField';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardActions } from '../CardActions';
 import { SecretField } from '../formFields';
-import { useConfigValues } from '../useConfigValues';
+import { useConfigValues } from '../useConfigForm';
 import { isServerAddress } from './mediaModels';
 
 interface ImageServerFormProps {

@@ -12,7 +12,7 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { AdvancedCard } from '../AdvancedCard';
 import { CardActions } from '../CardActions';
 import { NumberField } from '../formFields';
-import { useConfigValues } from '../useConfigValues';
+import { useConfigValues } from '../useConfigForm';
 import {
   describeClip,
   mediaModelKey,

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { type ComponentType, useEffect, useRef, useState } from 'react';
 import { offersSubscriptions } from '../../engine/records/isInstanceReady';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -6,7 +6,13 @@ import { useRefreshOnFocus } from '../../shell/kit/useRefreshOnFocus';
 import { useStore } from '../../shell/kit/useStore';
 import type { SettingsPageProps } from '../../shell/screens/settingsPageProps';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { type AiView, advancedCards } from './advancedCards';
+import { HelperJobsCard } from '../helpers/HelperJobsCard';
+import { HelperModelsCard } from '../helpers/HelperModelsCard';
+import { ImageExtrasCard } from '../media/ImageExtrasCard';
+import { ImageModelCard } from '../media/ImageModelCard';
+import { VideoGenerationCard } from '../media/VideoGenerationCard';
+import { VoiceExtrasCard } from '../voice/VoiceExtrasCard';
+import { VoiceSettingsCard } from '../voice/VoiceSettingsCard';
 import { ByoSubscriptionBanner, OnboardingCard } from './ConnectProviderCards';
 import { AddAccountDialog } from './dialogs/AddAccountDialog';
 import { AddServerDialog } from './dialogs/AddServerDialog';
@@ -16,8 +22,34 @@ import { getConnectedProviders, pickProviderToConnect, sortProviders } from './f
 import { KeyGrid, type KeySection } from './KeyGrid';
 import { ProviderCard } from './ProviderCard';
 import { consumeRequestedProvider } from './requestedProvider';
+import { CloudComputerKeyCard } from './servers/CloudComputerKeyCard';
+import { CustomServersList } from './servers/CustomServersList';
+import { OpenCodeGoKeysCard } from './servers/OpenCodeGoKeysCard';
 import { ServersSection } from './servers/ServersSection';
 import './providers.css';
+
+/**
+ * The part of the page for AI models that is shown. "all" is the whole page; the others are
+ * separate entries in the settings.
+ */
+type AiView = 'all' | 'voice' | 'helpers' | 'servers';
+
+/**
+ * The cards below the providers, in this order. A card hides itself if the engine does not
+ * support it.
+ */
+const advancedCards: { id: string; Card: ComponentType; views: AiView[] }[] = [
+  { id: 'voice', Card: VoiceSettingsCard, views: ['voice'] },
+  { id: 'helperModels', Card: HelperModelsCard, views: ['helpers'] },
+  { id: 'imageModel', Card: ImageModelCard, views: ['helpers'] },
+  { id: 'openCodeKeys', Card: OpenCodeGoKeysCard, views: [] },
+  { id: 'servers', Card: CustomServersList, views: ['servers'] },
+  { id: 'cloudComputer', Card: CloudComputerKeyCard, views: ['servers'] },
+  { id: 'voiceExtras', Card: VoiceExtrasCard, views: ['voice'] },
+  { id: 'helperJobs', Card: HelperJobsCard, views: ['helpers'] },
+  { id: 'imageExtras', Card: ImageExtrasCard, views: ['helpers'] },
+  { id: 'video', Card: VideoGenerationCard, views: ['helpers'] },
+];
 
 const titles: Record<AiView, string> = {
   all: 'ИИ и модели',

@@ -9,7 +9,7 @@ import { UnavailableState } from '../../shell/kit/UnavailableState';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { isInstanceReady } from '../instances';
-import { DesktopOnlyList } from './DesktopOnlyList';
+import { DesktopOnlyList } from './DesktopOnly';
 import { getConnectedProviders, getMainProviders, sortProviders } from './filterProviders';
 import { getModelPickerLocation } from './modelPickerLocation';
 import { ProviderList } from './ProviderList';

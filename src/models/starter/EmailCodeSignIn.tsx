@@ -8,11 +8,11 @@ import {
   completeStarterEmailCode,
   isEmailCode,
   normalizeEmail,
+  signInErrorText,
   startEmailSignIn,
   startStarterEmailCode,
   verifyEmailCode,
 } from './emailCode';
-import { signInErrorText } from './signInErrors';
 import type { StarterStatus } from './status';
 import './EmailCodeSignIn.css';
 

@@ -2,8 +2,7 @@ import { useId, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { EmailCodeSignIn } from './EmailCodeSignIn';
-import { formatUsd } from './formatUsd';
-import { useStarterLimits } from './limits';
+import { formatUsd, useStarterLimits } from './limits';
 import { utcTime } from './resetTexts';
 import {
   isStarterCostCapReached,

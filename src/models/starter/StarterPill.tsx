@@ -1,7 +1,6 @@
 import { MessageCircle, Pause } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { formatUsd } from './formatUsd';
-import { useStarterLimits } from './limits';
+import { formatUsd, useStarterLimits } from './limits';
 import {
   isExhausted,
   isStarterCostCapReached,

@@ -48,3 +48,5 @@ const store = createStore<StarterLimits>(STARTER_LIMITS);
 export const getStarterLimits = store.get;
 export const setStarterLimits = (limits: StarterLimits): void => store.set(limits);
 export const useStarterLimits = (): StarterLimits => useStore(store, (limits) => limits);
+
+export const formatUsd = (amount: number): string => `$${amount.toFixed(2)}`;

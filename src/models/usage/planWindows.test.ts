@@ -1,7 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { PlanUsageAccount, UsageWindow } from '../../engine/records/providerTypes';
-import { highestWeeklyUsage, pickPlanWindow } from './planWindows';
-import { providerFamilyOf } from './providerFamilies';
+import { highestWeeklyUsage, pickPlanWindow, providerFamilyOf } from './planWindows';
 
 const used = (usedPercent: number | null, more: Partial<UsageWindow> = {}): UsageWindow => ({
   available: true,

@@ -14,7 +14,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardActions } from '../CardActions';
 import { CheckField } from '../formFields';
-import { useConfigValues } from '../useConfigValues';
+import { useConfigValues } from '../useConfigForm';
 import { takeVoicePrefill } from './openVoiceSettings';
 import { VoiceKeyField } from './VoiceKeyField';
 import { buildVoicePatch, changeProvider, getVoiceToSave, toVoiceForm } from './voiceForm';

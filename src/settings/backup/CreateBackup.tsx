@@ -1,15 +1,30 @@
 import { useState } from 'react';
 import { saveBlobDownload } from '../../chat/media/files/saveBlobDownload';
 import { newId } from '../../engine/client/headers';
-import { downloadBackup, startBackup } from '../../engine/endpoints/backup';
+import type { RequestCore } from '../../engine/client/requestCore';
+import { downloadBackup, getBackupJob, startBackup } from '../../engine/endpoints/backup';
+import { EngineError } from '../../engine/errors';
 import type { BackupJob } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
+import { translate } from '../../i18n/translate';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
 import type { Action } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { loadBackupJob } from './loadBackupJob';
+
+/** Returns the state of a backup. The engine deletes backups after an hour and when it restarts. */
+async function loadBackupJob(client: RequestCore, id: string): Promise<BackupJob> {
+  try {
+    return await getBackupJob(client, id);
+  } catch (failure) {
+    if (!(failure instanceof EngineError) || failure.status !== 404) throw failure;
+    return {
+      state: 'failed',
+      error: translate('этого архива больше нет, экспортируйте снова'),
+    };
+  }
+}
 
 interface CreateBackupProps {
   action: Action;

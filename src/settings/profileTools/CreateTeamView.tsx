@@ -5,8 +5,8 @@ import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { TeamHead } from './TeamHead';
 import { TeamMap } from './TeamMap';
+import { TeamHead } from './ToolsHead';
 import { useProfileData } from './useProfileData';
 
 const fileName = 'tolva-team-backup.json';

@@ -1,13 +1,34 @@
 import type { ComponentType } from 'react';
+import { BotInstructions } from '../../bots/manage/instructions/BotInstructions';
 import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../../shell/kit/AppModal';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { AppsView } from './AppsView';
 import { AutomationsView } from './AutomationsView';
 import { CreateTeamView } from './CreateTeamView';
-import { InstructionsView } from './InstructionsView';
 import { SkillsView } from './SkillsView';
-import { TeamView } from './TeamView';
+import { TeamMap } from './TeamMap';
+import { TeamHead } from './ToolsHead';
+import { useProfileData } from './useProfileData';
 import './profileTools.css';
+
+/** Edits the name and the instructions of the selected bot. */
+function InstructionsView() {
+  const bot = useStore(useWorkspace().engine, (state) => state.selectedBot);
+  return bot && <BotInstructions key={bot.id} bot={bot} />;
+}
+
+function TeamView() {
+  const { t } = useI18n();
+  const data = useProfileData();
+  return (
+    <>
+      <TeamHead title={t('Как работают боты')} data={data} />
+      <TeamMap data={data} />
+    </>
+  );
+}
 
 interface ToolsView {
   title: string;

@@ -1,5 +1,8 @@
 import type { ReactNode } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
 import { RefreshButton } from '../../shell/kit/RefreshButton';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import type { ProfileData } from './useProfileData';
 
 interface ToolsHeadProps {
@@ -29,5 +32,17 @@ export function ToolsHead({ eyebrow, title, children, refresh }: ToolsHeadProps)
         )}
       </div>
     </header>
+  );
+}
+
+export function TeamHead({ title, data }: { title: string; data: ProfileData }) {
+  const { t } = useI18n();
+  const { navigation } = useWorkspace();
+  return (
+    <ToolsHead title={title} refresh={{ label: t('Обновить карту команды'), data }}>
+      <Button size="sm" onClick={() => navigation.openSettings('groups')}>
+        {t('Группы и резервные модели')}
+      </Button>
+    </ToolsHead>
   );
 }

@@ -1,25 +1,120 @@
 import { type KeyboardEvent, useEffect, useLayoutEffect, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { formatShortcut } from '../../shell/device/formatShortcut';
 import { AppModal } from '../../shell/kit/AppModal';
+import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
 import { isComposingKey } from '../../shell/kit/isComposingKey';
+import { preventFocusLoss } from '../../shell/kit/preventFocusLoss';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { ArchivedChatNote } from './ArchivedChatNote';
 import { getRows } from './joinResults';
 import { openEntry } from './openEntry';
-import { SearchEmpty } from './SearchEmpty';
 import { SearchField } from './SearchField';
-import { SearchFilters } from './SearchFilters';
-import { SearchFooter } from './SearchFooter';
 import { SearchResults } from './SearchResults';
 import { getSnippet } from './SearchRow';
 import { SearchStatus } from './SearchStatus';
-import type { SearchEntry } from './searchEntries';
+import { SEARCH_FILTERS, type SearchEntry, type SearchFilter } from './searchEntries';
 import { findKeyAction } from './searchKeys';
 import { type OpenEntryProps, useOpenEntry } from './useOpenEntry';
 import { useSearchCriteria } from './useSearchCriteria';
 import { useSearchResults } from './useSearchResults';
 import './GlobalSearch.css';
+
+interface SearchFiltersProps {
+  filter: SearchFilter;
+  onFilter: (filter: SearchFilter) => void;
+}
+
+function SearchFilters({ filter, onFilter }: SearchFiltersProps) {
+  const { t } = useI18n();
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a `fieldset` is for form fields, and this group has only buttons
+    <div className="tolva-search-filters" role="group" aria-label={t('Фильтры поиска')}>
+      {SEARCH_FILTERS.map(({ id, label }) => (
+        <button
+          key={id}
+          type="button"
+          aria-pressed={filter === id}
+          onMouseDown={preventFocusLoss}
+          onClick={() => onFilter(id)}
+        >
+          {t(label)}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+interface SearchEmptyProps {
+  isScoped: boolean;
+  onReset: () => void;
+}
+
+function SearchEmpty({ isScoped, onReset }: SearchEmptyProps) {
+  const { t } = useI18n();
+  return (
+    <div className="tolva-search-empty">
+      <strong>{t('Совпадений пока нет')}</strong>
+      <p>
+        {isScoped
+          ? t('Измените текст или снимите ограничение ботом.')
+          : t(
+              'Попробуйте имя или роль бота кириллицей или латиницей. По тексту поиск идёт отдельно ниже.',
+            )}
+      </p>
+      <Button size="sm" onClick={onReset}>
+        {t('Сбросить поиск')}
+      </Button>
+    </div>
+  );
+}
+
+interface ArchivedChatNoteProps {
+  isOpening: boolean;
+  onOpen: () => void;
+}
+
+/** Explains that the selected chat is archived, and offers to restore and open it. */
+function ArchivedChatNote({ isOpening, onOpen }: ArchivedChatNoteProps) {
+  const { t } = useI18n();
+  return (
+    <p className="tolva-search-put-away" role="status">
+      <span>{t('Этот чат в архиве.')}</span>
+      <Button
+        size="sm"
+        variant="primary"
+        disabled={isOpening}
+        onMouseDown={preventFocusLoss}
+        onClick={onOpen}
+      >
+        {t('Вернуть и открыть')}
+      </Button>
+    </p>
+  );
+}
+
+/** Not translated, because keyboards of all languages have these labels. */
+const keys = { enter: 'Enter', tab: 'Tab' };
+
+/** Lists the keyboard shortcuts of the search. */
+function SearchFooter() {
+  const { t } = useI18n();
+  return (
+    <footer className="tolva-search-foot" aria-hidden="true">
+      <span>
+        <kbd>↑</kbd>
+        <kbd>↓</kbd> {t('выбор')}
+      </span>
+      <span>
+        <kbd>{keys.enter}</kbd> {t('открыть')}
+      </span>
+      <span>
+        <kbd>{keys.tab}</kbd> {t('внутрь бота')}
+      </span>
+      <span>{formatShortcut(t('⌘1–5 · быстрый выбор бота'))}</span>
+    </footer>
+  );
+}
 
 const optionId = (index: number) => `tolva-search-option-${index}`;
 

@@ -12,7 +12,7 @@ const decodeNumber = (reference: string, digits: string) =>
  * Replaces HTML entities such as `&lt;` with their characters. `&amp;` is replaced last, so that
  * no text is decoded twice.
  */
-export function decodeEntities(text: string): string {
+function decodeEntities(text: string): string {
   let decoded = text;
   for (const [reference, sign] of entityReplacements) decoded = decoded.replace(reference, sign);
   return decoded.replace(/&#(\d+);/g, decodeNumber).replace(/&amp;/g, '&');
@@ -30,4 +30,15 @@ export function SearchSnippet({ snippet }: { snippet: string }) {
     if (marked === undefined) return decodeEntities(piece);
     return <mark key={at}>{decodeEntities(marked)}</mark>;
   });
+}
+
+/**
+ * Returns the texts to highlight in an opened message: the first group of adjacent matches, and
+ * its first word alone in case the group is not found.
+ */
+export function getMarkedTexts(snippet: string): string[] {
+  const [matches = ''] = /<mark>[^<]*<\/mark>(?:\s+<mark>[^<]*<\/mark>)*/.exec(snippet) ?? [];
+  const toPlainText = (html: string) => decodeEntities(html.replace(/<\/?mark>/g, ''));
+  const [first = ''] = matches.split('</mark>');
+  return [...new Set([toPlainText(matches), toPlainText(first)])].filter(Boolean);
 }

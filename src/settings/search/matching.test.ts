@@ -1,6 +1,5 @@
 import { expect, it } from 'vitest';
 import { highlightMatches, includesAllWords, parseSearchQuery } from '../../i18n/highlightMatches';
-import { getMarkedTexts } from './getMarkedTexts';
 import { matchesSearch, normalizeSearchText, searchVariants } from './matching';
 
 it('ignores case, accents and the dots of ё, but distinguishes й from и', () => {
@@ -37,14 +36,6 @@ it.each([
 
 it('matches a query across several fields', () => {
   expect(matchesSearch('mira research', 'Mira', null, 'Research')).toBe(true);
-});
-
-it.each([
-  ['…a <mark>black</mark> <mark>tea</mark> or <mark>tea</mark>', ['black tea', 'black']],
-  ['<mark>R&amp;D</mark> costs', ['R&D']],
-  ['nothing marked', []],
-])('extracts from the snippet "%s" the words %j to find in the chat', (piece, words) => {
-  expect(getMarkedTexts(piece)).toEqual(words);
 });
 
 it('shows the matching part of a text, and marks only the matches', () => {

@@ -2,7 +2,7 @@ import { activateThread } from '../../engine/endpoints/threads';
 import { emitPageEvent } from '../../engine/pageEvents';
 import type { EngineState } from '../../shell/engineState/types';
 import { lazyFunctions } from '../../shell/screens/lazyFunctions';
-import { getMarkedTexts } from './getMarkedTexts';
+import { getMarkedTexts } from './SearchSnippet';
 import type { SearchEntry } from './searchEntries';
 
 /**

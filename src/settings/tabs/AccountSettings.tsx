@@ -1,22 +1,47 @@
 import { MonitorSmartphone, UserRoundCog } from 'lucide-react';
-import { Suspense, useState } from 'react';
+import { type FormEvent, Suspense, useState } from 'react';
 import { LumiEye } from '../../bots/eye/LumiEye';
 import { hasFullAccess } from '../../engine/session';
 import { useI18n } from '../../i18n/I18nProvider';
+import { useNameField } from '../../sharing/useNameField';
+import { Button } from '../../shell/kit/Button';
+import { FormError } from '../../shell/kit/FormError';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { Pill } from '../../shell/kit/Pill';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
+import { useAction } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { cloudPlan, ownerLetter, ownerName } from './accountFacts';
 import { ConnectionPill } from './ConnectionPill';
-import { DisplayNameForm } from './DisplayNameForm';
 import { SettingsTab } from './SettingsTab';
 import '../layout/settings.css';
 import { SettingsFacts } from './SettingsFacts';
 import './AccountSettings.css';
+
+/** Edits the name that other people see. */
+function DisplayNameForm() {
+  const { t } = useI18n();
+  const { running, run, error } = useAction();
+  const { field, isChanged, save } = useNameField(
+    t('Так вас видят в общих комнатах и те, с кем вы делитесь ботами.'),
+  );
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    void run('name', save);
+  };
+  return (
+    <form className="settings-card own-name" onSubmit={submit}>
+      {field}
+      <Button type="submit" disabled={running !== null || !isChanged}>
+        {t('Сохранить')}
+      </Button>
+      {error && <FormError>{error}</FormError>}
+    </form>
+  );
+}
 
 const AccountDialog = lazyNamed(() => import('../../account/menu/AccountDialog'), 'AccountDialog');
 const SessionWindow = lazyNamed(

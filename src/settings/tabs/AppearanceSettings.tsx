@@ -1,17 +1,45 @@
 import { ToolActivityModeSetting } from '../../chat/activity/ToolActivityModeSetting';
 import { useI18n } from '../../i18n/I18nProvider';
+import { setR18Ui, useR18Ui } from '../../shell/device/useR18Ui';
+import { SettingsGroup } from '../../shell/kit/SettingsGroup';
+import { SettingsRow } from '../../shell/kit/SettingsRow';
+import { SettingsSwitch } from '../../shell/kit/Switch';
 import { useRefreshOnFocus } from '../../shell/kit/useRefreshOnFocus';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import type { SettingsPageProps } from '../../shell/screens/settingsPageProps';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { ClassicInterfaceSwitch } from './ClassicInterfaceSwitch';
 import { ConnectionPill } from './ConnectionPill';
 import { PrivacyCard } from './PrivacyCard';
 import { SettingsTab } from './SettingsTab';
 import { TelegramSettingsCard } from './TelegramSettingsCard';
 import { ThemeChoice } from './ThemeChoice';
 import '../layout/settings.css';
+
+/**
+ * Switches between the current and the classic interface. Then opens the settings page with this
+ * switch, so that the user can switch back.
+ */
+function ClassicInterfaceSwitch() {
+  const { t } = useI18n();
+  const { navigation } = useWorkspace();
+  const isModernUi = useR18Ui();
+  const change = (isClassic: boolean) => {
+    navigation.setSettingsTab('appearance');
+    setR18Ui(!isClassic);
+  };
+  return (
+    <SettingsGroup testId="classic-ui">
+      <SettingsRow
+        label={t('Классический вид')}
+        sub={t('Прежние экраны ботов, настроек и приложений')}
+        trailing={
+          <SettingsSwitch label={t('Классический вид')} checked={!isModernUi} onChange={change} />
+        }
+      />
+    </SettingsGroup>
+  );
+}
 
 /** Settings for the theme and for privacy. */
 export function AppearanceSettings({ advanced }: SettingsPageProps) {

@@ -1,14 +1,32 @@
 import { ExternalLink, Handshake, type LucideIcon, Rocket, ShieldCheck } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { parseRecord } from '../../engine/records/coerce';
 import type { Announcement, NewsChannel } from '../../engine/records/updates';
+import { storedValue } from '../../engine/storedValue';
 import { formatTime } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
 import { Switch } from '../../shell/kit/Switch';
 import { useStore } from '../../shell/kit/useStore';
-import { feedChannels } from './feedChannels';
 import { claimPartnerImpression } from './partnerImpression';
+
+/** The news channels that the user has enabled. Security news cannot be turned off. */
+interface FeedChannels {
+  security: true;
+  product: boolean;
+  partner: boolean;
+}
+
+const feedChannels = storedValue<FeedChannels>({
+  key: 'tolva-473-feed-channels-v1',
+  initial: { security: true, product: true, partner: true },
+  read(text) {
+    const { product, partner } = parseRecord(text);
+    return { security: true, product: product !== false, partner: partner !== false };
+  },
+  write: JSON.stringify,
+});
 
 interface Channel {
   id: NewsChannel;

@@ -3,7 +3,26 @@ import { mascotFace, roleForFace } from '../looks/catalogue';
 import type { DrawnFaceProps } from './DrawnFace';
 import { facePalette } from './palette';
 import { RoleEmblem } from './RoleEmblem';
-import { VoxelFace } from './VoxelFace';
+import type { FaceProps } from './types';
+import { listVoxels } from './voxels';
+
+function VoxelFace({ face, palette, state }: FaceProps) {
+  return (
+    <g shapeRendering="crispEdges">
+      {listVoxels(face, palette, state).map(([x, y, width, height, paint, opacity]) => (
+        <rect
+          key={`${x} ${y} ${width} ${height} ${paint}`}
+          x={x}
+          y={y}
+          width={width}
+          height={height}
+          fill={paint}
+          opacity={opacity}
+        />
+      ))}
+    </g>
+  );
+}
 
 /** The faces of the packs "blocks" and "marks". */
 export function NonAnimalFace({ pack, face, color, state }: DrawnFaceProps) {

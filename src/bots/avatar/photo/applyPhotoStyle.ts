@@ -1,6 +1,6 @@
 import { type Color, parseHexColor } from '../../../shell/theme/parseHexColor';
 import type { PhotoStyle } from '../looks/catalogue';
-import type { Pixels } from './crop';
+import type { Pixels } from './avatarImage';
 
 type PhotoFilter = (pixel: Color, luma: number) => Color;
 

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { FilePicker } from '../../../shell/kit/FilePicker';
-import { avatarFileTypes } from '../photo/crop';
+import { avatarFileTypes } from '../photo/avatarImage';
 
 interface PhotoButtonProps {
   children: ReactNode;

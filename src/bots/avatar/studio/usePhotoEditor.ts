@@ -2,9 +2,12 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { PhotoStyle } from '../looks/catalogue';
 import type { MascotCustom } from '../looks/defaultLook';
 import { applyPhotoStyle } from '../photo/applyPhotoStyle';
-import { cropAvatarSquare, type Pixels } from '../photo/crop';
-import { encodeAvatarImage } from '../photo/encode';
-import { avatarErrorText } from '../photo/errors';
+import {
+  avatarErrorText,
+  cropAvatarSquare,
+  encodeAvatarImage,
+  type Pixels,
+} from '../photo/avatarImage';
 
 interface PhotoEditorOptions {
   custom: MascotCustom | undefined;

@@ -2,9 +2,8 @@ import { useEffect, useState } from 'react';
 import { useStore } from '../../../shell/kit/useStore';
 import { openThread } from '../../../shell/screens/openThread';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { closeNotificationOnceRead } from './closeNotificationOnceRead';
 import { createFinishedBotFinder } from './createFinishedBotFinder';
-import { notifyFinished } from './notifyFinished';
+import { closeNotificationOnceRead, notifyFinished } from './notifyFinished';
 
 /** Shows a system notification when a bot finishes while the page is in the background. */
 export function BotDoneNotifications(): null {

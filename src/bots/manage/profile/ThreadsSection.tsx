@@ -2,6 +2,9 @@ import { MessageSquare, Plus } from 'lucide-react';
 import { useState } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { includesText } from '../../../i18n/includesText';
+import { translate } from '../../../i18n/translate';
+import { getMainThreadId } from '../../../shell/engineState/threads/bots';
 import { useNewThread } from '../../../shell/engineState/threads/useNewThread';
 import { Button } from '../../../shell/kit/Button';
 import { FormError } from '../../../shell/kit/FormError';
@@ -10,9 +13,27 @@ import { SearchField } from '../../../shell/kit/SearchField';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { findThreads } from './findThreads';
+import { displayThreadTitle } from '../../mainBot';
 import { MoreToggle } from './MoreToggle';
 import { ProfileSection } from './ProfileSection';
+
+interface FoundThread {
+  threadId: string;
+  title: string;
+}
+
+/** Returns the bot's active threads whose title contains the search text, newest first. */
+function findThreads(bot: Bot, search: string): FoundThread[] {
+  const main = getMainThreadId(bot);
+  return bot.tasks
+    .filter((task) => !task.archivedAt)
+    .sort((one, other) => (other.updatedAt ?? other.createdAt) - (one.updatedAt ?? one.createdAt))
+    .map(({ threadId, title }) => ({
+      threadId,
+      title: threadId === main ? translate('Основной чат') : displayThreadTitle(title),
+    }))
+    .filter(({ title }) => includesText(title, search));
+}
 
 const collapsedCount = 4;
 

@@ -10,7 +10,37 @@ import { Switch } from '../../../shell/kit/Switch';
 import { useStore } from '../../../shell/kit/useStore';
 import { Screen } from '../../../shell/screens/Screen';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { useNotifySwitch } from './useNotifySwitch';
+import { isBotNotifyOn, setBotNotify } from '../notify/botNotify';
+
+/**
+ * Returns the browser's permission for notifications. Asks the user if no decision has been made
+ * yet.
+ */
+async function requestPermission(): Promise<NotificationPermission | 'missing'> {
+  if (!('Notification' in window)) return 'missing';
+  if (Notification.permission === 'default') await Notification.requestPermission().catch(() => {});
+  return Notification.permission;
+}
+
+function useNotifySwitch(botId: string) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const [isOn, setOn] = useState(() => isBotNotifyOn(botId));
+
+  async function change(isEnabled: boolean): Promise<void> {
+    const permission = isEnabled ? await requestPermission() : 'granted';
+    setOn(isEnabled);
+    setBotNotify(botId, isEnabled);
+    if (permission === 'denied') {
+      engine.setNotice(
+        t('Уведомления заблокированы в браузере — разрешите их в настройках сайта.'),
+      );
+    } else if (permission === 'missing') {
+      engine.setNotice(t('Этот браузер не поддерживает уведомления.'));
+    }
+  }
+  return { isOn, change };
+}
 
 /** The bot's approval mode and permissions, and the switch for its notifications. */
 export function ApprovalRows({ bot }: { bot: Bot }) {

@@ -1,18 +1,62 @@
+import { Cpu, Pencil } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import type { Bot } from '../../../engine/records/types';
 import { isSharedBot } from '../../../engine/sharedBots';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { IconButton } from '../../../shell/kit/IconButton';
+import { SettingsGroup } from '../../../shell/kit/SettingsGroup';
+import { SettingsRow } from '../../../shell/kit/SettingsRow';
 import { SheetLayer } from '../../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../../shell/kit/SheetTopBar';
 import { useStore } from '../../../shell/kit/useStore';
 import { Screen } from '../../../shell/screens/Screen';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { BotAvatar } from '../../avatar/BotAvatar';
+import { modelName } from '../modelName';
+import { BotName } from '../name/BotName';
 import { AbilityRows } from './AbilityRows';
 import { ApprovalRows } from './ApprovalRows';
-import { BotHero } from './BotHero';
 import { BotLookEditor } from './BotLookEditor';
-import { ModelRows } from './ModelRows';
 import { SharingAndArchiveRows } from './SharingAndArchiveRows';
 import './BotSettingsSheet.css';
+
+function BotHero({ bot, onEditLook }: { bot: Bot; onEditLook: () => void }) {
+  const { t } = useI18n();
+  return (
+    <div className="r18-bot-hero" data-r18-bot-hero={bot.id}>
+      <div className="r18-bot-hero__face">
+        <BotAvatar bot={bot} size={112} />
+        <IconButton
+          label={t('Изменить облик')}
+          variant="secondary"
+          data-r18-edit-look=""
+          onClick={onEditLook}
+        >
+          <Pencil aria-hidden="true" />
+        </IconButton>
+      </div>
+      <BotName key={bot.id} bot={bot} />
+      {bot.description && <p>{bot.description}</p>}
+    </div>
+  );
+}
+
+function ModelRows({ bot }: { bot: Bot }) {
+  const { t } = useI18n();
+  const { engine, callbacks } = useWorkspace();
+  const name = useStore(engine, (state) => modelName(bot, state.instances));
+  return (
+    <SettingsGroup title={t('Этот разговор')} testId="conversation">
+      <SettingsRow
+        testId="model"
+        icon={<Cpu />}
+        label={t('Модель')}
+        value={name ?? t('Модель не выбрана')}
+        onClick={callbacks.onConnectAI}
+      />
+    </SettingsGroup>
+  );
+}
 
 interface BotSettingsSheetProps {
   /** Opens the same settings in the classic interface. */

@@ -1,1 +1,0 @@
-export const formatUsd = (amount: number): string => `$${amount.toFixed(2)}`;
