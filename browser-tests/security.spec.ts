@@ -185,6 +185,7 @@ test('a new sign-in method needs an existing one, and each passkey prompt needs 
   if (!('period' in app)) throw new Error('The link is not for time-based codes.');
   await panel.getByLabel('6-digit code').fill(app.generate());
   await panel.getByRole('button', { name: 'Verify' }).click();
+  await expect(panel.locator('[data-totp-backup-codes] code')).not.toHaveCount(0);
   const backupCodes = await panel.locator('[data-totp-backup-codes] code').allInnerTexts();
 
   const create = panel.getByRole('button', { name: 'Create Passkey' });
