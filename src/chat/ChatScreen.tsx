@@ -1,7 +1,10 @@
-import { Suspense, useEffect, useMemo } from 'react';
+import { Suspense, useEffect, useMemo, useState } from 'react';
+import { inviteToWrite } from '../composer';
 import { startAfterFirstScreen } from '../engine/loading/firstScreen';
 import { loadWithRetry } from '../engine/loading/loadWithRetry';
+import type { EngineState } from '../shell/engineState/types';
 import { lazyNamed } from '../shell/kit/lazyNamed';
+import { useStore } from '../shell/kit/useStore';
 import { Screen } from '../shell/screens/Screen';
 import { useWorkspace } from '../shell/screens/useWorkspace';
 import { ChatContext, useChat } from './ChatParts';
@@ -10,10 +13,36 @@ import { ChatBanners } from './screen/ChatBanners';
 import { ChatFrame } from './screen/ChatFrame';
 import { ChatHeader } from './screen/ChatHeader';
 import { ComposerArea } from './screen/ComposerArea';
-import { focusComposerOnOpen } from './screen/focusComposerOnOpen';
 import { persistDrafts } from './screen/persistDrafts';
 import { useChatParts } from './screen/useChatParts';
-import { useIsSettled } from './screen/useIsSettled';
+
+/**
+ * Turns true shortly after the conversation has loaded, when the browser has time for less
+ * important parts.
+ */
+function useIsSettled(engine: EngineState): boolean {
+  const isLoading = useStore(engine, (state) => state.loading);
+  const [isSettled, setIsSettled] = useState(false);
+  useEffect(() => {
+    if (isLoading || isSettled) return;
+    const timer = setTimeout(() => setIsSettled(true), 300);
+    return () => clearTimeout(timer);
+  }, [isLoading, isSettled]);
+  return isSettled;
+}
+
+/** Focuses the composer when a thread is opened on a device with a keyboard. */
+function focusComposerOnOpen(engine: Pick<EngineState, 'get' | 'subscribe'>): () => void {
+  let openId: string | undefined;
+  const handleChange = () => {
+    const threadId = engine.get().selection?.threadId;
+    if (threadId === openId) return;
+    openId = threadId;
+    if (threadId) inviteToWrite();
+  };
+  handleChange();
+  return engine.subscribe(handleChange);
+}
 
 const loadLateParts = () => import('./screen/LazyChatParts');
 const AskAboutSelection = lazyNamed(loadLateParts, 'AskAboutSelection');

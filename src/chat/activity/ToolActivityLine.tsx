@@ -6,8 +6,7 @@ import { useChat } from '../ChatParts';
 import { StatusIcon } from './StatusIcon';
 import { stepsLabel, summarizeSteps } from './stepLabels';
 import { humanizeStepTitle, messageStepSubject } from './toolText';
-import { formatDuration } from './turnActivity/durations';
-import { getStepsDuration } from './turnActivity/getStepsDuration';
+import { formatDuration, getStepsDuration } from './turnActivity/durations';
 import './activity.css';
 import './toolViews.css';
 

@@ -1,8 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import type { MessageCard, SecretRequest, SignInRequest } from '../../engine/records/types';
+import type { MessageCard } from '../../engine/records/types';
 import { closedCardText, isPermissionCard, proposalToolLabel } from './cardRules';
-import { getSecretOutcome, getSignInOutcome } from './secretRules';
-import { undoErrorText } from './undoLabels';
 
 const card = (parts: Partial<MessageCard>) => ({ title: '', subtitle: '', options: [], ...parts });
 
@@ -45,33 +43,4 @@ describe('the text of a closed card', () => {
   ])('with %j', (parts, text) => {
     expect(closedCardText(card(parts))).toBe(text);
   });
-
-  it.each<[Partial<SecretRequest>, string | undefined]>([
-    [{}, undefined],
-    [{ savedAt: 5 }, 'Done · value hidden'],
-    [{ dismissed: true }, 'Postponed'],
-    [{ stopped: true }, 'Action stopped'],
-    [{ superseded: true }, 'Request already closed'],
-  ])('a request for a secret with %j', (parts, text) => {
-    expect(getSecretOutcome({ target: 'customSecret', ...parts })?.text).toBe(text);
-  });
-
-  it.each<[SignInRequest, string | undefined]>([
-    [{}, undefined],
-    [{ answeredInChat: true }, 'Card completed'],
-    [{ state: 'cancelled' }, 'Cancelled'],
-    [{ expired: true }, 'Card expired'],
-  ])('a request to sign in with %j', (parts, text) => {
-    expect(getSignInOutcome(parts)?.text).toBe(text);
-  });
-});
-
-it.each([
-  [404, '', 'This change is no longer in the conversation — nothing to undo.'],
-  [403, 'locked', "The server didn't allow the undo: locked"],
-  [403, '', "The server didn't allow the undo."],
-  [0, 'offline', 'No connection to Tolva. Nothing was undone.'],
-  [500, '', "Couldn't undo: HTTP 500"],
-])('explains why an undo failed with %i %j', (status, error, text) => {
-  expect(undoErrorText(status, error)).toBe(text);
 });

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { TEXT_EXT_RE } from '../../content/markdown/links/imageFileLinks';
 import { downloadMessageFile, previewMessageFile } from '../../engine/endpoints/attachments';
 import { engineErrorText } from '../../engine/errorTexts';
@@ -10,8 +10,27 @@ import { type AttachmentAction, AttachmentRow } from './AttachmentRow';
 import { createFilePreview } from './files/createFilePreview';
 import { saveBlobDownload } from './files/saveBlobDownload';
 import { galleryImages, getAttachmentSrc } from './galleryImages';
-import { useStoredId } from './useStoredId';
 import './MessageAttachments.css';
+
+/**
+ * Returns a function that resolves to the engine's id of the message. For a message that is still
+ * being sent, it waits until the engine has stored it.
+ */
+function useStoredId(message: Message): () => Promise<string> {
+  const pendingCallbacks = useRef<((id: string) => void)[]>([]);
+  const storedId = isLocalRow(message) ? null : message.id;
+
+  useEffect(() => {
+    if (storedId === null) return;
+    for (const callback of pendingCallbacks.current.splice(0)) callback(storedId);
+  }, [storedId]);
+
+  return () =>
+    new Promise((resolve) => {
+      if (storedId === null) pendingCallbacks.current.push(resolve);
+      else resolve(storedId);
+    });
+}
 
 export interface MessageAttachmentsProps {
   message: Message;

@@ -11,10 +11,26 @@ import {
   HandoffReplyPill,
   ProviderQuotaBanner,
   ScreenCard,
+  ToolActivityLine,
   TurnChangesChip,
 } from './lazyMessageParts';
 import { MessageBlock } from './MessageBlock';
-import { StepGroup } from './StepGroup';
+import { MessageHeader } from './MessageHeader';
+import { useMessageDetails } from './useMessageDetails';
+
+/** Consecutive tool steps in one line, below the name of their bot. */
+function StepGroup({ message, isContinued }: { message: Message; isContinued: boolean }) {
+  const { run } = useMessageDetails(message);
+  if (!run) return null;
+  return (
+    <div className="message-run">
+      {!isContinued && <MessageHeader fromName={message.fromName} at={message.at} />}
+      <Suspense fallback={<div className="message-run__wait" />}>
+        <ToolActivityLine items={run} />
+      </Suspense>
+    </div>
+  );
+}
 
 /** A handoff to another bot, or its result. */
 function TeamMessage({ message, as }: { message: Message; as: FeedRow['as'] }) {

@@ -5,7 +5,8 @@ import { createStore } from '../../engine/store';
 import { makeInstance } from '../../models/testing/makeInstance';
 import { leasesCheck } from '../../sharing/leasesCheck';
 import { connectedEngine, makeBot, makeMessage, settle } from '../../shell/engineState/testEngine';
-import { trackModels } from './trackModels';
+import { claude, own } from './testStates';
+import { isMoveToOwnModel, trackModels } from './trackModels';
 import type { ReadinessValues } from './types';
 
 beforeEach(() => {
@@ -120,4 +121,16 @@ it('reports no missing model before the accounts are loaded', async () => {
   trackModels(engine, state).stop();
   expect(engine.get().loading).toBe(false);
   expect(state.get()).toMatchObject({ check: 'checking', hasNoModel: false, composerLabel: '' });
+});
+
+it.each([
+  [{ from: 'sponsor:x', to: 'own', wantsOwnModel: true }, true],
+  [{ from: 'sponsor:x', to: 'own', wantsOwnModel: false }, false],
+  [{ from: 'claude', to: 'own', wantsOwnModel: false }, true],
+  [{ from: 'claude', to: 'sponsor:x', wantsOwnModel: true }, false],
+  [{ from: 'claude', to: 'unknown', wantsOwnModel: true }, false],
+])('detects in %j a switch to an own model: %s', (move, expected) => {
+  const shared = { sponsorInstanceId: 'sponsor:x', ownInstanceId: 'claude' };
+  const record = { ...shared, sponsor: null, provider: null, modelLabel: null };
+  expect(isMoveToOwnModel({ shared: record, instances: [claude, own], ...move })).toBe(expected);
 });

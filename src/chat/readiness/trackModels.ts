@@ -1,17 +1,38 @@
+import type { ProviderInstance } from '../../engine/records/providerTypes';
 import type { Store } from '../../engine/store';
 import { isAuthErrorLine } from '../../i18n/botText';
 import { translate } from '../../i18n/translate';
 import { isInstanceReady } from '../../models/instances';
 import { type LeasesCheck, leasesCheck } from '../../sharing/leasesCheck';
-import { sharedBotOf, upsertSharedBot } from '../../sharing/sharedBots';
+import { type SharedBotRecord, sharedBotOf, upsertSharedBot } from '../../sharing/sharedBots';
 import { emptyCore } from '../../shell/engineState/context';
 import { sameJson } from '../../shell/engineState/sameJson';
 import type { EngineState, EngineValues } from '../../shell/engineState/types';
-import { isMoveToOwnModel } from './isMoveToOwnModel';
 import { findModelRepair, getRepairKey, type ModelRepair } from './modelRepair';
 import { createQuotaNoticeFilter, findQuotaNotice } from './quotaNotice';
 import { getModelName, getModelReadiness, getModelSelection } from './readModels';
 import type { Readiness, ReadinessValues } from './types';
+
+interface ModelChange {
+  shared: SharedBotRecord;
+  from: string;
+  to: string;
+  /** The user has asked to use their own model. */
+  wantsOwnModel: boolean;
+  instances: ProviderInstance[];
+}
+
+/** Returns true if the user changes a shared bot from the owner's model to a model of their own. */
+export function isMoveToOwnModel({
+  shared,
+  from,
+  to,
+  wantsOwnModel,
+  instances,
+}: ModelChange): boolean {
+  const isOwn = to !== shared.sponsorInstanceId && instances.some((one) => one.instanceId === to);
+  return from !== to && isOwn && (wantsOwnModel || shared.ownInstanceId === from);
+}
 
 const watchedValues = [
   'authPhase',

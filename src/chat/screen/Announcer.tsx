@@ -1,11 +1,24 @@
 import { Suspense, useEffect, useState } from 'react';
 import { getAnnouncementText } from '../../content/markdown/text/getAnnouncementText';
-import type { Message } from '../../engine/records/types';
+import type { EngineConfig } from '../../engine/records/providerTypes';
+import type { Bot, Message } from '../../engine/records/types';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { isReadAloud } from './isReadAloud';
 import { markAnswersSeen } from './markAnswersSeen';
 import { onFinishedAnswer } from './onFinishedAnswer';
+
+/**
+ * Returns true if the page reads the bot's answers aloud. Only the device's own voice needs this,
+ * because other speech services attach a voice note to each answer.
+ */
+export function isReadAloud(
+  { voice656: voice }: Pick<Bot, 'voice656'>,
+  config: Pick<EngineConfig, 'tts'> | null | undefined,
+): boolean {
+  if (voice.speakReplies) return true;
+  if (config?.tts.provider !== 'system') return false;
+  return voice.voiceNoteEveryReply ?? config.tts.everyReply;
+}
 
 const SpokenAnswer = lazyNamed(() => import('./SpokenAnswer'), 'SpokenAnswer');
 

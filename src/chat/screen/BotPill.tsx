@@ -1,8 +1,11 @@
 import { ChevronDown } from 'lucide-react';
 import { ChatMascot } from '../../bots/avatar/ChatMascot';
+import { displayThreadTitle } from '../../bots/mainBot';
 import { ChiefOfStaffBadge } from '../../bots/manage/chief/ChiefOfStaffBadge';
+import type { Bot, Thread } from '../../engine/records/types';
 import { isSharedBot } from '../../engine/sharedBots';
 import { useI18n } from '../../i18n/I18nProvider';
+import { translate } from '../../i18n/translate';
 import { useR18Ui } from '../../shell/device/useR18Ui';
 import { BrandMark } from '../../shell/kit/BrandMark';
 import { useStore } from '../../shell/kit/useStore';
@@ -10,8 +13,18 @@ import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
 import { useIsMainBot } from '../feed/useIsMainBot';
-import { getThreadLabel } from './getThreadLabel';
 import { openModelDialog } from './openModelDialog';
+
+/** Returns the name of the open thread for the line below the bot's name. */
+export function getThreadLabel(
+  bot: Pick<Bot, 'mainThreadId' | 'threadId' | 'shared'> | null,
+  thread: Pick<Thread, 'threadId' | 'title'> | null,
+): string | null {
+  const isMain = !thread || thread.threadId === (bot?.mainThreadId ?? bot?.threadId);
+  const title = thread?.title.trim();
+  if (isMain || !title) return bot?.shared ? null : translate('Основной чат');
+  return displayThreadTitle(title);
+}
 
 /** The name of the bot and of its thread. Opens the settings of the bot or of its model. */
 export function BotPill() {

@@ -6,7 +6,7 @@ import { useFileDrop } from '../../shell/kit/useFileDrop';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
 import { useIsEmptyThread } from '../feed/FeedStart';
-import { useChatAccent } from '../tools/prefs/chatAccent';
+import { useChatAccent } from './chatAccent';
 import './ChatFrame.css';
 
 const DropZone = lazyNamed(() => import('./DropZone'), 'DropZone');

@@ -8,7 +8,7 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
 import { JumpButton } from '../feed/JumpButton';
 import { ReplyBar } from '../tools/messages/ReplyBar';
-import { replyToMessage } from '../tools/messages/replies/replyToMessage';
+import { replyToMessage } from '../tools/messages/replyToMessage';
 import { SuggestedReplies } from '../tools/messages/SuggestedReplies';
 import { AgentZone } from './AgentZone';
 import { ComposerErrors } from './ComposerErrors';

@@ -1,6 +1,7 @@
 import { Search, Settings, Share, SquarePen, Wrench } from 'lucide-react';
 import { Suspense } from 'react';
 import { emitPageEvent } from '../../engine/pageEvents';
+import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { listBusyThreads } from '../../shell/engineState/threads/listBusyThreads';
 import { IconButton } from '../../shell/kit/IconButton';
@@ -11,10 +12,29 @@ import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
 import { ConversationMenu } from '../threads/ConversationMenu';
-import { ChatHeaderTools } from '../tools/prefs/ChatHeaderTools';
+import { BookmarksChip } from '../tools/bookmarks/BookmarksChip';
+import { ActiveMemoryPill } from '../tools/memory/ActiveMemoryPill';
+import { TocButton } from '../tools/outline/TocButton';
 import { BotControls } from './BotControls';
 import { shareThread } from './shareThread';
 import { ActivityButton, ScreenButton, SplitButton } from './ViewButtons';
+import './HeaderTools.css';
+
+interface ChatHeaderToolsProps {
+  messages: Message[];
+  botId: string;
+}
+
+export function ChatHeaderTools({ messages, botId }: ChatHeaderToolsProps) {
+  const isReadOnly = useStore(useChat().view, (state) => state.isReadOnly);
+  return (
+    <div className="w3b-header-seq69" data-w3b-header-seq69>
+      <TocButton messages={messages} />
+      <ActiveMemoryPill botId={botId} isReadOnly={isReadOnly} />
+      <BookmarksChip />
+    </div>
+  );
+}
 
 function ConnectionPill() {
   const { t } = useI18n();

@@ -4,7 +4,14 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { getMainThreadId } from '../../shell/engineState/threads/bots';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
-import { findBusyTeammates } from './teammates';
+
+const MAX_TEAMMATES = 4;
+
+const isWorking = (bot: Bot) => bot.busy || bot.tasks.some((thread) => thread.busy);
+
+/** Returns the other bots that are working, as many as fit next to the conversation. */
+export const findBusyTeammates = (bots: Bot[], selectedId: string | undefined): Bot[] =>
+  bots.filter((bot) => bot.id !== selectedId && isWorking(bot)).slice(0, MAX_TEAMMATES);
 
 export function useTeammates(): Bot[] {
   const { engine } = useChat();

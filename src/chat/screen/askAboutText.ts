@@ -1,9 +1,32 @@
 import { focusComposer, setDraft } from '../../composer';
 import { setReplyTo } from '../../engine/replyTarget';
+import { shortenText } from '../../engine/shortenText';
 import { openWritableThread } from '../../shell/engineState/threads/openWritableThread';
 import type { ChatParts } from '../ChatParts';
 import type { QuotedText } from '../tools/messages/AskPill';
-import { prependQuote, quoteReply } from './quoteReply';
+
+const MAX_QUOTE_LENGTH = 1200;
+
+/**
+ * Formats a text as a Markdown quote that ends with a blank line. Returns an empty string for an
+ * empty text.
+ */
+export function quoteReply(text: string): string {
+  const clean = text
+    .replace(/\r\n?/g, '\n')
+    .replace(/\u00a0/g, ' ')
+    .replace(/[ \t]+$/gm, '')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim();
+  if (!clean) return '';
+  return `${shortenText(clean, MAX_QUOTE_LENGTH).replace(/^/gm, '> ').replace(/^> $/gm, '>')}\n\n`;
+}
+
+/** Inserts a quote before the draft, unless the draft already begins with it. */
+export function prependQuote(draft: string, quote: string): string {
+  if (!quote || draft.startsWith(quote)) return draft;
+  return draft.trim() ? quote + draft : quote;
+}
 
 /**
  * Inserts the selected text as a quote into the draft, and marks its message as the one to reply

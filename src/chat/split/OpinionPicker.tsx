@@ -10,8 +10,12 @@ import { Row } from '../../shell/kit/Row';
 import { SheetLayer } from '../../shell/kit/SheetLayer';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { createOpinionSender } from './createOpinionSender';
-import { opinionBotOrder, quoteQuestion, secondOpinionRequest } from './secondOpinion';
+import {
+  createOpinionSender,
+  opinionBotOrder,
+  quoteQuestion,
+  secondOpinionRequest,
+} from './secondOpinion';
 import type { SplitTarget } from './splitTargets';
 import './OpinionPicker.css';
 

@@ -39,7 +39,9 @@ it('shows all loaded messages, but not thousands that the main chat shows as wel
 });
 
 it('lists files only below the text, and shows the data of pages as a list', async () => {
-  const attachments = [{ kind: 'file', name: 'notes.txt' }] as Message['attachments'];
+  const attachments = [
+    { kind: 'file', name: 'notes.txt', path: 'files/notes.txt' },
+  ] as Message['attachments'];
   const text = '⟦📎 notes.txt⟧ Look\n[Canvas context «Trip»]\n```json\n{"total":5}\n```';
   show([makeMessage('m', 1, { role: 'user', text, ...(attachments && { attachments }) })]);
   const data = await screen.findByText('total: 5');

@@ -6,16 +6,50 @@ import type { Message } from '../../engine/records/types';
 import { isAuthNotice } from '../../i18n/botText';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
+import { isLiveCard } from '../cards/isLiveCard';
 import { FileChip } from '../media/FileChip';
 import { authorName } from '../message/authorName';
 import { DayDivider } from '../message/DayDivider';
 import { getDisplayText } from '../message/displayText';
 import type { FeedRow } from '../message/feedRows';
+import {
+  ApprovalCard,
+  AttachmentGallery,
+  MessageAttachments,
+  MessageExtras,
+  ServerCard,
+} from '../message/lazyMessageParts';
 import { MessageTime } from '../message/MessageTime';
-import { PaneCards } from './PaneCards';
 import type { PaneParts } from './paneParts';
 import '../message/message.css';
 import '../message/notes.css';
+
+/**
+ * The cards, widgets and files of a message. A turn may wait for the user to answer one of them.
+ */
+function PaneCards({ parts, message }: { parts: PaneParts; message: Message }) {
+  const { target } = parts;
+  const { card, widget, secret, signIn, attachments } = message;
+  // HTML pages open in the canvas instead.
+  const { html: _page, ...rest } = message;
+  return (
+    <>
+      {card &&
+        (isLiveCard(card) ? (
+          <ApprovalCard message={message} {...target} />
+        ) : (
+          <ServerCard message={message} {...target} />
+        ))}
+      {(widget || secret || signIn) && <MessageExtras message={rest} />}
+      {attachments && (
+        <>
+          <AttachmentGallery message={message} />
+          <MessageAttachments message={message} threadId={target.threadId} skipImagesR12 />
+        </>
+      )}
+    </>
+  );
+}
 
 function ModelNotConnectedNote() {
   const { t } = useI18n();

@@ -9,16 +9,30 @@ import { CanvasColumn } from './CanvasColumn';
 import type { SecondOpinion } from './OpinionPicker';
 import { SplitDivider } from './SplitDivider';
 import { type ChatColumn, LIBRARY_EVENT, type StageRequest } from './SplitStage';
-import { isOtherThread, type SplitTarget } from './splitTargets';
+import { isOtherThread, type SplitTarget, useSplitTarget } from './splitTargets';
 import { computeStageLayout } from './stageLayout';
 import { ToolLibrary } from './ToolLibrary';
 import { useCanvas } from './useCanvas';
 import { useLazyModule } from './useLazyModule';
 import { useSplitRatio } from './useSplitRatio';
-import { useSplitTarget } from './useSplitTarget';
-import { useStageWidth } from './useStageWidth';
 import { useWindowWidth } from './useWindowWidth';
 import './columns.css';
+
+/** Returns null until the element has been measured. */
+function useStageWidth(stage: RefObject<HTMLElement | null>): number | null {
+  const [width, setWidth] = useState<number | null>(null);
+  useLayoutEffect(() => {
+    const element = stage.current;
+    if (!element) return;
+    const measure = () => setWidth(element.clientWidth || null);
+    measure();
+    if (typeof ResizeObserver === 'undefined') return;
+    const observer = new ResizeObserver(measure);
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, [stage]);
+  return width;
+}
 
 const loadPane = () => import('./SplitChatPane');
 const loadPicker = () => import('./OpinionPicker');

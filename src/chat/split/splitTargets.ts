@@ -1,7 +1,11 @@
+import { useEffect, useState } from 'react';
+import { deviceStorage } from '../../engine/deviceStorage';
 import type { Bot } from '../../engine/records/types';
 import { getMainSelection, getMainThreadId, hasThread } from '../../shell/engineState/threads/bots';
 import { getUniqueBotName } from '../../shell/engineState/threads/duplicateBotNames';
-import type { Selection } from '../../shell/engineState/types';
+import { secondPaneKey } from '../../shell/engineState/threads/openThreadStorage';
+import type { EngineState, Selection } from '../../shell/engineState/types';
+import { useStore } from '../../shell/kit/useStore';
 
 /** The thread that the second pane shows. */
 export type SplitTarget = Selection;
@@ -78,4 +82,22 @@ export function splitThreadOptions(bots: Bot[], mainLabel: string): SplitThreadO
       ...threads.map(({ threadId, title }) => option(threadId, title || '…')),
     ];
   });
+}
+
+/** The thread of the second pane. The last choice is kept as long as its bot exists. */
+export function useSplitTarget(engine: EngineState) {
+  const bots = useStore(engine, (state) => state.bots);
+  const selection = useStore(engine, (state) => state.selection);
+  const [chosen, setTarget] = useState<SplitTarget | null>(null);
+  let target = chosen;
+  if (bots.length > 0 && !bots.some(({ id }) => id === chosen?.botId)) {
+    target =
+      parseStoredSplitTarget(deviceStorage.read(secondPaneKey), bots) ??
+      defaultSplitTarget(bots, selection);
+    setTarget(target);
+  }
+  useEffect(() => {
+    if (target) deviceStorage.write(secondPaneKey, JSON.stringify(target));
+  }, [target]);
+  return [target, setTarget] as const;
 }

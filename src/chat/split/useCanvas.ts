@@ -1,10 +1,69 @@
 import { useEffect, useReducer } from 'react';
-import type { CanvasOpenRequest } from '../../content/canvas/artifacts';
-import { canvasReducer, initialCanvasState } from '../../content/canvas/panelState';
+import {
+  type CanvasArtifact,
+  type CanvasOpenRequest,
+  extractArtifacts,
+  resolveCanvasOpen,
+} from '../../content/canvas/artifacts';
+import {
+  type CanvasPanelState,
+  canvasReducer,
+  currentArtifact,
+  initialCanvasState,
+  versionWindow,
+} from '../../content/canvas/panelState';
+import { isTrustedStateKey } from '../../content/sandbox/stateStore';
+import type { Message } from '../../engine/records/types';
 import type { EngineState } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
-import { assignThread, getUpdatedVersions, getVersionsToOpen } from './canvasVersions';
 import { isOtherThread, type SplitTarget } from './splitTargets';
+
+/** Sets the thread id of all artifacts that come from these messages. */
+const assignThread = (artifacts: CanvasArtifact[], messages: Message[], threadId: string) =>
+  artifacts.map((artifact) =>
+    messages.some(({ id }) => id === artifact.messageId) ? { ...artifact, threadId } : artifact,
+  );
+
+/** Returns the newest versions and the requested one, which may be older than all of them. */
+export function getVersionsToOpen(
+  messages: Message[],
+  request: CanvasOpenRequest,
+): { artifacts: CanvasArtifact[]; id: string } | null {
+  const { list, index } = resolveCanvasOpen(extractArtifacts(messages), request);
+  const requested = list[index];
+  if (!requested) return null;
+  const { stateKey78 } = request;
+  const opened = isTrustedStateKey(stateKey78)
+    ? { ...requested, trustedStateKey78: stateKey78 }
+    : requested;
+  const newest = versionWindow(list);
+  const position = index - newest.offset;
+  const artifacts =
+    position < 0 ? [opened, ...newest.list.slice(1)] : newest.list.with(position, opened);
+  return { artifacts, id: opened.id };
+}
+
+/** Returns the new list of versions for an open canvas, or null if nothing has changed. */
+export function getUpdatedVersions(
+  messages: Message[],
+  state: CanvasPanelState,
+): CanvasArtifact[] | null {
+  const current = currentArtifact(state);
+  if (!current) return null;
+  const { list } = versionWindow(
+    extractArtifacts(messages).filter(({ kind }) => kind === current.kind),
+  );
+  const isSame =
+    list.length === state.artifacts.length && list.at(-1)?.id === state.artifacts.at(-1)?.id;
+  if (isSame || !list.some(({ id }) => id === current.id)) return null;
+  // The storage key of an app's state is checked only when the app is opened. The new versions
+  // therefore keep the keys that have been checked.
+  const keys = new Map(state.artifacts.map(({ id, trustedStateKey78 }) => [id, trustedStateKey78]));
+  return list.map((artifact) => {
+    const trustedStateKey78 = keys.get(artifact.id);
+    return trustedStateKey78 ? { ...artifact, trustedStateKey78 } : artifact;
+  });
+}
 
 /** The canvas of the selected thread. */
 export function useCanvas(engine: EngineState, target: SplitTarget | null) {

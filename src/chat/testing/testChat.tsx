@@ -3,6 +3,7 @@ import type { ReactElement } from 'react';
 import { createComposerState } from '../../composer';
 import { createStore } from '../../engine/store';
 import { connectedEngine, type TestEngine } from '../../shell/engineState/testEngine';
+import type { ToolStep } from '../../shell/engineState/types';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import type { WorkspaceStore } from '../../shell/stores/types';
 import { ChatContext, type ChatParts, type ChatView } from '../ChatParts';
@@ -74,3 +75,7 @@ export async function createEngineWithMessages(
     calls.getThread.mockResolvedValue({ messages, hasMore: false, activeLeafId: null });
   });
 }
+
+/** Finished tool steps with these titles. */
+export const makeSteps = (...titles: string[]): ToolStep[] =>
+  titles.map((title, at) => ({ id: `${at}`, title, status: 'success', startedAt: 0, endedAt: 1 }));

@@ -1,6 +1,5 @@
-export { activityLabel } from './activityLabel';
 export { humanizeStepTitle, toolNameFromTitle } from './humanizeStepTitle';
 export { maskActivitySecrets, redactActivityText } from './maskActivitySecrets';
 export { sanitizeToolName } from './sanitizeToolName';
 export { messageStepSubject, stepSubject } from './stepSubject';
-export { workingStepLabel } from './workingStepLabel';
+export { activityLabel, workingStepLabel } from './workingStepLabel';

@@ -1,13 +1,42 @@
 import { ChevronRight } from 'lucide-react';
 import { useState } from 'react';
+import { FacePlaceholder, useBotEye } from '../../../bots/avatar/lazyEyes';
+import { useBotLook } from '../../../bots/avatar/looks/lookStore';
+import { MascotAvatar } from '../../../bots/avatar/MascotAvatar';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { useR18Ui } from '../../../shell/device/useR18Ui';
 import type { ToolStep } from '../../../shell/engineState/types';
 import { activityLabel } from '../toolText';
 import { StepList } from './StepList';
-import { WorkingAvatar } from './WorkingAvatar';
 import '../activity.css';
 import './turns.css';
+
+const avatarSize = 24;
+
+function WorkingMascot({ bot }: { bot: Bot }) {
+  return (
+    <MascotAvatar
+      {...useBotLook(bot)}
+      size={avatarSize}
+      state="working"
+      className="r18d-chat-mascot"
+    />
+  );
+}
+
+function WorkingEye({ bot }: { bot: Bot }) {
+  const BotEye = useBotEye();
+  return BotEye ? (
+    <BotEye bot={bot} size={avatarSize} state="working" testId={undefined} />
+  ) : (
+    <FacePlaceholder size={avatarSize} />
+  );
+}
+
+function WorkingAvatar({ bot }: { bot: Bot }) {
+  return useR18Ui() ? <WorkingMascot bot={bot} /> : <WorkingEye bot={bot} />;
+}
 
 export interface ThinkingIndicatorProps {
   bot: Bot | null;

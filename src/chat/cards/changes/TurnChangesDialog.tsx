@@ -10,7 +10,7 @@ import { Spinner } from '../../../shell/kit/Spinner';
 import { CardError } from '../CardFrame';
 import { countFiles, listFiles, readChangedLines } from './turnChanges';
 import type { TurnRollback } from './useTurnRollback';
-import './changes.css';
+import './TurnChangesDialog.css';
 
 const noteLabels = { created: 'создана', deleted: 'убрана', updated: 'изменена' };
 

@@ -1,17 +1,50 @@
 import { useState } from 'react';
 import { newId } from '../../../engine/client/requestCore';
 import { submitWidget } from '../../../engine/endpoints/sendMessage';
-import type { Message, WidgetEnvelope } from '../../../engine/records/types';
+import { emitPageEvent } from '../../../engine/pageEvents';
+import { asRecord } from '../../../engine/records/coerce';
+import type { Message, WidgetEnvelope, WidgetNode } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { Selection } from '../../../shell/engineState/types';
+import type { EngineState, Selection } from '../../../shell/engineState/types';
 import { useAction } from '../../../shell/kit/useAction';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { CardState } from '../CardFrame';
-import { runClientAction } from './clientAction';
 import { type WidgetForm, WidgetFormContext } from './WidgetForm';
 import { WidgetNodeView } from './WidgetNodeView';
-import { getActionRef, readInitialValues, type WidgetValues } from './widgetProps';
+import {
+  getActionRef,
+  readInitialValues,
+  type WidgetValues,
+  widgetObjectProp,
+} from './widgetProps';
 import './widgets.css';
+
+const isWebUrl = (url: unknown): url is string =>
+  typeof url === 'string' && /^https?:\/\//i.test(url);
+
+/**
+ * Runs the action of a widget in the browser, for example opening a link. Returns false if the
+ * engine has to run the action.
+ */
+function runClientAction(node: WidgetNode, engine: Pick<EngineState, 'selectThread'>): boolean {
+  const { type, payload } = widgetObjectProp(node, 'onClickAction');
+  const { url, botId, threadId } = asRecord(payload);
+  switch (type) {
+    case 'open_url':
+      if (isWebUrl(url)) window.open(url, '_blank', 'noopener,noreferrer');
+      return true;
+    case 'open_phone_pairing':
+      emitPageEvent('tolva:open-phone-pairing');
+      return true;
+    case 'open_thread':
+      if (typeof botId === 'string' && typeof threadId === 'string') {
+        engine.selectThread(botId, threadId);
+      }
+      return true;
+    default:
+      return false;
+  }
+}
 
 export interface InteractiveWidgetProps {
   message: Message;

@@ -1,6 +1,7 @@
 import { Folder as FolderIcon, Plus } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import {
+  type BotFolder,
   botFolders,
   isFolderName,
   loadCollapsedFolders,
@@ -15,11 +16,27 @@ import { LoadMoreThreads } from '../navigator/LoadMoreThreads';
 import { mergeThreads } from '../navigator/threadSections';
 import { useOlderThreads } from '../navigator/useOlderThreads';
 import { listMovableThreads } from '../phone/listPhoneThreads';
-import { groupByFolder } from './groupByFolder';
 import { ThreadFolder } from './ThreadFolder';
 import { ThreadItem } from './ThreadItem';
 import { useFolderActions } from './useFolderActions';
 import './ThreadFolders.css';
+
+/**
+ * Groups threads by folder. Threads whose folder no longer exists count as threads without a
+ * folder.
+ */
+function groupByFolder(
+  threads: Thread[],
+  folders: BotFolder[],
+): { inside: Map<string, Thread[]>; loose: Thread[] } {
+  const inside = new Map(folders.map(({ id }) => [id, [] as Thread[]]));
+  const loose = threads.filter((thread) => {
+    const folder = inside.get(thread.projectId ?? '');
+    folder?.push(thread);
+    return !folder;
+  });
+  return { inside, loose };
+}
 
 export interface ThreadFoldersProps {
   bot: Bot;

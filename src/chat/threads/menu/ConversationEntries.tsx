@@ -30,10 +30,9 @@ import { MenuEntry, MenuPanel, MenuSeparator } from '../../../shell/kit/MenuPane
 import { useStore } from '../../../shell/kit/useStore';
 import { Screen } from '../../../shell/screens/Screen';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import type { OverflowTool } from '../../screen/getOverflowTools';
 import type { MenuView } from '../ConversationMenu';
 import { archiveThread } from './archiveThread';
-import { listOverflowTools } from './listOverflowTools';
+import { listOverflowTools, type OverflowTool } from './listOverflowTools';
 import './ConversationEntries.css';
 
 interface ConversationEntriesProps {

@@ -1,14 +1,47 @@
 import { useDeferredValue, useEffect, useRef, useState } from 'react';
+import type { Message } from '../../../engine/records/types';
+import { defaultGreetingText } from '../../../i18n/botText';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { translate } from '../../../i18n/translate';
 import { AppModal } from '../../../shell/kit/AppModal';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { authorName } from '../../message/authorName';
 import { jumpToMessage } from '../../tools/outline/jumpToMessage';
-import { findMessages } from './findMessages';
+import { plainSnippet } from '../../tools/outline/plainSnippet';
 import { useThreadName } from './useThreadName';
 import '../../../shell/kit/Field.css';
 import './FindDialog.css';
+
+const CHARS_BEFORE = 60;
+const EXCERPT_LENGTH = 240;
+
+/** Returns the text around a match. */
+function getExcerpt(text: string, at: number): string {
+  const start = at > CHARS_BEFORE ? at - CHARS_BEFORE : 0;
+  const words = plainSnippet(text.slice(start, start + 2 * EXCERPT_LENGTH), EXCERPT_LENGTH);
+  return start > 0 ? `…${words}` : words;
+}
+
+interface FoundMessage {
+  message: Message;
+  excerpt: string;
+}
+
+/**
+ * Returns the messages that contain the text, in the order of the feed. Tool steps are not
+ * searched.
+ */
+function findMessages(messages: Message[], query: string): FoundMessage[] {
+  const searchText = query.trim().toLocaleLowerCase();
+  if (!searchText) return [];
+  return messages.flatMap((message) => {
+    if (message.kind === 'activity') return [];
+    const text = message.text === defaultGreetingText ? translate(message.text) : message.text;
+    const at = text.toLocaleLowerCase().indexOf(searchText);
+    return at < 0 ? [] : [{ message, excerpt: getExcerpt(text, at) }];
+  });
+}
 
 interface FindDialogProps {
   onClose: () => void;

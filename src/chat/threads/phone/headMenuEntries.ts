@@ -13,7 +13,7 @@ import {
   UserRound,
 } from 'lucide-react';
 import { emitPageEvent } from '../../../engine/pageEvents';
-import { clickSelector } from '../../tools/messages/menu/clickSelector';
+import { clickSelector } from '../../tools/messages/clickSelector';
 
 export interface HeadMenuEntry {
   key: string;

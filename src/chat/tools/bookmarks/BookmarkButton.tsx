@@ -5,8 +5,7 @@ import { useMobileV4 } from '../../../shell/device/useMobileV4';
 import { showToast } from '../../../shell/kit/ToastHost';
 import { useChat } from '../../ChatParts';
 import { getDisplayText } from '../../message/displayText';
-import { readBookmarks, toggleBookmark, writeBookmarks } from './bookmarks';
-import { useIsBookmarked } from './useBookmarks';
+import { readBookmarks, toggleBookmark, useIsBookmarked, writeBookmarks } from './bookmarks';
 import './bookmarks.css';
 
 export interface BookmarkButtonProps {

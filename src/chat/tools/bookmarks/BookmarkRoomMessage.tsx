@@ -2,8 +2,7 @@ import { Bookmark } from 'lucide-react';
 import type { Room, RoomMessage } from '../../../engine/records/roomTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { showToast } from '../../../shell/kit/ToastHost';
-import { readBookmarks, toggleBookmark, writeBookmarks } from './bookmarks';
-import { useIsBookmarked } from './useBookmarks';
+import { readBookmarks, toggleBookmark, useIsBookmarked, writeBookmarks } from './bookmarks';
 
 interface BookmarkRoomMessageProps {
   room: Pick<Room, 'id' | 'title'>;

@@ -6,8 +6,8 @@ import { lazyNamed } from '../../../shell/kit/lazyNamed';
 import { useOutsideClick } from '../../../shell/kit/useOutsideClick';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { useBookmarks } from './useBookmarks';
-import '../prefs/headerTools.css';
+import { useBookmarks } from './bookmarks';
+import '../../screen/HeaderTools.css';
 
 const BookmarksPanel = lazyNamed(() => import('./BookmarksPanel'), 'BookmarksPanel');
 

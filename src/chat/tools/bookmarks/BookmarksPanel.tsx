@@ -16,10 +16,10 @@ import {
   formatSource,
   readBookmarks,
   searchBookmarks,
+  useBookmarks,
   writeBookmarks,
 } from './bookmarks';
 import { openBookmark } from './openBookmark';
-import { useBookmarks } from './useBookmarks';
 import '../../../shell/kit/SearchLine.css';
 
 export interface BookmarksPanelProps {

@@ -1,6 +1,7 @@
 import { emitPageEvent } from '../../../engine/pageEvents';
 import { asList, asRecord } from '../../../engine/records/coerce';
 import { storedValue } from '../../../engine/storedValue';
+import { useStore } from '../../../shell/kit/useStore';
 import { plainSnippet } from '../outline/plainSnippet';
 
 export const BOOKMARKS_KEY = 'tolva.bookmarks69.v1';
@@ -104,3 +105,9 @@ export function searchBookmarks(list: Bookmark[], query: string): Bookmark[] {
 }
 
 export const bookmarkSnippet = (text: string, limit = 160): string => plainSnippet(text, limit);
+
+/** Returns the bookmarks. Also updates when another tab changes them. */
+export const useBookmarks = (): Bookmark[] => useStore(bookmarks, (list) => list);
+
+export const useIsBookmarked = (id: string): boolean =>
+  useStore(bookmarks, (list) => isBookmarked(list, id));

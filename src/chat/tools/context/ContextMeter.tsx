@@ -8,7 +8,7 @@ import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { ContextPopover } from './ContextPopover';
 import { getContextPercent, isContextNearlyFull } from './contextUsage';
 import { createContextActions } from './createContextActions';
-import { useSummaryHandoff } from './useSummaryHandoff';
+import { useSummaryHandoff } from './createHandoff';
 import './context.css';
 
 /** Draws the used percentage as an arc that starts at the top. */

@@ -9,8 +9,8 @@ import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { estimateTokens, getContextWindow } from './contextUsage';
 import { type ContextActions, getCompactingKey, getNewChatKey } from './createContextActions';
+import type { SummaryHandoff } from './createHandoff';
 import { HandoffPanel } from './HandoffPanel';
-import type { SummaryHandoff } from './useSummaryHandoff';
 
 function Usage({ percent }: { percent: number | null }) {
   const { t } = useI18n();

@@ -2,7 +2,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { isContextNearlyFull } from './contextUsage';
-import type { SummaryHandoff } from './useSummaryHandoff';
+import type { SummaryHandoff } from './createHandoff';
 
 interface HandoffPanelProps {
   percent: number | null;

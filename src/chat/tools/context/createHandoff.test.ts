@@ -1,9 +1,8 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { EngineError } from '../../../engine/errors';
 import { connectedEngine, makeMessage, settle } from '../../../shell/engineState/testEngine';
 import { createContextActions } from './createContextActions';
-import { createHandoff, SUMMARY_WAIT_MS } from './createHandoff';
+import { createHandoff, findSummaryReply, SUMMARY_WAIT_MS } from './createHandoff';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -74,44 +73,6 @@ it('ignores a summary after cancelling, and does not use an error as the summary
   expect(calls.createThread).not.toHaveBeenCalled();
 });
 
-it('creates only one new thread for two requests, and reports a failure', async () => {
-  const { engine, calls } = await open();
-  const actions = createContextActions(engine);
-  expect(await Promise.all([actions.startFresh(), actions.startFresh()])).toEqual([true, false]);
-  expect(calls.createThread).toHaveBeenCalledOnce();
-  expect(engine.get().selection?.threadId).toBe('a-new');
-  calls.createThread.mockRejectedValue(new EngineError('no', 500));
-  expect(await actions.startFresh()).toBe(false);
-  expect(actions.get()).toEqual({ running: [], error: expect.stringMatching(/\w/) });
-});
-
-it('creates new threads for two bots at the same time', async () => {
-  const { engine, calls } = await open();
-  const made: ((id: string) => void)[] = [];
-  calls.createThread.mockImplementation(() => new Promise((resolve) => made.push(resolve)));
-  const actions = createContextActions(engine);
-  const first = actions.startFresh();
-  engine.selectThread('b', 'b-main');
-  const second = actions.startFresh();
-  await settle();
-  expect(calls.createThread.mock.calls.map(([botId]) => botId)).toEqual(['a', 'b']);
-  for (const [at, end] of made.entries()) end(`new-${at}`);
-  expect(await Promise.all([first, second])).toEqual([true, true]);
-  expect(engine.get().selection).toMatchObject({ botId: 'b', threadId: 'new-1' });
-});
-
-it('shows the notice about a new chat only if the thread did not exist before', async () => {
-  const { engine, calls } = await open();
-  const actions = createContextActions(engine);
-  const [known = ''] = engine.get().selectedBot?.tasks.map(({ threadId }) => threadId) ?? [];
-  calls.createThread.mockResolvedValue(known);
-  await actions.startFresh();
-  expect(engine.get()).toMatchObject({ selection: { threadId: known }, notice: null });
-  calls.createThread.mockResolvedValue('a-new');
-  await actions.startFresh();
-  expect(engine.get().notice).toMatch(/^New chat created/);
-});
-
 it('stays in another chat that the user opened while the new thread was created', async () => {
   const { engine, calls, handoff, answer } = await open();
   const made: ((id: string) => void)[] = [];
@@ -132,4 +93,40 @@ it('stays in another chat that the user opened while the new thread was created'
   answer('All of it');
   await goAway();
   expect(engine.get().notice).toMatch(/^New chat created with/);
+});
+
+const request = { text: 'Sum up', sentAt: 10 };
+const question = makeMessage('q', 20, { role: 'user', text: 'Sum up ' });
+const createReply = (id: string, values = {}) => makeMessage(id, 30, values);
+
+it.each([
+  ['no reply yet', [createReply('old'), question], false, null],
+  ['a reply that is still growing', [question, createReply('one')], true, null],
+  [
+    'a reply whose turn has ended',
+    [createReply('old'), question, createReply('one')],
+    false,
+    'one',
+  ],
+  [
+    'a reply that is followed by another message',
+    [question, createReply('one'), createReply('two')],
+    true,
+    'one',
+  ],
+  ['only tool steps', [question, createReply('step', { kind: 'activity' })], false, null],
+  [
+    'a reply to an earlier identical request',
+    [question, createReply('one'), question],
+    false,
+    null,
+  ],
+  [
+    'the request is missing, but a later reply exists',
+    [makeMessage('old', 5), createReply('one')],
+    false,
+    'one',
+  ],
+])('finds the summary reply only when it is complete: %s', (_, messages, isBusy, expected) => {
+  expect(findSummaryReply(messages, request, isBusy)).toBe(expected);
 });

@@ -1,12 +1,44 @@
+import { useEffect, useState } from 'react';
 import { newId } from '../../../engine/client/headers';
 import { sendMessage } from '../../../engine/endpoints/sendMessage';
 import { createThread } from '../../../engine/endpoints/threads';
+import type { Message } from '../../../engine/records/types';
 import { createStore } from '../../../engine/store';
 import { isAuthNotice, isQuotaNotice } from '../../../i18n/botText';
 import { currentLanguage, type Language, translate } from '../../../i18n/translate';
 import type { EngineState, Selection } from '../../../shell/engineState/types';
-import { findSummaryReply, type SummaryRequest } from './findSummaryReply';
+import { useStore } from '../../../shell/kit/useStore';
 import { continuationPreamble, continuationTitle, summaryRequestPrompt } from './handoffTexts';
+
+interface SummaryRequest {
+  text: string;
+  /** A second before the request was sent, in case the engine's clock is slightly behind. */
+  sentAt: number;
+}
+
+const textKinds = ['', 'message', 'text', 'chat'];
+const isFromBot = ({ role }: Message) => role === 'bot';
+
+/** Returns the bot's summary as soon as it is complete. */
+export function findSummaryReply(
+  messages: Message[],
+  { text, sentAt }: SummaryRequest,
+  isBusy: boolean,
+): string | null {
+  const requestIndex = messages.findLastIndex(
+    (message) => message.role === 'user' && message.text.trim() === text.trim(),
+  );
+  const after =
+    requestIndex >= 0
+      ? messages.slice(requestIndex + 1)
+      : messages.filter(({ at }) => (at || 0) >= sentAt);
+  const reply = after.find(
+    (message) =>
+      isFromBot(message) && textKinds.includes(message.kind ?? '') && message.text.trim() !== '',
+  );
+  if (!reply || (isBusy && reply === after.findLast(isFromBot))) return null;
+  return reply.text.trim();
+}
 
 export const SUMMARY_WAIT_MS = 180_000;
 const RELOAD_INTERVAL_MS = 8000;
@@ -125,4 +157,16 @@ export function createHandoff(engine: EngineState) {
       };
     },
   };
+}
+
+export interface SummaryHandoff extends HandoffValues {
+  start: () => Promise<void>;
+  cancel: () => void;
+}
+
+export function useSummaryHandoff(engine: EngineState): SummaryHandoff {
+  const [handoff] = useState(() => createHandoff(engine));
+  useEffect(() => handoff.watch(), [handoff]);
+  const { phase, error } = useStore(handoff, (state) => state);
+  return { phase, error, start: handoff.start, cancel: handoff.cancel };
 }

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, expect, it, vi } from 'vitest';
 import { makeMessage } from '../../../shell/engineState/testEngine';
-import { createThreadFind } from './createThreadFind';
+import { createThreadFind, cycleIndex } from './createThreadFind';
 
 const texts = ['tea at one', 'tea and *tea*', 'milk', 'iced [tea](https://tea.example)', 'te**a**'];
 const messages = texts.map((text, at) => makeMessage(`m${at}`, at, { text }));
@@ -78,4 +78,15 @@ it('keeps the position among the matches when the search text changes, if possib
   expect(find.state.get()).toEqual({ index: 0, count: 1 });
   find.search(' ', messages);
   expect(find.state.get()).toEqual({ index: -1, count: 0 });
+});
+
+it.each([
+  [-1, 5, 1, 0],
+  [-1, 5, -1, 4],
+  [4, 5, 1, 0],
+  [0, 5, -1, 4],
+  [2, 5, 1, 3],
+  [0, 0, 1, -1],
+] as const)('moves from match %i of %i by %i to match %i', (index, length, step, expected) => {
+  expect(cycleIndex(index, length, step)).toBe(expected);
 });

@@ -1,9 +1,37 @@
 import type { Message } from '../../../engine/records/types';
 import { createStore, type Store } from '../../../engine/store';
 import { countMatches, getSearchableTexts } from './countMatches';
-import { cycleIndex } from './cycleIndex';
 import { findTextRanges, MAX_MATCHES, normalizeQuery } from './findTextRanges';
-import { highlightMatches } from './highlightMatches';
+
+const MATCHES_NAME = 'tolva-find-590';
+const CURRENT_MATCH_NAME = 'tolva-find-590-current';
+
+/**
+ * Highlights the matches with the CSS Custom Highlight API. Without its support, the search works
+ * without colours.
+ */
+function highlightMatches(ranges: Range[], current: Range | undefined): void {
+  if (typeof Highlight === 'undefined' || !CSS.highlights) return;
+  if (ranges.length > 0) CSS.highlights.set(MATCHES_NAME, new Highlight(...ranges));
+  else CSS.highlights.delete(MATCHES_NAME);
+  if (current) {
+    const highlight = new Highlight(current);
+    highlight.priority = 1;
+    CSS.highlights.set(CURRENT_MATCH_NAME, highlight);
+  } else {
+    CSS.highlights.delete(CURRENT_MATCH_NAME);
+  }
+}
+
+/**
+ * Returns the index of the next (+1) or previous (-1) match and wraps around at the ends. Returns
+ * -1 if there are no matches.
+ */
+export function cycleIndex(index: number, length: number, step: 1 | -1): number {
+  if (length <= 0) return -1;
+  const from = index < 0 ? Math.min(0, -step) : index;
+  return (from + step + length) % length;
+}
 
 /** A match. Its range is missing if its message is not rendered. */
 interface Match {

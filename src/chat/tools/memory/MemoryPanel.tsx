@@ -1,13 +1,29 @@
 import { X } from 'lucide-react';
 import { emitPageEvent } from '../../../engine/pageEvents';
 import { useI18n } from '../../../i18n/I18nProvider';
+import type { Language } from '../../../i18n/translate';
 import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { useLayer } from '../../../shell/kit/useLayer';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import type { MemoryItem } from './memoryItems';
-import { memoryEditPrompt, memoryForgetPrompt, memoryRememberPrompt } from './memoryPrompts';
 import './MemoryPanel.css';
+
+/**
+ * Prepared messages that ask the bot to change its memory. The user can edit them before sending.
+ */
+export const memoryEditPrompt = (fact: string, language: Language): string =>
+  language === 'ru'
+    ? `Измени в своей памяти: «${fact}» → `
+    : `Please update this in your memory: "${fact}" → `;
+
+export const memoryForgetPrompt = (fact: string, language: Language): string =>
+  language === 'ru'
+    ? `Пожалуйста, забудь из своей памяти: «${fact}». Файлы не удаляй — только перестань использовать этот факт.`
+    : `Please forget this from your memory: "${fact}". Don't delete files, just stop using this fact.`;
+
+const memoryRememberPrompt = (language: Language): string =>
+  language === 'ru' ? 'Пожалуйста, запомни: ' : 'Please remember: ';
 
 interface MemoryPanelProps {
   items: MemoryItem[];

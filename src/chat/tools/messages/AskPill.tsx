@@ -6,9 +6,8 @@ import { writeRichClipboardSeq59 } from '../../../content/markdown/copy/writeRic
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mediaMatches } from '../../../shell/device/probe';
 import { CopyLabel } from '../../../shell/kit/CopyLabel';
-import { placePill } from './ask/placePill';
-import { readSelectedText, type SelectedText } from './ask/selectedText';
-import './ask/askPill.css';
+import { placePill, readSelectedText, type SelectedText } from './selectedText';
+import './AskPill.css';
 
 /**
  * Text that the user has selected in the feed. The message id is missing if the text belongs to

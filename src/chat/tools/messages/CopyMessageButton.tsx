@@ -4,7 +4,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { preventFocusLoss } from '../../../shell/kit/preventFocusLoss';
 import { useTransientValue } from '../../../shell/kit/useTransientValue';
 import { getDisplayText } from '../../message/displayText';
-import { copyMessageMarkdown } from './copy/copyMessageMarkdown';
+import { copyMessageMarkdown } from './copyMessageMarkdown';
 
 export interface CopyMessageButtonProps {
   message: Message;

@@ -1,14 +1,27 @@
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { focusComposer } from '../../../composer';
+import { tabStorage } from '../../../engine/deviceStorage';
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mediaMatches } from '../../../shell/device/probe';
 import { Button } from '../../../shell/kit/Button';
 import { isComposingKey } from '../../../shell/kit/isComposingKey';
 import { useChat } from '../../ChatParts';
-import { readEditDraft, removeEditDraft, saveEditDraft } from './edit/editDraft';
-import { removeFileMarkers, restoreFileMarkers } from './edit/fileMarkers';
-import './edit/editForm.css';
+import { removeFileMarkers, restoreFileMarkers } from './fileMarkers';
+import './EditResendForm.css';
+
+const getStorageKey = (messageId: string) => `tolva.message-edit.${messageId}`;
+
+/**
+ * Returns the unsent text of a message's edit form. It survives a change of the thread and a
+ * reload.
+ */
+const readEditDraft = (messageId: string) => tabStorage.read(getStorageKey(messageId));
+
+const saveEditDraft = (messageId: string, text: string) =>
+  tabStorage.write(getStorageKey(messageId), text);
+
+const removeEditDraft = (messageId: string) => tabStorage.remove(getStorageKey(messageId));
 
 export interface EditResendFormProps {
   message: Message;

@@ -14,15 +14,59 @@ import { writeClipboardText } from '../../../content/clipboard';
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useMobileV4 } from '../../../shell/device/useMobileV4';
+import { Button } from '../../../shell/kit/Button';
 import { MenuEntry, MenuPanel } from '../../../shell/kit/MenuPanel';
 import { preventFocusLoss } from '../../../shell/kit/preventFocusLoss';
 import { useTransientValue } from '../../../shell/kit/useTransientValue';
 import { getDisplayText } from '../../message/displayText';
-import { copyMessageMarkdown } from './copy/copyMessageMarkdown';
-import { clickSelector } from './menu/clickSelector';
-import { findMessageOverflowTools, type MessageOverflowTools } from './menu/messageOverflowTools';
-import { RawMarkdown } from './menu/RawMarkdown';
-import { replyToMessage } from './replies/replyToMessage';
+import { clickSelector } from './clickSelector';
+import { copyMessageMarkdown } from './copyMessageMarkdown';
+import { replyToMessage } from './replyToMessage';
+
+/** Message tools that do not fit into the toolbar on phones. */
+interface MessageOverflowTools {
+  bookmark?: { selector: string; isSaved: boolean };
+  fork?: { selector: string };
+}
+
+function findMessageOverflowTools(messageId: string): MessageOverflowTools {
+  const row = `[data-message-tools-r17c="${CSS.escape(messageId)}"]`;
+  const bookmark = `${row} [data-bookmark-seq69]`;
+  const fork = `${row} [data-fork-seq65]`;
+  const saved = document.querySelector(bookmark)?.getAttribute('aria-pressed');
+  return {
+    ...(saved != null && { bookmark: { selector: bookmark, isSaved: saved === 'true' } }),
+    ...(document.querySelector(fork) && { fork: { selector: fork } }),
+  };
+}
+
+interface RawMarkdownProps {
+  messageId: string;
+  text: string;
+  isCopied: boolean;
+  onCopy: () => void;
+  onClose: () => void;
+}
+
+/** The Markdown source of a message. */
+function RawMarkdown({ messageId, text, isCopied, onCopy, onClose }: RawMarkdownProps) {
+  const { t } = useI18n();
+  return (
+    <div className="msg-r17c__raw" data-message-raw-r17c={messageId}>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling text must be reachable by keyboard */}
+      <pre tabIndex={0}>{text}</pre>
+      <div>
+        <Button variant="ghost" size="sm" onClick={onCopy}>
+          {isCopied ? <Check aria-hidden="true" /> : <Copy aria-hidden="true" />}
+          {isCopied ? t('Скопировано ✓') : t('Скопировать Markdown')}
+        </Button>
+        <Button variant="ghost" size="sm" data-raw-close-r17c="" onClick={onClose}>
+          {t('Скрыть исходный Markdown')}
+        </Button>
+      </div>
+    </div>
+  );
+}
 
 export interface MessageMoreMenuProps {
   message: Message;

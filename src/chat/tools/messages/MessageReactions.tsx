@@ -1,12 +1,67 @@
 import { ThumbsDown, ThumbsUp } from 'lucide-react';
-import { hasOwnReaction, QUICK_REACTIONS } from '../../../engine/endpoints/reactions';
-import type { Message } from '../../../engine/records/types';
+import { useState } from 'react';
+import type { EngineClient } from '../../../engine/client/EngineClient';
+import { offlineAsFailure } from '../../../engine/endpoints/callFeatureApi';
+import {
+  hasOwnReaction,
+  QUICK_REACTIONS,
+  toggleReaction,
+} from '../../../engine/endpoints/reactions';
+import type { Message, Reaction } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { translate } from '../../../i18n/translate';
 import { preventFocusLoss } from '../../../shell/kit/preventFocusLoss';
 import { supportsEmoji } from '../../../shell/kit/supportsEmoji';
 import { useFocusAfterBusy } from '../../../shell/kit/useFocusAfterBusy';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { useReactions } from './reactions/useReactions';
+
+const isOwn = (reaction: Reaction) => hasOwnReaction([reaction], reaction.emoji);
+
+/**
+ * Returns the reactions with the user's own one added or removed. Each user has one reaction at
+ * most.
+ */
+function withOwnReaction(reactions: Reaction[], emoji: string, isOn: boolean): Reaction[] {
+  const rest = reactions.filter((one) => !isOwn(one) || (!isOn && one.emoji !== emoji));
+  return isOn ? [...rest, { emoji, by: 'user' }] : rest;
+}
+
+const noReactions: Reaction[] = [];
+
+/** The reactions of a message. The user's own reaction appears before the engine has stored it. */
+function useReactions(api: EngineClient, threadId: string, message: Message) {
+  const stored = message.reactions ?? noReactions;
+  const [optimistic, setOptimistic] = useState<{ over: Reaction[]; reactions: Reaction[] } | null>(
+    null,
+  );
+  const [isSaving, setIsSaving] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  // The local reactions only count until the engine sends new ones.
+  const reactions = optimistic?.over === stored ? optimistic.reactions : stored;
+
+  async function toggle(emoji: string): Promise<void> {
+    if (isSaving) return;
+    const isOn = !hasOwnReaction(reactions, emoji);
+    const showReactions = (shown: Reaction[]) => setOptimistic({ over: stored, reactions: shown });
+    setIsSaving(true);
+    setError(null);
+    showReactions(withOwnReaction(reactions, emoji, isOn));
+    const result = await offlineAsFailure(toggleReaction(api, threadId, message.id, emoji, isOn));
+    setIsSaving(false);
+    if (!result.ok) {
+      showReactions(reactions);
+      setError(
+        result.status === 0
+          ? translate('Нет связи с Tolva.')
+          : translate('Реакция не сохранена: {value0}', { value0: result.error.slice(0, 120) }),
+      );
+    } else if (result.value.reactions.length > 0 || !isOn) {
+      showReactions(result.value.reactions);
+    }
+  }
+
+  return { reactions, isSaving, error, toggle };
+}
 
 export interface MessageReactionsProps {
   message: Message;

@@ -5,7 +5,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { reasoningSeconds } from '../../../shell/engineState/live/updateReasoning';
 import type { ReasoningEntry } from '../../../shell/engineState/types';
 import { useNow } from '../../../shell/kit/useNow';
-import './reasoning/reasoning.css';
+import './ReasoningBlock.css';
 
 export interface ReasoningBlockProps {
   entry: ReasoningEntry;

@@ -4,8 +4,8 @@ import { setReplyTo } from '../../../engine/replyTarget';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { preventFocusLoss } from '../../../shell/kit/preventFocusLoss';
-import { useReplyTo } from './replies/replyToMessage';
-import './replies/replies.css';
+import { useReplyTo } from './replyToMessage';
+import './replies.css';
 
 export interface ReplyBarProps {
   threadId: string;

@@ -2,7 +2,7 @@ import { Reply } from 'lucide-react';
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { preventFocusLoss } from '../../../shell/kit/preventFocusLoss';
-import { replyToMessage } from './replies/replyToMessage';
+import { replyToMessage } from './replyToMessage';
 
 export interface ReplyButtonProps {
   message: Message;

@@ -6,8 +6,8 @@ import { closedCardText, isClosedCard, isPermissionCard } from '../../cards/card
 import { authorName } from '../../message/authorName';
 import { getDisplayText } from '../../message/displayText';
 import { jumpToMessage } from '../outline/jumpToMessage';
-import { messagePreviewText } from './replies/messagePreviewText';
-import './replies/replies.css';
+import { messagePreviewText } from './messagePreviewText';
+import './replies.css';
 
 export interface ReplyQuoteProps {
   message: Message;

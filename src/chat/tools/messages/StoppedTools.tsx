@@ -6,8 +6,8 @@ import { CopyLabel } from '../../../shell/kit/CopyLabel';
 import { useStore } from '../../../shell/kit/useStore';
 import { useTransientValue } from '../../../shell/kit/useTransientValue';
 import { useChat } from '../../ChatParts';
-import { copyMessageMarkdown } from './copy/copyMessageMarkdown';
-import './reasoning/stopped.css';
+import { copyMessageMarkdown } from './copyMessageMarkdown';
+import './StoppedTools.css';
 
 /** Buttons to copy or continue a stopped answer. */
 export function StoppedTools({ partial }: { partial: StoppedPartial }) {

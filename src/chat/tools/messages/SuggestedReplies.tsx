@@ -11,9 +11,9 @@ import {
   getSuggestionKey,
   loadSuggestion,
   suggestionCache,
-} from './replies/suggestions';
+} from './suggestions';
 import '../../activity/activity.css';
-import './replies/suggestions.css';
+import './SuggestedReplies.css';
 
 export interface SuggestedRepliesProps {
   botId: string;

@@ -1,12 +1,45 @@
-import { type PointerEvent, type RefObject, useRef, useState } from 'react';
+import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react';
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useOutsideClick } from '../../../shell/kit/useOutsideClick';
 import { jumpToMessage } from './jumpToMessage';
 import { OutlineList } from './OutlineList';
-import { type OutlineItem, outlineProgress } from './outline';
-import { useActiveItem } from './useActiveItem';
+import { activeOutlineItem, type OutlineItem, outlineProgress } from './outline';
 import { useOutline } from './useOutline';
+
+const idPrefix = 'message-';
+
+/** Returns the id of the question that the reader has reached. */
+function useActiveItem(
+  items: OutlineItem[],
+  feedRef: RefObject<HTMLElement | null>,
+): string | null {
+  const [activeId, setActiveId] = useState<string | null>(null);
+  useEffect(() => {
+    const feed = feedRef.current;
+    if (!feed || items.length === 0) return;
+    const ids = new Set(items.map(({ id }) => id));
+    let frame = 0;
+    const measure = () => {
+      const { top, height } = feed.getBoundingClientRect();
+      const rendered = [...feed.querySelectorAll(`[id^="${idPrefix}"]`)]
+        .map((row) => ({ id: row.id.slice(idPrefix.length), top: row.getBoundingClientRect().top }))
+        .filter(({ id }) => ids.has(id));
+      setActiveId(activeOutlineItem(rendered, top, height));
+    };
+    const schedule = () => {
+      cancelAnimationFrame(frame);
+      frame = requestAnimationFrame(measure);
+    };
+    schedule();
+    feed.addEventListener('scroll', schedule, { passive: true });
+    return () => {
+      cancelAnimationFrame(frame);
+      feed.removeEventListener('scroll', schedule);
+    };
+  }, [items, feedRef]);
+  return activeId;
+}
 
 export interface TocRailProps {
   messages: Message[];

@@ -1,0 +1,41 @@
+import { cleanup, fireEvent, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { makeMessage } from '../../shell/engineState/testEngine';
+import { createEngineWithMessages, makeChatParts, renderInChat } from '../testing/testChat';
+import { ChatMessageItem } from './ChatMessageItem';
+
+afterEach(cleanup);
+
+it('sends the question of a failed answer again, also after later messages', async () => {
+  const messages = [
+    makeMessage('q1', 1, { role: 'user', text: 'First?' }),
+    makeMessage('a1', 2, { text: 'It broke off.', hasFailed: true }),
+    makeMessage('q2', 3, { role: 'user', text: 'Second?' }),
+    makeMessage('a2', 4),
+  ];
+  const quickSend = vi.fn(async () => true);
+  const parts = makeChatParts(await createEngineWithMessages(messages));
+  const sending = { ...parts.sending, quickSend };
+  const failed = parts.engine.get().selectedMessages[1];
+  renderInChat(<ChatMessageItem as="message" message={failed} isContinued={false} />, {
+    ...parts,
+    sending,
+  });
+  fireEvent.click(await screen.findByRole('button', { name: 'Retry' }));
+  expect(quickSend).toHaveBeenCalledExactlyOnceWith('First?');
+});
+
+it('explains an empty message as a service card', async () => {
+  const message = makeMessage('m', 1, { text: '' });
+  const parts = makeChatParts(await createEngineWithMessages([message]));
+  renderInChat(<ChatMessageItem as="message" message={message} isContinued={false} />, parts);
+  expect(await screen.findByText(/sent a service card/)).toBeTruthy();
+});
+
+it('shows "No model was connected" in place of a sign-in error', async () => {
+  const message = makeMessage('m', 1, { text: 'Error: you are not logged in. Sign in again.' });
+  const parts = makeChatParts(await createEngineWithMessages([message]));
+  renderInChat(<ChatMessageItem as="message" message={message} isContinued={false} />, parts);
+  expect(await screen.findByText('No model was connected')).toBeTruthy();
+  expect(screen.queryByText(/not logged in/)).toBeNull();
+});

@@ -1,0 +1,30 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { connectedEngine } from '../../shell/engineState/testEngine';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { MobileChatHead } from './MobileChatHead';
+
+afterEach(cleanup);
+
+it('offers "Bot memory" in the menu only if the bot has a memory', async () => {
+  const { engine } = await connectedEngine();
+  const onPress = vi.fn();
+  const { rerender } = render(inWorkspace(<MobileChatHead />, { engine }));
+  const toggle = () => fireEvent.click(screen.getByRole('button', { name: 'Conversation menu' }));
+  toggle();
+  expect(screen.queryByRole('menuitem', { name: 'Bot memory' })).toBeNull();
+  toggle();
+  const pill = <button type="button" data-memory-pill-seq69={1} onClick={onPress} />;
+  rerender(
+    inWorkspace(
+      <>
+        {pill}
+        <MobileChatHead />
+      </>,
+      { engine },
+    ),
+  );
+  toggle();
+  fireEvent.click(screen.getByRole('menuitem', { name: 'Bot memory' }));
+  await vi.waitFor(() => expect(onPress).toHaveBeenCalledOnce());
+});
