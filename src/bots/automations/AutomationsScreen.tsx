@@ -1,4 +1,4 @@
-import { ArrowLeft, CalendarClock, Plus, SearchX } from 'lucide-react';
+import { ArrowLeft, CalendarClock, Plus, Search, SearchX, X } from 'lucide-react';
 import { useEffect, useId, useMemo, useState } from 'react';
 import type { Routine } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -12,13 +12,13 @@ import { RevealWhenLoaded } from '../../shell/kit/RevealWhenLoaded';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { BotAutomationsSections } from './BotAutomationsSections';
+import { CronSection } from './cron/CronSection';
 import { hasArchivedBot, isRoutineActive } from './isRoutineActive';
 import { groupRoutinesByBot } from './screen/groupRoutines';
 import { LimitsBanner } from './screen/LimitsBanner';
 import { RoutineRow } from './screen/RoutineRow';
-import { RoutineSearch } from './screen/RoutineSearch';
-import { useCurrentBotId } from './useCurrentBotId';
+import { AppTriggersSection } from './triggers/AppTriggersSection';
+import { WebhooksSection } from './triggers/WebhooksSection';
 import './AutomationsScreen.css';
 
 /** Loads the routines and limits, and returns a function that reloads them. */
@@ -35,6 +35,34 @@ function useReload(): (isFresh: boolean) => Promise<unknown> {
   );
   useEffect(() => void reload(false), [reload]);
   return reload;
+}
+
+interface RoutineSearchProps {
+  value: string;
+  onChange: (value: string) => void;
+}
+
+function RoutineSearch({ value, onChange }: RoutineSearchProps) {
+  const { t } = useI18n();
+  const label = t('Поиск автоматизаций');
+  return (
+    <div className="auto578-search">
+      <Search className="auto578-search__icon" aria-hidden="true" />
+      <input
+        className="text-input"
+        data-search578=""
+        placeholder={label}
+        aria-label={label}
+        value={value}
+        onChange={(event) => onChange(event.target.value)}
+      />
+      {value !== '' && (
+        <IconButton label={t('Очистить поиск')} onClick={() => onChange('')}>
+          <X size={15} aria-hidden="true" />
+        </IconButton>
+      )}
+    </div>
+  );
 }
 
 function RoutineGroups({ query, onEdit }: { query: string; onEdit: (routine: Routine) => void }) {
@@ -86,7 +114,8 @@ export function AutomationsScreen({ onBack }: { onBack: () => void }) {
   const titleId = useId();
   const [query, setQuery] = useState('');
   const [edited, setEdited] = useState<Routine | 'new' | null>(null);
-  const botId = useCurrentBotId();
+  // The selected bot, or the first one. New automations belong to it.
+  const botId = useStore(engine, ({ selection, bots }) => selection?.botId ?? bots[0]?.id);
   const isRefreshing = useStore(engine, (state) => state.refreshing);
   const error = useStore(engine, (state) => state.sectionErrors.routines);
   const isLoaded = useStore(engine, (state) => state.loadedSections.routines);
@@ -163,7 +192,11 @@ export function AutomationsScreen({ onBack }: { onBack: () => void }) {
           >
             <RoutineGroups query={query} onEdit={setEdited} />
           </Panel>
-          <BotAutomationsSections />
+          <div className="auto590" data-auto590="">
+            <CronSection botId={botId} />
+            <WebhooksSection botId={botId ?? ''} />
+            <AppTriggersSection botId={botId ?? ''} />
+          </div>
         </div>
       </RevealWhenLoaded>
       {edited && botId && (

@@ -2,8 +2,7 @@
 import { expect, it } from 'vitest';
 import type { ConnectedService, McpServer } from '../../engine/records/workspaceTypes';
 import { connectorCatalog } from '../catalog/catalog';
-import { buildAppRows } from './buildAppRows';
-import { tileColour } from './tileColour';
+import { buildAppRows, tileColour } from './buildAppRows';
 
 const service = (id: string, more: Partial<ConnectedService> = {}): ConnectedService => ({
   id,

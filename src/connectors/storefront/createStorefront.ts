@@ -1,6 +1,7 @@
 import type { ConnectorSpec } from '../../engine/connectors/types';
 import { getMintDesktopCapabilities675 } from '../../engine/endpoints/connections';
 import { getVaultSecretsMetadata } from '../../engine/endpoints/vault';
+import { sha256Hex } from '../../engine/sha256Hex';
 import { createStore } from '../../engine/store';
 import { replaceAddress } from '../../shell/device/replaceAddress';
 import { connectorMessages } from '../catalog/messages';
@@ -10,9 +11,9 @@ import { VAULT_ITEM_ID_RE, vaultLabelFor } from '../setup/checks';
 import type { ConnectorWorkspace } from '../setup/connectorWorkspace';
 import { findConnectorSpec } from '../setup/findConnector';
 import { MINT_NOT_READY, normalizeMintCapabilities } from '../setup/mintDesktop';
+import { buildMintManifest } from '../setup/mintManifest';
 import { isPendingOAuth, parseOAuthReturn } from '../setup/pendingOAuth';
 import type { ConnectorCardState } from './cardState';
-import { changeCustomDomain } from './changeCustomDomain';
 import { runCardAction, testConnectorRead, toggleConnector } from './checkConnector';
 import { configureConnector } from './configureConnector';
 import { isConnectorCloudSurface } from './connectorSurface';
@@ -37,6 +38,28 @@ function consumeOAuthReturn(): ConnectorSpec | null {
   replaceAddress(window, pathname + cleanedSearch + hash, window.history.state);
   const spec = serverId === null ? undefined : findConnectorSpec(serverId);
   return spec && isOAuthAuthMode(spec) ? spec : null;
+}
+
+/**
+ * Called on every keystroke in the domain field. Validates the domain and shows the host and the
+ * manifest hash that result from it.
+ */
+function changeCustomDomain(
+  context: StorefrontContext,
+  spec: ConnectorSpec,
+  customDomain: string,
+): void {
+  const emptyResult = { computedHost: null, computedSha256: null };
+  const patch = (changes: Parameters<typeof patchCardState>[2]) =>
+    patchCardState(context, spec, changes);
+  patch({ customDomain, domainError: null, status: 'not_connected', ...emptyResult });
+  if (customDomain.trim() === '') return;
+  const built = buildMintManifest(spec, customDomain);
+  patch(
+    built.ok
+      ? { computedHost: built.host, computedSha256: sha256Hex(built.canonicalJson) }
+      : { domainError: built.error },
+  );
 }
 
 const checkDesktopReadiness = (context: StorefrontContext, spec: ConnectorSpec): Promise<void> =>

@@ -8,6 +8,7 @@ import { Skeleton } from '../../../shell/kit/Skeleton';
 import { useAction } from '../../../shell/kit/useAction';
 import { AutomationStatusMessage } from '../AutomationStatusMessage';
 import type { TriggerList } from './useTriggerList';
+import './TriggerSection.css';
 
 export type TriggerKind = 'webhook' | 'app';
 

@@ -2,6 +2,7 @@ import { Fragment, useState } from 'react';
 import type { RawRecord } from '../../../engine/records/coerce';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
+import './WebhookSecret.css';
 
 interface WebhookSecretProps {
   /** The name of the webhook. */

@@ -1,10 +1,14 @@
+import { Plus } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
 import { engineErrorText } from '../../../engine/errorTexts';
 import { onPageEvent } from '../../../engine/pageEvents';
 import { asRecord } from '../../../engine/records/coerce';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import { IconTile } from '../../../shell/kit/IconTile';
 import { Pill } from '../../../shell/kit/Pill';
 import { RevealWhenLoaded } from '../../../shell/kit/RevealWhenLoaded';
+import { Row } from '../../../shell/kit/Row';
 import { SearchField } from '../../../shell/kit/SearchField';
 import { SheetLayer } from '../../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../../shell/kit/SheetTopBar';
@@ -13,12 +17,18 @@ import { useAction } from '../../../shell/kit/useAction';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { useAggregatorCatalog, useAggregatorHealth } from '../../catalog/useAggregators';
+import { NEW_SERVER, openServer } from '../../mcp/openServer';
 import { type AppSheetItem, buildAppRows } from '../buildAppRows';
 import { MailboxForm } from '../mailbox/MailboxForm';
 import { connectedMailboxes, emptyMailbox, type MailboxPayload } from '../mailbox/mailboxFields';
 import { AppRow } from './AppRow';
-import { NewServerRow } from './NewServerRow';
-import { findAppRows, listTabs, offersNewServer, type SheetTab } from './sheetTabs';
+import {
+  findAppRows,
+  listTabs,
+  NEW_SERVER_TEXTS,
+  offersNewServer,
+  type SheetTab,
+} from './sheetTabs';
 import { useAppConnect } from './useAppConnect';
 import './ConnectAppsSheet.css';
 
@@ -40,6 +50,36 @@ function useAppRows(): AppSheetItem[] {
   return useMemo(
     () => buildAppRows({ connections, servers, language, mailboxes: connectedMailboxes(email) }),
     [connections, servers, language, email, catalog, health],
+  );
+}
+
+/** Opens the settings page that adds MCP servers. */
+function NewServerRow() {
+  const { t } = useI18n();
+  const { callbacks } = useWorkspace();
+  const name = t(NEW_SERVER_TEXTS.name);
+  return (
+    <Row
+      as="li"
+      className="app-row"
+      mark={
+        <IconTile color="#475569">
+          <Plus />
+        </IconTile>
+      }
+      title={<strong>{name}</strong>}
+      note={t(NEW_SERVER_TEXTS.hint)}
+      actions={
+        <Button
+          size="sm"
+          className="app-row__action app-row__action--connect"
+          aria-label={`${t('Добавить')}: ${name}`}
+          onClick={() => openServer(callbacks.onOpenSettings, NEW_SERVER)}
+        >
+          {t('Добавить')}
+        </Button>
+      }
+    />
   );
 }
 

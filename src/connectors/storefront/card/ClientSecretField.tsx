@@ -4,8 +4,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { Field } from '../../../shell/kit/Field';
 import { SelectBox } from '../../../shell/kit/SelectBox';
 import type { CardPartProps } from './CardPartProps';
-import { useVaultChoice } from './useVaultChoice';
-import { VaultOptions } from './VaultOptions';
+import { useVaultChoice, VaultOptions } from './VaultOptions';
 
 interface ClientSecretFieldProps extends CardPartProps {
   app: ConnectorOAuthAppSpec;

@@ -1,24 +1,28 @@
 import { memo } from 'react';
-import type { ConnectorSpec } from '../../../engine/connectors/types';
+import type { ConnectorMintSpec, ConnectorSpec } from '../../../engine/connectors/types';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { TextField } from '../../../shell/kit/TextField';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { isAggregatorConnector } from '../../catalog/groups';
-import { connectorNoticeText, translateConnectorText } from '../../catalog/texts';
+import {
+  connectorFieldText,
+  connectorNoticeText,
+  translateConnectorText,
+} from '../../catalog/texts';
 import { connectorTechSummary } from '../../setup/authModes';
 import { mintDesktopReady } from '../../setup/mintDesktop';
+import { connectorUrlForRegion } from '../../setup/registration';
 import { describeCard } from '../cardFacts';
 import { initialConnectorCardState } from '../cardState';
 import type { Storefront } from '../createStorefront';
 import { CardActions } from './CardActions';
 import { CardFlags } from './CardFlags';
 import { CardHead } from './CardHead';
-import { DomainField } from './DomainField';
+import type { CardPartProps } from './CardPartProps';
 import { LocalToolPart } from './LocalToolPart';
 import { OAuthAppPart } from './OAuthAppPart';
-import { RegionRow } from './RegionRow';
 import { ScopeList } from './ScopeList';
-import { TemplatePreview } from './TemplatePreview';
 import { VaultKeyField } from './VaultKeyField';
 
 const needsActionScopeHint = ({ id }: ConnectorSpec): boolean => id === 'zapier' || id === 'make';
@@ -122,3 +126,99 @@ export const ConnectorCard = memo(function ConnectorCard({
     </article>
   );
 });
+
+/** The URL of the service, with a choice of regions if it has several. */
+function RegionRow({ spec, card, storefront }: CardPartProps) {
+  const { t } = useI18n();
+  const endpoint = connectorUrlForRegion(spec, card.region);
+  if (!spec.regions?.length) {
+    if (!endpoint) return null;
+    return (
+      <p className="wave1-fact">
+        {t('Адрес сервиса:')} <code>{endpoint}</code>
+      </p>
+    );
+  }
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a `fieldset` is for form fields, and this group has only buttons
+    <div className="wave1-region-row" role="group" aria-label={`${t('Регион')} ${spec.name}`}>
+      <span>{t('Регион:')}</span>
+      {spec.regions.map(({ id, label }) => {
+        const isChosen = id === card.region;
+        return (
+          <button
+            key={id}
+            type="button"
+            className={isChosen ? 'wave1-region is-active' : 'wave1-region'}
+            aria-pressed={isChosen}
+            onClick={() => storefront.edit(spec, { region: id })}
+          >
+            {label}
+          </button>
+        );
+      })}
+      {endpoint && <code>{endpoint}</code>}
+    </div>
+  );
+}
+
+interface DomainFieldProps extends CardPartProps {
+  domain: NonNullable<ConnectorMintSpec['customDomain']>;
+}
+
+/** The domain of the user's own instance of the service. */
+function DomainField({ spec, card, storefront, domain }: DomainFieldProps) {
+  const { language, t } = useI18n();
+  const { computedHost: host, computedSha256: sha256, domainError } = card;
+  return (
+    <>
+      <TextField
+        label={connectorFieldText(domain.label, language)}
+        hint={connectorFieldText(domain.helpText, language)}
+        error={domainError && translateConnectorText(domainError, language)}
+        placeholder={domain.placeholder}
+        inputMode="url"
+        autoComplete="off"
+        spellCheck={false}
+        value={card.customDomain}
+        onChange={(event) => storefront.changeCustomDomain(spec, event.target.value)}
+      />
+      {host && sha256 && !domainError && (
+        <p className="wave1-fact" title={`--cred-host=${host} · --manifest-sha256=${sha256}`}>
+          <code>{t('Домен проверен: {value0}', { value0: host })}</code>{' '}
+          <code>{t('Подпись: {value0}…', { value0: sha256.slice(0, 12) })}</code>
+        </p>
+      )}
+    </>
+  );
+}
+
+/** Previews a read-only template on devices that cannot run it. */
+function TemplatePreview({ id, mint }: { id: string; mint: ConnectorMintSpec }) {
+  const { t } = useI18n();
+  const { defaultHost, basePath, authType, envName, expectedManifestSha256: sha256 } = mint;
+  return (
+    <dl className="wave1-mint-template" data-mint-template-665={id}>
+      <dt>{t('Хост API')}</dt>
+      <dd>
+        <code>{defaultHost + basePath}</code>
+      </dd>
+      <dt>{t('Доступ')}</dt>
+      <dd>
+        {authType === 'none'
+          ? t('Только чтение · без ключа')
+          : t('Только чтение · ключ из сейфа ({value0})', { value0: envName })}
+      </dd>
+      {sha256 && (
+        <>
+          <dt>{t('Отпечаток шаблона')}</dt>
+          <dd title={sha256}>
+            <code>{`${sha256.slice(0, 16)}…`}</code>
+          </dd>
+        </>
+      )}
+      <dt>{t('Запуск')}</dt>
+      <dd>{t('Выключен — включаете только вы после проверки чтения')}</dd>
+    </dl>
+  );
+}

@@ -7,8 +7,7 @@ import { TextField } from '../../../shell/kit/TextField';
 import { guessVaultItem, vaultLabelFor } from '../../setup/checks';
 import { AdvancedSection } from './AdvancedSection';
 import type { CardPartProps } from './CardPartProps';
-import { useVaultChoice } from './useVaultChoice';
-import { VaultOptions } from './VaultOptions';
+import { useVaultChoice, VaultOptions } from './VaultOptions';
 
 /**
  * Whether to hide the typed text. References to the Vault may be shown, but any other text may be

@@ -7,7 +7,8 @@ import { createStore } from '../../../engine/store';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../../shell/stores/testing/fakes';
 import type { WorkspaceStore } from '../../../shell/stores/types';
-import { TriggerSections } from './TriggerSections';
+import { AppTriggersSection } from './AppTriggersSection';
+import { WebhooksSection } from './WebhooksSection';
 
 const done = (value: unknown) => async () => ({ ok: true, value });
 const refused =
@@ -26,7 +27,13 @@ function show(answers: Parameters<typeof mockEngineCalls>[1] = {}, botId = 'b') 
   const engine = Object.assign(fakeEngine().state, { api });
   const workspace = createStore<{ email: unknown }>({ email: null });
   const workspaceStore = workspace as unknown as WorkspaceStore;
-  render(inWorkspace(<TriggerSections botId={botId} />, { engine, workspaceStore }));
+  const sections = (
+    <>
+      <WebhooksSection botId={botId} />
+      <AppTriggersSection botId={botId} />
+    </>
+  );
+  render(inWorkspace(sections, { engine, workspaceStore }));
   const find = (name: string) => document.querySelector(`[data-auto590-${name}]`) as HTMLElement;
   const press = (name: string) => fireEvent.click(find(name));
   const type = (name: string, value: string) => fireEvent.change(find(name), { target: { value } });
