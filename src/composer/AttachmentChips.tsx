@@ -6,7 +6,7 @@ import { useI18n } from '../i18n/I18nProvider';
 import { Spinner } from '../shell/kit/Spinner';
 import { useStore } from '../shell/kit/useStore';
 import { focusComposerOnDesktop } from './composerState';
-import { isMarkableImage } from './markup/isMarkableImage';
+import { isMarkableImage } from './markup/attachMarkedImage';
 import type { Attachments, ComposerParts, MarkupTarget, PendingAttachment } from './types';
 import './AttachmentChips.css';
 

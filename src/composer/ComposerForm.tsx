@@ -4,10 +4,10 @@ import { lazyNamed } from '../shell/kit/lazyNamed';
 import { useStore } from '../shell/kit/useStore';
 import { Screen } from '../shell/screens/Screen';
 import { ComposerField } from './ComposerField';
-import { ComposerHint } from './ComposerHint';
 import { ComposerPlusMenu } from './plusMenu/ComposerPlusMenu';
 import { SendButton } from './SendButton';
-import type { Attachments, ComposerParts, MarkupTarget, Sending } from './types';
+import { getComposerHint } from './sendRules';
+import type { Attachments, ComposerParts, MarkupTarget, SendGate, Sending } from './types';
 import './ComposerForm.css';
 
 const AttachmentChips = lazyNamed(() => import('./AttachmentChips'), 'AttachmentChips');
@@ -133,5 +133,24 @@ export function ComposerForm({
         </div>
       </div>
     </form>
+  );
+}
+
+/** A line beside the controls that explains what happens to the next message. */
+function ComposerHint({ parts, gate }: { parts: ComposerParts; gate: SendGate }) {
+  const { t } = useI18n();
+  const { engine, outbox, composer } = parts;
+  const botName = useStore(engine, (state) => state.selectedBot?.name) || 'Tolva';
+  const isBusy = useStore(engine, (state) => state.busy && !state.sending);
+  const isOffline = useStore(outbox, (state) => state.offline);
+  const isUploading = useStore(composer, (state) => state.isUploading);
+  const worksUntilDone = useStore(composer, (state) => state.worksUntilDone);
+  const key = getComposerHint({ ...gate, worksUntilDone, isOffline, isUploading, isBusy });
+  if (!key) return null;
+  const text = t(key, { value0: botName });
+  return (
+    <span className="composer-hint" title={text}>
+      {text}
+    </span>
   );
 }

@@ -5,7 +5,7 @@ import { EngineClient } from '../engine/client/EngineClient';
 import { mockEngineCalls } from '../engine/client/testing/mockEngineCalls';
 import { EngineError } from '../engine/errors';
 import { createComposerState } from './composerState';
-import { createAttachments } from './createAttachments';
+import { createAttachments, validateFiles } from './createAttachments';
 import type { ComposerParts } from './types';
 
 const uploadAttachment = vi.fn();
@@ -92,4 +92,20 @@ it('adds files to the thread for which they were chosen', async () => {
   await attach(files('drawing'), 'other');
   await settled();
   expect([chips(), chips('other')]).toEqual([[], ['drawing ready']]);
+});
+
+const file = (name: string, type: string, size: number) => ({ name, type, size }) as File;
+const mib = 1024 * 1024;
+
+it('takes the first ten chosen files, without those over the size limit', () => {
+  const { accepted, tooLarge } = validateFiles([
+    file('fits.png', 'image/PNG', 10 * mib),
+    file('large.png', 'image/png', 10 * mib + 1),
+    file('drawing.svg', 'image/svg+xml', 10 * mib + 1),
+    file('film.mp4', 'video/mp4', 100 * mib + 1),
+    ...Array.from({ length: 8 }, () => file('more', '', 1)),
+  ]);
+  expect(tooLarge).toEqual(['large.png', 'film.mp4']);
+  expect(accepted.map(({ name }) => name).slice(0, 3)).toEqual(['fits.png', 'drawing.svg', 'more']);
+  expect(accepted).toHaveLength(8);
 });

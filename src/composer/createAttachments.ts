@@ -1,15 +1,32 @@
 import { newId } from '../engine/client/headers';
 import { EngineError } from '../engine/errors';
 import { engineErrorText } from '../engine/errorTexts';
+import { isPicture, MAX_FILE_BYTES, MAX_PICTURE_BYTES } from '../engine/fileLimits';
 import { translate } from '../i18n/translate';
 import { openWritableThread } from '../shell/engineState/threads/openWritableThread';
-import { maxFilesPerMessage, maxFilesPerPick, validateFiles } from './attachmentRules';
 import { focusComposer, focusComposerOnDesktop, setDraft, updateFiles } from './composerState';
 import { isUnreachable } from './createDelivery';
-import { readClipboard } from './readClipboard';
 import type { ComposerParts, PendingAttachment } from './types';
 import { UnreadableFileError, unreadableFileText } from './uploadFile';
 import { uploadPendingAttachment } from './uploadPendingAttachment';
+
+const maxFilesPerPick = 10;
+const maxFilesPerMessage = 20;
+
+const isTooLarge = ({ size, type }: File) =>
+  size > (isPicture(type) ? MAX_PICTURE_BYTES : MAX_FILE_BYTES);
+
+/**
+ * Returns the files of one pick, drop or paste that may be attached, and the names of files that
+ * are too large.
+ */
+export function validateFiles(files: File[]): { accepted: File[]; tooLarge: string[] } {
+  const limited = files.slice(0, maxFilesPerPick);
+  return {
+    accepted: limited.filter((file) => !isTooLarge(file)),
+    tooLarge: limited.filter(isTooLarge).map((file) => file.name),
+  };
+}
 
 const tooLargeKey = 'Файл слишком большой: {value0}. Изображения — до 10 МиБ, файлы — до 100 МиБ.';
 const tooManyKey =
@@ -122,4 +139,34 @@ export function createAttachments(parts: ComposerParts) {
       }
     },
   };
+}
+
+interface ClipboardContent {
+  images: File[];
+  text: string;
+}
+
+async function readImagesAndText(): Promise<ClipboardContent> {
+  const images: File[] = [];
+  const texts: string[] = [];
+  for (const item of await navigator.clipboard.read()) {
+    const imageType = item.types.find((type) => type.startsWith('image/'));
+    if (imageType) {
+      const name = `clipboard-${Date.now()}.${imageType.slice(6) || 'png'}`;
+      images.push(new File([await item.getType(imageType)], name, { type: imageType }));
+    }
+    if (item.types.includes('text/plain')) {
+      texts.push(await (await item.getType('text/plain')).text());
+    }
+  }
+  return { images, text: texts.join('\n') };
+}
+
+/** Reads the clipboard. Some browsers provide only its text. */
+async function readClipboard(): Promise<ClipboardContent> {
+  try {
+    return await readImagesAndText();
+  } catch {
+    return { images: [], text: await navigator.clipboard.readText() };
+  }
 }

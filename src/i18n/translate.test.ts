@@ -110,3 +110,22 @@ describe('registerTranslations', () => {
     expect(translate('Готовый набор')).toBe('Набор');
   });
 });
+
+registerTranslations({ tasks: '{n} tasks' }, { tasks: '{n} задач' });
+
+it.each([
+  [0, '0 tasks', '0 задач'],
+  [1, '1 task', '1 задача'],
+  [2, '2 tasks', '2 задачи'],
+  [5, '5 tasks', '5 задач'],
+  [11, '11 tasks', '11 задач'],
+  [14, '14 tasks', '14 задач'],
+  [21, '21 tasks', '21 задача'],
+  [112, '112 tasks', '112 задач'],
+  ['1,001', '1,001 tasks', '1,001 задача'],
+  ['Ada', 'Ada tasks', 'Ada задач'],
+])('uses the right plural form for %s', (n, english, russian) => {
+  expect(translate('tasks', { n })).toBe(english);
+  applyLanguage('ru');
+  expect(translate('tasks', { n })).toBe(russian);
+});

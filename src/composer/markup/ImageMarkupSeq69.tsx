@@ -8,12 +8,11 @@ import { restoreFocus } from '../../shell/kit/restoreFocus';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useBack } from '../../shell/kit/useBack';
 import { focusComposer } from '../composerState';
+import { markedImageName } from './attachMarkedImage';
 import { encodeImage } from './encodeImage';
 import { MarkupCanvas } from './MarkupCanvas';
 import { MarkupTools, palette } from './MarkupTools';
-import { markedImageName } from './markedImageName';
 import type { MarkupTool, Shape } from './shapes';
-import { useImage } from './useImage';
 import './ImageMarkupSeq69.css';
 
 /** The size limit for attached images. */
@@ -135,4 +134,25 @@ export function ImageMarkupSeq69({ file, address, onCancel, onDone }: ImageMarku
       </div>
     </dialog>
   );
+}
+
+/**
+ * Loads the image of a file, or of a URL if the engine has the file. Returns null while it loads.
+ */
+function useImage(file: File, storedUrl?: string): HTMLImageElement | 'broken' | null {
+  const [loaded, setLoaded] = useState<HTMLImageElement | 'broken' | null>(null);
+  useEffect(() => {
+    const url = storedUrl ?? URL.createObjectURL(file);
+    const image = new Image();
+    image.onload = () => setLoaded(image);
+    image.onerror = () => setLoaded('broken');
+    image.src = url;
+    return () => {
+      image.onload = null;
+      image.onerror = null;
+      if (!storedUrl) URL.revokeObjectURL(url);
+      setLoaded(null);
+    };
+  }, [file, storedUrl]);
+  return loaded;
 }

@@ -16,7 +16,6 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { handleMenuKey, listMenuEntries } from '../../shell/kit/menuKeys';
 import { SelectedCheck } from '../../shell/kit/SelectedCheck';
 import type { ComposerPlusMenuProps } from './ComposerPlusMenu';
-import { hasToolLibrary } from './toolLibrary';
 import './PlusMenuEntries.css';
 
 interface EntryProps {
@@ -150,15 +149,13 @@ export function PlusMenuEntries({ quota, onClose, ...props }: PlusMenuEntriesPro
           note={t('Сохранить навык для бота')}
           onChoose={closeAndRun(props.onTeach)}
         />
-        {hasToolLibrary && (
-          <Entry
-            data-composer-library-seq78=""
-            Icon={Library}
-            title={t('Мои инструменты')}
-            note={t('Сохранённые приложения и шаблоны')}
-            onChoose={closeAndRun(() => emitPageEvent('tolva:canvas-library-seq78', {}))}
-          />
-        )}
+        <Entry
+          data-composer-library-seq78=""
+          Icon={Library}
+          title={t('Мои инструменты')}
+          note={t('Сохранённые приложения и шаблоны')}
+          onChoose={closeAndRun(() => emitPageEvent('tolva:canvas-library-seq78', {}))}
+        />
       </div>
     </div>
   );

@@ -1,10 +1,35 @@
 import { type KeyboardEvent, type ReactNode, type RefObject, useId, useState } from 'react';
 import { isComposingKey } from '../../shell/kit/isComposingKey';
-import { rankSuggestions } from './rankSuggestions';
 import { insertSuggestion } from './trigger';
 import type { SuggestionItem, SuggestionKind } from './types';
 import { useLazyComponent } from './useLazyComponent';
 import { useTrigger } from './useTrigger';
+
+const noMatch = 4;
+
+function getMatchScore({ label, hint = '' }: SuggestionItem, query: string): number {
+  const name = label.toLocaleLowerCase();
+  if (name.startsWith(query)) return 0;
+  if (name.split(/[\s\-_.]+/).some((word) => word.startsWith(query))) return 1;
+  if (name.includes(query)) return 2;
+  return hint.toLocaleLowerCase().includes(query) ? 3 : noMatch;
+}
+
+/** Sorts the suggestions by how well they match. Equal matches keep their order. */
+export function rankSuggestions(
+  items: SuggestionItem[],
+  query: string,
+  limit = 8,
+): SuggestionItem[] {
+  const wanted = query.trim().toLocaleLowerCase();
+  if (!wanted) return items.slice(0, limit);
+  return items
+    .map((item) => ({ item, score: getMatchScore(item, wanted) }))
+    .filter(({ score }) => score < noMatch)
+    .sort((a, b) => a.score - b.score)
+    .slice(0, limit)
+    .map(({ item }) => item);
+}
 
 export type { SuggestionItem, SuggestionKind } from './types';
 

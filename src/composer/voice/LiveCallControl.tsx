@@ -1,8 +1,9 @@
 import { Phone, X } from 'lucide-react';
-import { Suspense, useEffect, useRef, useState } from 'react';
+import { type RefObject, Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { openWritableThread } from '../../shell/engineState/threads/openWritableThread';
 import type { Selection } from '../../shell/engineState/types';
+import { findFocusedControl } from '../../shell/kit/findFocusedControl';
 import { IconButton } from '../../shell/kit/IconButton';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { Spinner } from '../../shell/kit/Spinner';
@@ -11,7 +12,6 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { callMode } from './callMode';
 import { getCallStore } from './callStore';
 import { LiveCallBar } from './LiveCallBar';
-import { useCallFocus } from './useCallFocus';
 import './LiveCallControl.css';
 
 const LiveVoiceSettings = lazyNamed(
@@ -20,6 +20,30 @@ const LiveVoiceSettings = lazyNamed(
 );
 
 const TurnsCallBar = lazyNamed(() => import('./turnsCall/TurnsCallBar'), 'TurnsCallBar');
+
+/**
+ * Moves the keyboard focus between the call button and the bar of the running call when they
+ * replace each other.
+ */
+function useCallFocus(isBusy: boolean): RefObject<HTMLDivElement | null> {
+  const control = useRef<HTMLDivElement>(null);
+  const hadFocus = useRef(false);
+  useLayoutEffect(() => {
+    if (isBusy) {
+      hadFocus.current = findFocusedControl(control.current) !== null;
+      return;
+    }
+    const isFree =
+      findFocusedControl(control.current) !== null || document.activeElement === document.body;
+    if (hadFocus.current && isFree) {
+      control.current
+        ?.querySelector<HTMLElement>('.composer-voice, .live-call-bar [aria-pressed]')
+        ?.focus({ preventScroll: true });
+    }
+    hadFocus.current = false;
+  }, [isBusy]);
+  return control;
+}
 
 /** The call button, and the bar of the running call. */
 export function LiveCallControl() {

@@ -1,17 +1,67 @@
 import type { RequestCore } from '../../engine/client/requestCore';
-import { endLiveCall, startLiveSession } from '../../engine/endpoints/live';
+import { endLiveCall, startLiveSession, waitForCallEnd } from '../../engine/endpoints/live';
 import { EngineError } from '../../engine/errors';
 import type { EngineConfig } from '../../engine/records/providerTypes';
+import { trackSpeech } from '../../engine/trackSpeech';
 import type { Selection } from '../../shell/engineState/types';
 import { canCaptureMic, getMicStream, stopStream } from '../speech/micCapture';
 import { watchDisconnect } from '../speech/watchRecording';
 import { micDisconnectedText } from './callErrors';
-import type { CallSound } from './callTypes';
+import type { CallSound, CallTarget } from './callTypes';
 import type { LiveChannelEvent } from './captions';
 import { openLiveEventsChannel } from './liveChannel';
 import { pauseOnSilence } from './pauseOnSilence';
-import { watchCallEnd } from './watchCallEnd';
-import { watchSilence } from './watchSilence';
+
+const RETRY_DELAY_MS = 2000;
+
+/**
+ * Reports when the engine has ended a call, for example because the user has hung up in another
+ * window. While the engine restarts, the call continues. Returns a function that stops watching.
+ */
+function watchCallEnd(api: RequestCore, target: CallTarget, onEnd: () => void): () => void {
+  const controller = new AbortController();
+  const { signal } = controller;
+  const call = { ...target, startedAt: Date.now() };
+  let retryTimer: ReturnType<typeof setTimeout> | undefined;
+  async function watch(): Promise<void> {
+    try {
+      while (!(await waitForCallEnd(api, call, signal))) signal.throwIfAborted();
+      if (!signal.aborted) onEnd();
+    } catch {
+      if (!signal.aborted) retryTimer = setTimeout(watch, RETRY_DELAY_MS);
+    }
+  }
+  void watch();
+  return () => {
+    clearTimeout(retryTimer);
+    controller.abort();
+  };
+}
+
+/** The service sends these events only while the user or the bot speaks. */
+const SPEECH_EVENTS =
+  /^(input_audio_buffer\.speech_|output_audio_buffer\.|response\.|session\.(in|out)put_transcript\.)/;
+
+/**
+ * Reports when nobody has spoken in a call for `limitMs`. The engine checks this too, but it may
+ * have lost its own connection to the call.
+ */
+function watchSilence(limitMs: number, onSilence: () => void) {
+  const speaking = new Set<string>();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const restart = () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => (speaking.size > 0 ? restart() : onSilence()), limitMs);
+  };
+  return {
+    /** A service that sends no events does not show whether somebody speaks. */
+    handleEvent({ type }: LiveChannelEvent): void {
+      trackSpeech(speaking, type);
+      if (timer === undefined || SPEECH_EVENTS.test(type)) restart();
+    },
+    stop: () => clearTimeout(timer),
+  };
+}
 
 /**
  * The search for network addresses (ICE candidates) stops after this time. The addresses that

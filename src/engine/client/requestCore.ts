@@ -4,7 +4,6 @@ import { asRecord, parseRecord, type RawRecord } from '../records/coerce';
 import { startDeadline } from './deadline';
 import { defaultTimeout, engineFetch, fetchEngineJson, isGetRequest } from './engineFetch';
 import { classifyFailure, isAuthLoss } from './failure';
-import { assertOnline } from './offline';
 
 export { isPairPath, quotaProtectedMessage } from './failure';
 export {
@@ -14,7 +13,6 @@ export {
   type StepUpGrant,
   stepUpHeaders,
 } from './headers';
-export { assertOnline, setOfflineMode } from './offline';
 
 export interface RawResponse {
   ok: boolean;
@@ -105,6 +103,24 @@ function readBlob(response: Response, onChunk: () => void): Promise<Blob> {
   const type = response.headers.get('content-type');
   const headers = type ? { 'content-type': type } : undefined;
   return new Response(response.body.pipeThrough(watch), { headers }).blob();
+}
+
+// True while the engine cannot be reached. All clients of the page share this flag, because they
+// use the same engine.
+let isOffline = false;
+
+export function setOfflineMode(flag: boolean): void {
+  isOffline = flag;
+}
+
+/**
+ * Throws in offline mode. Only the session check is still sent, because it detects when the
+ * engine is reachable again.
+ */
+export function assertOnline(path: string): void {
+  if (isOffline && path !== '/api/auth/session') {
+    throw new EngineError('Offline: no verified engine session', 0, 'offline_mode', true);
+  }
 }
 
 /**

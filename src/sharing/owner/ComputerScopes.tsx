@@ -4,7 +4,6 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { TextField } from '../../shell/kit/TextField';
 import type { ComputerScopeChoice } from '../sharePresets';
-import { parseScopeList } from './parseScopeList';
 import { MAX_APPS, MAX_FOLDERS } from './shareRequest';
 import { ChoiceRow, Choices, ToggleRow } from './shareSheetRows';
 
@@ -179,4 +178,10 @@ function NamesField({
       )}
     </div>
   );
+}
+
+/** Parses a typed list of names and removes duplicates. */
+export function parseScopeList(text: string, maxNames: number): string[] {
+  const names = text.split(/[,;\n\r]/).map((name) => name.trim().slice(0, 200));
+  return [...new Set(names.filter(Boolean))].slice(0, maxNames);
 }

@@ -1,8 +1,11 @@
 import { useId } from 'react';
 import { writeClipboardText } from '../../content/clipboard';
+import { escapeHtml } from '../../content/markdown/copy/escapeHtml';
+import { publicOrigin } from '../../engine/client/addresses';
 import { SharingApi } from '../../engine/endpoints/sharing';
 import { shareableInstances, withoutFreePool } from '../../engine/records/shareableInstances';
 import { useI18n } from '../../i18n/I18nProvider';
+import { translate } from '../../i18n/translate';
 import { Button } from '../../shell/kit/Button';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
 import { useJustChanged } from '../../shell/kit/useJustChanged';
@@ -10,7 +13,6 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { formatTokens } from '../limitTexts';
 import { showSharingToast } from '../SharingToastHost';
-import { embedSnippet } from './embedSnippet';
 import { budgetUnit, getTokenTopUps, type InviteRow } from './inviteRows';
 
 export type PanelKind = 'topup' | 'model' | 'embed' | 'revoke';
@@ -168,4 +170,12 @@ function RevokePanel({ invite, isBusy, runAction, onClose }: PanelProps) {
       </Button>
     </div>
   );
+}
+
+/** Returns the HTML of a link to a showcase listing, for the owner's website. */
+export function embedSnippet(slug: string, creatorId: string | null): string {
+  const encode = encodeURIComponent;
+  const address = `${publicOrigin()}/bots/${encode(slug)}${creatorId ? `?ref=${encode(creatorId)}` : ''}`;
+  const text = escapeHtml(translate('Попробовать в Tolva →'));
+  return `<a href="${escapeHtml(address)}" target="_blank" rel="noopener">${text}</a>`;
 }

@@ -1,12 +1,36 @@
 import { Cloud, Laptop } from 'lucide-react';
+import { jsonInit } from '../../engine/callApi';
+import { fetchEngineJson } from '../../engine/client/engineFetch';
+import { asTrue, parseRecord } from '../../engine/records/coerce';
+import { storedValue } from '../../engine/storedValue';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
-import {
-  type Platform,
-  platformNotifications,
-  requestPlatformNotification,
-} from './platformNotifications';
+
+type Platform = 'mac' | 'windows';
+
+/**
+ * Whether the owner wants a notice when subscriptions on Macs or Windows computers can pay for
+ * guests.
+ */
+const platformNotifications = storedValue<Record<Platform, boolean>>({
+  key: 'tolva.seq94.notify.v1',
+  initial: { mac: false, windows: false },
+  read(text) {
+    const { mac, windows } = parseRecord(text);
+    return { mac: asTrue(mac), windows: asTrue(windows) };
+  },
+  write: JSON.stringify,
+});
+
+/** Informs the developers that the owner waits for this platform, once for each platform. */
+function requestPlatformNotification(platform: Platform): void {
+  const requested = platformNotifications.read();
+  if (requested[platform]) return;
+  platformNotifications.set({ ...requested, [platform]: true });
+  const text = `[notify-demand] share-bridge-${platform}`;
+  void fetchEngineJson('/api/feedback', jsonInit('POST', { text, source: 'tolva-web-notify' }));
+}
 
 interface PaySourceChipsProps {
   hasSubscription: boolean;

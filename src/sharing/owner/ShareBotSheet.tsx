@@ -21,11 +21,15 @@ import { ContentsStep } from './ContentsStep';
 import { HistoryNote } from './HistoryNote';
 import { LimitsStep } from './LimitsStep';
 import { PublicationNote } from './PublicationNote';
-import { ShareObstacle } from './ShareObstacle';
-import { ShareSummary } from './ShareSummary';
 import { SponsorStep } from './SponsorStep';
 import { applyPreset, emptyForm, type ShareForm } from './shareForm';
-import { buildSharePlan } from './sharePlan';
+import {
+  buildSharePlan,
+  findMissingModelReason,
+  type SharePlan,
+  type SheetPartProps,
+} from './sharePlan';
+import { summarizeShare } from './summarizeShare';
 import { TierPicker } from './TierPicker';
 import { type CreatedInvite, useCreateInvite } from './useCreateInvite';
 import { useSubscriptions } from './useSubscriptions';
@@ -172,5 +176,30 @@ function CreatedLink({ invite, botName }: { invite: CreatedInvite; botName: stri
         {t('Открыть «Коды и доступы»')}
       </Button>
     </section>
+  );
+}
+
+/** Summarizes what the link will share. Many of the settings are further down, out of view. */
+function ShareSummary({ form, plan }: Pick<SheetPartProps, 'form' | 'plan'>) {
+  const { t } = useI18n();
+  if (!plan.canCreate) return null;
+  return (
+    <p className="share-summary">
+      {t('По этой ссылке: {value0}.', { value0: summarizeShare(form, plan) })}
+    </p>
+  );
+}
+
+/** Explains next to the button why no link can be created yet. */
+function ShareObstacle({ plan }: { plan: SharePlan }) {
+  const { t } = useI18n();
+  const obstacle = findMissingModelReason(plan);
+  if (!obstacle) return null;
+  return (
+    <p className="share-obstacle" role="status">
+      {obstacle === 'seq73.no_model_block'
+        ? t('Сначала подключите модель: на ней будет работать гость.')
+        : t(obstacle)}
+    </p>
   );
 }

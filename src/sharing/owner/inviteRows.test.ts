@@ -1,10 +1,14 @@
 // @vitest-environment jsdom
-import { expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 import { normalizeInvite } from '../../engine/records/invite';
 import { normalizeLease } from '../../engine/records/lease';
-import { embedSnippet } from './embedSnippet';
-import { buildInviteRows, describeUsage, type InviteRow, maskEmail } from './inviteRows';
-import { parseScopeList } from './parseScopeList';
+import {
+  buildInviteRows,
+  describeUsage,
+  getTokenTopUps,
+  type InviteRow,
+  maskEmail,
+} from './inviteRows';
 
 const read = (row: object, leases: object[] = []) =>
   buildInviteRows(
@@ -63,23 +67,20 @@ it.each([
   expect(maskEmail(address)).toBe(masked);
 });
 
-it('escapes names in the HTML embed snippet', () => {
-  vi.stubEnv('VITE_TOLVA_CLOUD_HOST', 'cloud.example');
-  expect(embedSnippet('legal-helper', null)).toBe(
-    '<a href="https://cloud.example/bots/legal-helper" target="_blank" rel="noopener">Try in Tolva →</a>',
-  );
-  const host = document.createElement('div');
-  host.innerHTML = embedSnippet('a"><img src=x>/b', "' onclick='x&y=1");
-  expect(host.querySelectorAll('*')).toHaveLength(1);
-  const link = host.querySelector('a');
-  expect(link?.getAttributeNames()).toEqual(['href', 'target', 'rel']);
-  const { pathname, searchParams } = new URL(link?.href ?? '');
-  expect(decodeURIComponent(pathname)).toBe('/bots/a"><img src=x>/b');
-  expect(searchParams.get('ref')).toBe("' onclick='x&y=1");
-  vi.unstubAllEnvs();
-});
+const rental = {
+  invite_id: 'i',
+  trust_tier: 'client_scoped',
+  cap_unit: 'usd',
+  cap_amount: 10,
+  snapshot: { name: 'Mira' },
+  grants: [{ grant_id: 'g' }],
+};
 
-it('splits a list at commas, semicolons and line breaks, without duplicates', () => {
-  expect(parseScopeList('~/A; ~/B, ~/A\n', 10)).toEqual(['~/A', '~/B']);
-  expect(parseScopeList('a,b,c', 2)).toEqual(['a', 'b']);
+it.each([
+  [{ cap_amount: 10_000, used_amount: 34_400 }, [30_000, 35_000, 45_000]],
+  [{ cap_amount: 10_000, used_amount: 9000 }, [5000, 10_000, 20_000]],
+  [{ cap_amount: 0, used_amount: 0 }, [1_000_000, 5_000_000, 20_000_000]],
+])('with %o, offers only token limits above the current usage', (used, steps) => {
+  const [row] = buildInviteRows([normalizeInvite({ ...rental, cap_unit: 'tokens', ...used })], []);
+  expect(row && getTokenTopUps(row)).toEqual(steps);
 });

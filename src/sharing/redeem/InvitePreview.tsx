@@ -7,11 +7,11 @@ import { isLimitShown } from '../limits';
 import { stripLimitWords } from '../limitTexts';
 import { SharingAvatar } from '../SharingAvatar';
 import { summarizeShareContents } from '../shareContents';
-import { presetById } from '../sharePresets';
+import { presetById, telegramHistoryScopeLabels } from '../sharePresets';
 import { GuestScopeSummary } from './GuestScopeSummary';
 import { InviteLimitCard } from './InviteLimitCard';
 import { RedeemError } from './RedeemError';
-import { TelegramHistory } from './TelegramHistory';
+import { telegramScopes } from './redeemRequest';
 import type { Redeem } from './useRedeem';
 
 /** Shows what the invitation includes, who pays for it, the limit, and what the bot can do. */
@@ -58,5 +58,28 @@ export function InvitePreview({ redeem, onClose }: { redeem: Redeem; onClose: ()
             : (cta ?? t('Добавить бота'))}
       </Button>
     </>
+  );
+}
+
+/** Selects how much of the user's Telegram history the bot can use. */
+function TelegramHistory({ redeem }: { redeem: Redeem }) {
+  const { t } = useI18n();
+  const { invitation, scope, setScope } = redeem;
+  const labels = { ...telegramHistoryScopeLabels, recent_50: 'seq81.tg_recent' };
+  return (
+    <fieldset className="redeem__history" data-r19-history-scope="">
+      <legend>{t('Что бот возьмёт из Telegram')}</legend>
+      {telegramScopes(invitation).map((one) => (
+        <label key={one} data-seq81-tg-scope={one}>
+          <input
+            type="radio"
+            name="r19-scope"
+            checked={one === scope}
+            onChange={() => setScope(one)}
+          />
+          {t(labels[one])}
+        </label>
+      ))}
+    </fieldset>
   );
 }

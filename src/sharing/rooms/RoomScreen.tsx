@@ -1,5 +1,5 @@
-import { DoorClosed } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { DoorClosed, Files, SquareKanban } from 'lucide-react';
+import { type ClipboardEvent, useEffect, useState } from 'react';
 import { emitPageEvent, onPageEvent } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
 import type { Room } from '../../engine/records/roomTypes';
@@ -7,9 +7,11 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { ModalLayer } from '../../shell/kit/ModalLayer';
+import { getPastedFiles } from '../../shell/kit/pastedFiles';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { Tabs, tabId } from '../../shell/kit/Tabs';
 import { useBack } from '../../shell/kit/useBack';
+import { useFileDrop } from '../../shell/kit/useFileDrop';
 import { useJustChanged } from '../../shell/kit/useJustChanged';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -18,10 +20,10 @@ import { UnsentDraft } from '../UnsentDraft';
 import { RoomAccessTab } from './access/RoomAccessTab';
 import { RoomBudgetRibbon } from './budget/RoomBudgetRibbon';
 import { RoomChatTab } from './chat/RoomChatTab';
+import { addRoomDraftFiles } from './chat/roomDraftFiles';
 import { readDraft } from './chat/roomDrafts';
 import { RoomHeader } from './RoomHeader';
 import { RoomPeoplePicker } from './RoomPeoplePicker';
-import { RoomSoonTab } from './RoomSoonTab';
 import {
   loadRoom,
   openRoom,
@@ -32,7 +34,6 @@ import {
   useRooms,
 } from './roomsStore';
 import { syncRoom } from './syncRoom';
-import { useRoomFileDrop } from './useRoomFileDrop';
 import './RoomScreen.css';
 
 const isPlanned = (tab: RoomTab): tab is 'files' | 'board' => tab === 'files' || tab === 'board';
@@ -165,4 +166,27 @@ function OpenRoom({ room, isNew, onLeave }: OpenRoomProps) {
       )}
     </section>
   );
+}
+
+/** A placeholder for a tab that is not available yet. */
+function RoomSoonTab({ kind }: { kind: 'files' | 'board' }) {
+  const { t } = useI18n();
+  const Icon = kind === 'files' ? Files : SquareKanban;
+  return (
+    <EmptyState icon={<Icon />} title={t('r20a.soon_badge')} description={t(`r20a.${kind}_soon`)} />
+  );
+}
+
+/** Adds files that are dropped or pasted into a room to the next message. */
+function useRoomFileDrop(roomId: string) {
+  const { handlers } = useFileDrop((files) => addRoomDraftFiles(roomId, files));
+  return {
+    ...handlers,
+    onPaste(event: ClipboardEvent) {
+      const files = getPastedFiles(event.clipboardData);
+      if (files.length === 0) return;
+      event.preventDefault();
+      addRoomDraftFiles(roomId, files);
+    },
+  };
 }

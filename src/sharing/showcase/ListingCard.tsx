@@ -1,10 +1,14 @@
 import { Check, ExternalLink, Eye, Laptop, Lock, MessageCircle } from 'lucide-react';
 import { type ReactNode, useId, useMemo, useState } from 'react';
+import { SharingApi } from '../../engine/endpoints/sharing';
 import type { CatalogListing } from '../../engine/records/listing';
 import { useI18n } from '../../i18n/I18nProvider';
+import { translate } from '../../i18n/translate';
 import { Button } from '../../shell/kit/Button';
 import { MoreMenu } from '../../shell/kit/MoreMenu';
 import { localizeListing } from '../listingTexts';
+import { showSharingToast } from '../SharingToastHost';
+import { sharingErrorInfo } from '../sharingErrors';
 import { DemoChat } from './DemoChat';
 import { ListingCover } from './ListingCover';
 import type { Listing } from './listing';
@@ -12,7 +16,6 @@ import { ReportListingForm } from './ReportListingForm';
 import { RequestAccessForm } from './RequestAccessForm';
 import { listingRightsChips, type RightsChip } from './rightsChips';
 import { useOptionalWorkspace } from './useOptionalWorkspace';
-import { withdrawListing } from './withdrawListing';
 import './ListingCard.css';
 
 interface ListingCardProps {
@@ -198,4 +201,16 @@ function ListingPrice({ listing }: { listing: Listing }) {
       <p data-r19-pay-note="">{paymentNote || t(defaultNote)}</p>
     </div>
   );
+}
+
+/** Removes one of the user's own bots from the showcase. Resolves to whether it succeeded. */
+async function withdrawListing(slug: string): Promise<boolean> {
+  try {
+    await SharingApi.withdrawListing(slug);
+    showSharingToast(translate('Бот убран с Витрины'));
+    return true;
+  } catch (failure) {
+    showSharingToast(sharingErrorInfo(failure).text);
+    return false;
+  }
 }

@@ -3,9 +3,8 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { TextArea } from '../../shell/kit/TextArea';
 import { useAction } from '../../shell/kit/useAction';
-import type { AfterLoginIntent } from './afterLogin';
+import { type AfterLoginIntent, resumeAfterLogin } from './afterLogin';
 import { ErrorNotice, getErrorCode } from './ErrorNotice';
-import { SignInPrompt } from './SignInPrompt';
 import { useOptionalWorkspace } from './useOptionalWorkspace';
 
 interface ListingFormProps {
@@ -59,5 +58,31 @@ export function ListingForm(props: ListingFormProps) {
         </Button>
       </div>
     </form>
+  );
+}
+
+interface SignInPromptProps {
+  title: string;
+  why: string;
+  intent: AfterLoginIntent;
+  onCancel: () => void;
+}
+
+/** Replaces a form that only signed-in users can send. */
+function SignInPrompt({ title, why, intent, onCancel }: SignInPromptProps) {
+  const { t } = useI18n();
+  return (
+    <section className="r19-v2-form">
+      <h4>{title}</h4>
+      <p>{why}</p>
+      <div className="r19-v2-actions">
+        <Button variant="primary" onClick={() => resumeAfterLogin(intent)}>
+          {t('Войти по почте')}
+        </Button>
+        <Button variant="ghost" onClick={onCancel}>
+          {t('Отмена')}
+        </Button>
+      </div>
+    </section>
   );
 }

@@ -1,12 +1,38 @@
 import { takePairingCodeFromAddress } from '../../engine/session';
+import { USER_CODE } from '../../engine/userCode';
 import { applyDeviceProfile } from '../device/currentDevice';
 import { capturePendingRoomLink } from '../device/pendingInvites';
 import { replaceAddress } from '../device/replaceAddress';
 import { captureSharingLink } from '../device/sharingLinks';
 import type { AppRootProps } from '../root/AppRoot';
 import { lazyFunctions, type TmaLaunch } from '../screens/lazyFunctions';
-import { isPairPathWithoutCode, pairQrTokenFromUrl, readPairMacPath } from './addressReaders';
 import { consumeThreadLink } from './threadLink';
+
+const isPairPath = ({ pathname }: Location) =>
+  pathname === '/pair' || pathname.startsWith('/pair/');
+
+const fragmentValue = (hash: string, name: string) =>
+  new RegExp(`[#&]${name}=([^&]*)`).exec(hash)?.[1];
+
+/** Returns the device code on the Mac pairing page, and null on every other page. */
+function readPairMacPath({ pathname, search }: Location): { userCode: string | null } | null {
+  if (!/^\/pair-mac\/?$/.test(pathname)) return null;
+  const code = new URLSearchParams(search).get('code') ?? '';
+  return { userCode: USER_CODE.test(code) ? code.toUpperCase() : null };
+}
+
+const isPairPathWithoutCode = (location: Location): boolean =>
+  isPairPath(location) && !fragmentValue(location.hash, 'code');
+
+function pairQrTokenFromUrl(location: Location): string | null {
+  if (!isPairPath(location)) return null;
+  try {
+    const token = decodeURIComponent(fragmentValue(location.hash, 'qr') ?? '');
+    return /^[A-Za-z0-9_-]{16,256}$/.test(token) ? token : null;
+  } catch {
+    return null;
+  }
+}
 
 /** The root component that this page renders, and the Telegram link code for an optional dialog. */
 export type PageEntry = { linkCode: string | null } & (

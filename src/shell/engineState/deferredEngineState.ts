@@ -6,7 +6,7 @@ import { createLiveFeed } from './live/liveFeed';
 import { createStopAction } from './live/stopTurn';
 import { createMessageActions } from './messages/messageActions';
 import { autosaveReasoning, autosaveStoppedAnswers } from './offline/autosaveAnswers';
-import { autosaveOfflineContext } from './offline/autosaveOfflineContext';
+import { autosaveOfflineContext } from './offline/offlineContext';
 import { createSurfaceStatusAction } from './screen/surfaceStatus';
 import { createSearchAction } from './searchAction';
 import { createLocalQueue } from './sending/localQueue';

@@ -1,7 +1,6 @@
-import { type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react';
+import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import type { PopoverPlacement } from '../device/placePopover';
-import { useFocusDialogRetry } from '../device/useFocusDialogRetry';
 import { usePopoverPlacement } from '../device/usePopoverPlacement';
 import { findVisibleAncestor } from './findVisibleAncestor';
 import { type DataAttributes, Layer } from './Layer';
@@ -9,6 +8,35 @@ import { useOutsideClick } from './useOutsideClick';
 import './MenuPanel.css';
 import './SheetLayer.css';
 import './AnchoredPanel.css';
+
+const pause = 30;
+const retries = 10;
+
+/**
+ * Focuses a dialog after it was opened. Tries several times, because the dialog may render a
+ * moment later.
+ */
+function useFocusDialogRetry(isOpen: boolean, findTarget: () => HTMLElement | null): void {
+  const latest = useRef(findTarget);
+  useEffect(() => {
+    latest.current = findTarget;
+  });
+
+  useEffect(() => {
+    if (!isOpen) return;
+    let timer = 0;
+    const tryFocus = (left: number) => {
+      const target = latest.current();
+      const dialog = target?.closest('[role="dialog"]') ?? target;
+      if (target && !dialog?.contains(document.activeElement))
+        target.focus({ preventScroll: true });
+      if (dialog?.contains(document.activeElement) || left === 0) return;
+      timer = window.setTimeout(() => tryFocus(left - 1), pause);
+    };
+    tryFocus(retries);
+    return () => window.clearTimeout(timer);
+  }, [isOpen]);
+}
 
 interface AnchoredPanelProps {
   label: string;

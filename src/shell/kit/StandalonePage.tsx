@@ -1,6 +1,6 @@
 import type { ComponentProps, ReactNode } from 'react';
 import { LanguageSwitcher } from '../../i18n/LanguageSwitcher';
-import { LionLockup } from './LionLockup';
+import { LionMark } from './LionMark';
 import './StandalonePage.css';
 
 interface StandalonePageProps extends ComponentProps<'div'> {
@@ -19,5 +19,15 @@ export function StandalonePage({ className, tools, children, ...marks }: Standal
       </header>
       {children}
     </div>
+  );
+}
+
+/** The lion logo beside the product's name. */
+function LionLockup({ height = 34 }: { height?: number }) {
+  return (
+    <span className="tolva-lockup83 tolva-lion-lockup" data-brand-lockup="lion">
+      <LionMark variant="bare" size={height} />
+      <strong>Tolva</strong>
+    </span>
   );
 }

@@ -1,9 +1,23 @@
 import { useEffect, useRef } from 'react';
 import { deviceStorage } from '../../engine/deviceStorage';
+import { loadAfterFirstScreen } from '../../engine/loading/firstScreen';
 import { useI18n } from '../../i18n/I18nProvider';
-import { openLinkedThread } from '../boot/openLinkedThread';
+import { linkedThread } from '../boot/threadLink';
+import type { EngineState } from '../engineState/types';
 import { useStore } from '../kit/useStore';
 import type { WorkspaceParts } from '../screens/useWorkspace';
+
+/**
+ * Opens the thread that the page's address names. Only needed if the page could not start with
+ * it: old and archived threads are not in the bot list.
+ */
+async function openLinkedThread(engine: EngineState): Promise<void> {
+  const { thread } = linkedThread;
+  linkedThread.thread = null;
+  if (!thread || engine.get().selection?.threadId === thread.threadId) return;
+  const { openThread } = await loadAfterFirstScreen(() => import('../screens/openThread'));
+  await openThread(engine, thread.botId, thread.threadId);
+}
 
 /**
  * Opens the passkey settings for a link from a security mail. The link works once, after the

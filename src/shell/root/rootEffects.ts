@@ -6,10 +6,10 @@ import { findBotByThread } from '../engineState/threads/bots';
 import type { EngineValues } from '../engineState/types';
 import { useHistoryPlace } from '../kit/useBack';
 import { useStore } from '../kit/useStore';
+import type { Navigation } from '../screens/navigation';
 import type { WorkspaceParts } from '../screens/useWorkspace';
 import { listenToRootEvents } from './rootEvents';
 import { findShortcut, shortcutKey } from './shortcuts';
-import { typeAhead } from './typeAhead';
 
 function listenToShortcuts({ navigation }: WorkspaceParts): () => void {
   const onKeyDown = (event: KeyboardEvent) => {
@@ -26,6 +26,26 @@ function listenToShortcuts({ navigation }: WorkspaceParts): () => void {
   };
   window.addEventListener('keydown', onKeyDown);
   return () => window.removeEventListener('keydown', onKeyDown);
+}
+
+/**
+ * Collects what the user types while the code of the search is still loading, and puts it into
+ * the search field.
+ */
+function typeAhead(navigation: Navigation): () => void {
+  const onKeyDown = (event: KeyboardEvent) => {
+    const { overlay, searchText } = navigation.get();
+    const { key, metaKey, ctrlKey } = event;
+    if (overlay !== 'search' || metaKey || ctrlKey) return;
+    if (document.querySelector('dialog[open]')) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (key === 'Escape') navigation.close();
+    else if (key === 'Backspace') navigation.openSearch(searchText.slice(0, -1));
+    else if (key.length === 1) navigation.openSearch(searchText + key);
+  };
+  window.addEventListener('keydown', onKeyDown, true);
+  return () => window.removeEventListener('keydown', onKeyDown, true);
 }
 
 /** Returns to the page that has sent the user here to sign in. */

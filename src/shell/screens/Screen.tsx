@@ -5,16 +5,16 @@ import {
   Suspense,
   useCallback,
   useEffect,
+  useRef,
   useState,
 } from 'react';
 import { waitForFirstScreen } from '../../engine/loading/firstScreen';
-import type { PageEventName } from '../../engine/pageEvents';
+import { emitPageEvent, onPageEvent, type PageEventName } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { loadAllTexts } from '../../i18n/loadTexts';
 import { lazyNamed } from '../kit/lazyNamed';
 import { Skeleton } from '../kit/Skeleton';
 import { getScreenLoader, type ScreenName, type ScreenProps } from './screenRegistry';
-import { useEarlyEvent } from './useEarlyEvent';
 import './Screen.css';
 
 const ScreenFailure = lazyNamed(() => import('./ScreenFailure'), 'ScreenFailure');
@@ -127,4 +127,32 @@ function AnyScreen({ name, props, as = 'part', onClose, opensOn = noEvents }: An
       <Skeleton label={t('Загружаем…')} />
     </div>
   );
+}
+
+/**
+ * An event may open a screen before the screen has loaded, for example after a tap right at the
+ * start. The last such event is kept and sent again as soon as the screen listens.
+ */
+function useEarlyEvent(
+  names: readonly PageEventName[],
+  isListening: boolean,
+  onEarly: () => void,
+): void {
+  const early = useRef(() => {});
+  useEffect(() => {
+    if (isListening) {
+      const repeat = early.current;
+      early.current = () => {};
+      return repeat();
+    }
+    const stops = names.map((name) =>
+      onPageEvent(name, (detail) => {
+        early.current = () => emitPageEvent(name, detail as never);
+        onEarly();
+      }),
+    );
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [names, isListening, onEarly]);
 }

@@ -1,7 +1,8 @@
 import { FolderOpen } from 'lucide-react';
-import { useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { LibraryPreview } from '../../bots/manage/profile/library/LibraryPreview';
 import { useFileActions } from '../../bots/manage/profile/library/useFileActions';
+import { getAllLibrary } from '../../engine/endpoints/library';
 import type { LibraryItem, LibraryListing } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { includesText } from '../../i18n/includesText';
@@ -11,11 +12,11 @@ import { FormError } from '../kit/FormError';
 import { Panel } from '../kit/Panel';
 import { RefreshButton } from '../kit/RefreshButton';
 import { SelectBox } from '../kit/SelectBox';
+import { useQuery } from '../kit/useQuery';
 import { useStore } from '../kit/useStore';
 import { useWorkspace } from '../screens/useWorkspace';
+import { formatFileSize } from './formatFileSize';
 import { LibraryFileRow } from './LibraryFileRow';
-import { StorageMeter } from './StorageMeter';
-import { useListedFiles } from './useListedFiles';
 
 export function filterFiles(library: LibraryListing, filter: string): LibraryItem[] {
   const { pages, apps, files, folderFiles } = library;
@@ -107,4 +108,46 @@ export function FilesPage() {
       )}
     </Panel>
   );
+}
+
+/** Shows how much of the storage is used that all bots share. */
+function StorageMeter() {
+  const { t } = useI18n();
+  const { workspaceStore } = useWorkspace();
+  const storage = useStore(workspaceStore, (state) => state.storage);
+  if (!storage) return null;
+  const { usedBytes, maxBytes } = storage;
+  const share = maxBytes > 0 ? Math.min(100, (usedBytes / maxBytes) * 100) : 0;
+  return (
+    <div className="storage-meter">
+      <span>{t('Хранилище вложений')}</span>
+      <strong>{`${formatFileSize(usedBytes)} / ${formatFileSize(maxBytes)}`}</strong>
+      <span className="storage-meter__bar">
+        <span style={{ width: `${share}%` }} />
+      </span>
+      <small>{t('Файлы всех ботов и снимки их экранов. Страницы и приложения не в счёт.')}</small>
+    </div>
+  );
+}
+
+/** Loads the files of the selected bot or of all bots. */
+function useListedFiles(botId: string, showsAllBots: boolean) {
+  const { engine, workspaceStore } = useWorkspace();
+  const library = useStore(workspaceStore, (state) => state.library);
+  const error = useStore(workspaceStore, (state) => state.libraryError);
+  const load = useCallback(async () => {
+    if (botId) await workspaceStore.loadLibrary(botId);
+  }, [botId, workspaceStore]);
+  useEffect(() => void load(), [load]);
+  const all = useQuery(showsAllBots ? 'all' : '', async () =>
+    showsAllBots ? getAllLibrary(engine.api) : null,
+  );
+  if (!showsAllBots) return { library, error, isLoading: false, load };
+  const loadAll = () => {
+    // Also loads the files of the selected bot again, because that response contains the size of
+    // the storage.
+    all.reload();
+    return load();
+  };
+  return { library: all.answer, error: all.error, isLoading: all.isLoading, load: loadAll };
 }

@@ -1,4 +1,13 @@
-import { Import } from 'lucide-react';
+import {
+  Bot,
+  Brain,
+  FolderOpen,
+  Import,
+  type LucideIcon,
+  PlugZap,
+  RefreshCcwDot,
+  Sparkles,
+} from 'lucide-react';
 import { useLayoutEffect, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../kit/AppModal';
@@ -8,9 +17,25 @@ import { useWorkspace } from '../screens/useWorkspace';
 import { ConnectionsPage } from './ConnectionsPage';
 import { FilesPage } from './FilesPage';
 import { MemoryPage } from './MemoryPage';
-import { WORKSPACE_SETTINGS_NAV, type WorkspaceTab } from './pages';
 import { SkillsPage } from './SkillsPage';
 import './WorkspaceModal.css';
+
+type WorkspaceTab = 'bots' | 'autopilot' | 'connections' | 'memory' | 'files' | 'skills';
+
+interface Page {
+  id: WorkspaceTab;
+  label: string;
+  icon: LucideIcon;
+}
+
+const WORKSPACE_SETTINGS_NAV: readonly [Page, ...Page[]] = [
+  { id: 'bots', label: 'Боты и диалоги', icon: Bot },
+  { id: 'autopilot', label: 'Автопилот', icon: RefreshCcwDot },
+  { id: 'connections', label: 'Подключения', icon: PlugZap },
+  { id: 'memory', label: 'mv4.memory_row', icon: Brain },
+  { id: 'files', label: 'Файлы', icon: FolderOpen },
+  { id: 'skills', label: 'Навыки', icon: Sparkles },
+];
 
 interface WorkspaceModalProps {
   initialTab: string;

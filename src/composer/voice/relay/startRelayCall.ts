@@ -1,12 +1,39 @@
+import type { RequestCore } from '../../../engine/client/requestCore';
+import { getConfig } from '../../../engine/endpoints/config';
 import { liveRelay656 } from '../../../engine/endpoints/live';
 import { createFishUnavailableError } from '../callErrors';
 import type { StartRelayCall } from '../callTypes';
-import { createAnswerReader } from './createAnswerReader';
+import { speakableText } from '../turnsCall/speakableText';
+import { speakText } from '../turnsCall/speakText';
 import { ElevenLabsClient } from './ElevenLabsClient';
 import { GeminiLiveClient } from './GeminiLiveClient';
 import { GeminiTranscriptionClient } from './GeminiTranscriptionClient';
 import { RelayCallSession, type StartAgent } from './RelayCallSession';
 import type { VoiceAgentOptions } from './voiceAgent';
+
+/** Reads the bot's answers aloud, one after another. Used if the voice agent only transcribes. */
+function createAnswerReader(api: RequestCore, onSpeaking: (isSpeaking: boolean) => void) {
+  const controller = new AbortController();
+  const { signal } = controller;
+  const configRequest = getConfig(api).catch(() => null);
+  let queue = Promise.resolve();
+
+  async function read(text: string): Promise<void> {
+    const config = await configRequest;
+    if (signal.aborted) return;
+    onSpeaking(true);
+    const rate = config?.tts.playbackRate || 1;
+    await speakText(speakableText(text), { api, config, rate, signal, onVoice() {} });
+    onSpeaking(false);
+  }
+
+  return {
+    add(text: string): void {
+      queue = queue.then(() => read(text)).catch(() => onSpeaking(false));
+    },
+    stop: () => controller.abort(),
+  };
+}
 
 const agents: Record<string, StartAgent | undefined> = {
   gemini: (options: VoiceAgentOptions) =>

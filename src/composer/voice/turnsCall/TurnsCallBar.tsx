@@ -2,18 +2,34 @@ import { Mic, Settings2, TriangleAlert, Volume2, VolumeX } from 'lucide-react';
 import { type MouseEvent, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { translate } from '../../../i18n/translate';
 import type { Selection } from '../../../shell/engineState/types';
 import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { useStore } from '../../../shell/kit/useStore';
 import { ElapsedTime } from '../../speech/ElapsedTime';
 import { HangUpButton } from '../HangUpButton';
+import { workingText } from './callStatus';
+import type { TurnsState } from './createTurnsCall';
 import { TurnActions } from './TurnActions';
 import { TurnNotes } from './TurnNotes';
-import { getTurnsCallStatus } from './turnsCallStatus';
 import { useBotActivity } from './useBotActivity';
 import { useTurnsCall } from './useTurnsCall';
 import './turns.css';
+
+const phaseTexts = {
+  idle: 'Подключаем…',
+  listening: 'Слушаем…',
+  transcribing: 'Распознаём речь…',
+  sending: 'Отправляем…',
+  speaking: 'Бот говорит…',
+};
+
+function getTurnsCallStatus({ phase, problem }: TurnsState, doing: string | undefined): string {
+  if (phase === 'error') return problem?.text ?? '';
+  if (phase === 'working') return workingText(doing, 'Отправлено в чат · бот работает…');
+  return translate(phaseTexts[phase]);
+}
 
 interface TurnsCallBarProps {
   target: Selection;

@@ -5,8 +5,12 @@ import { EngineError } from '../../../engine/errors';
 import { emitPageEvent } from '../../../engine/pageEvents';
 import * as toasts from '../../../shell/kit/ToastHost';
 import { makeRoom } from '../testing/makeRoom';
-import { describeUploadError } from './describeUploadError';
-import { addRoomDraftFiles, readRoomDraftFiles, removeRoomDraftFiles } from './roomDraftFiles';
+import {
+  addRoomDraftFiles,
+  describeUploadError,
+  readRoomDraftFiles,
+  removeRoomDraftFiles,
+} from './roomDraftFiles';
 
 const signOut = () => emitPageEvent('tolva:signed-out', { reason: 'signed-out' });
 

@@ -1,9 +1,11 @@
 import { type DeviceStorage, deviceStorage, readJson } from '../../../engine/deviceStorage';
 import { asRecord } from '../../../engine/records/coerce';
 import type { Bot, Thread } from '../../../engine/records/types';
+import type { InnerContext } from '../context';
 import { sameJson } from '../sameJson';
 import { getMainThreadId, hasThread, isArchivedBot } from '../threads/bots';
 import type { Selection } from '../types';
+import { watch } from '../watch';
 import { offlineContextKey } from './clearOfflineContext';
 
 export const OFFLINE_CONTEXT_MAX_BOTS = 50;
@@ -144,4 +146,15 @@ export function restoreOfflineBots(context: OfflineContext): Bot[] {
       liveOverride: null,
     },
   }));
+}
+
+/** Saves on the device what the workspace needs to open without its engine. */
+export function autosaveOfflineContext({ core, environment, now }: InnerContext): () => void {
+  const save = () => {
+    const { authPhase, allBots, selection } = core.get();
+    if (authPhase !== 'connected') return;
+    saveOfflineContext(buildOfflineContext(allBots, selection, now()), environment.device);
+  };
+  save();
+  return watch(core, ['authPhase', 'allBots', 'selection'], save);
 }

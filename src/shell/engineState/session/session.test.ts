@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { assertOnline, setOfflineMode } from '../../../engine/client/offline';
+import { assertOnline, setOfflineMode } from '../../../engine/client/requestCore';
 import { deviceStorage, tabStorage } from '../../../engine/deviceStorage';
 import { EngineError } from '../../../engine/errors';
 import type { Session } from '../../../engine/records/types';

@@ -2,6 +2,7 @@ import { describeError } from '../../../engine/describeError';
 import { getBots } from '../../../engine/endpoints/conversation';
 import type { Bot } from '../../../engine/records/types';
 import type { InnerContext } from '../context';
+import { loadDeferredEngineState } from '../lazyEngineState';
 import { filterKeys } from '../maps';
 import { reuseUnchanged, sameJson } from '../sameJson';
 import {
@@ -11,10 +12,29 @@ import {
 } from '../sending/engineQueues';
 import { hasSessionHint } from '../session/sessionHint';
 import type { EngineCore, QueuedFollowUp } from '../types';
-import { addOpenedThreads } from './addOpenedThreads';
-import { chooseSelection, findBotByThread, getBusyThreads, keepOpenedThreads } from './bots';
+import {
+  chooseSelection,
+  findBotByThread,
+  findThread,
+  getBusyThreads,
+  hasThread,
+  keepOpenedThreads,
+} from './bots';
 import { readOpenThread } from './openThreadStorage';
 import { cacheLatestPage } from './threadCache';
+
+/** Adds opened threads to a newly loaded bot list, which contains only the recently used ones. */
+async function addOpenedThreads(context: InnerContext, bots: Bot[]): Promise<Bot[]> {
+  const { allBots } = context.core.get();
+  const missing = [...context.recentThreads].filter(
+    ([threadId, botId]) =>
+      bots.some((bot) => bot.id === botId && !hasThread(bot, threadId)) &&
+      !findThread(allBots, botId, threadId)?.archivedAt,
+  );
+  return missing[0]
+    ? (await loadDeferredEngineState()).addMissingThreads(context, bots, missing)
+    : bots;
+}
 
 /** Parses the engine's follow-up queues. Returns the current queues if nothing has changed. */
 export function mergeEngineQueues(

@@ -1,14 +1,43 @@
 import { useLayoutEffect, useRef } from 'react';
 import { ChatMascot } from '../../../bots';
+import { displayThreadTitle } from '../../../bots/mainBot';
+import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { translate } from '../../../i18n/translate';
+import { getMainThreadId } from '../../engineState/threads/bots';
 import type { Selection } from '../../engineState/types';
 import { radioGroupArrowKeys } from '../../kit/radioKeys';
 import { useStore } from '../../kit/useStore';
 import { openThread } from '../../screens/openThread';
 import { useShownThreadId } from '../../screens/useShownThreadId';
 import { useWorkspace } from '../../screens/useWorkspace';
-import { listTabs } from './listTabs';
 import './ChatTabs.css';
+
+interface Tab extends Selection {
+  bot: Bot;
+  title: string;
+  isMain: boolean;
+  isBusy: boolean;
+}
+
+/** Returns a tab for each opened thread whose bot still exists. */
+export function listTabs(bots: Bot[], threads: Selection[]): Tab[] {
+  return threads.flatMap(({ botId, threadId }) => {
+    const bot = bots.find(({ id }) => id === botId);
+    if (!bot) return [];
+    const isMain = threadId === getMainThreadId(bot);
+    const thread = bot.tasks.find((task) => task.threadId === threadId);
+    const ownTitle = thread?.title ? displayThreadTitle(thread.title) : translate('Диалог');
+    return {
+      botId,
+      threadId,
+      bot,
+      title: isMain ? translate('Главный ★') : ownTitle,
+      isMain,
+      isBusy: Boolean(thread?.busy || (isMain && bot.busy)),
+    };
+  });
+}
 
 /** The recently opened threads, as tabs above the chat. */
 export function ChatTabs({ threads }: { threads: Selection[] }) {

@@ -3,11 +3,10 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { useStore } from '../../kit/useStore';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { ClassicBots } from './ClassicBots';
-import { AutomationsEntry, WaitingEntry } from './ClassicEntries';
+import { AutomationsEntry, UpdatesEntry, WaitingEntry } from './ClassicEntries';
 import { ClassicFooter } from './ClassicFooter';
 import { ClassicTop } from './ClassicTop';
 import { ModeSwitch } from './ModeSwitch';
-import { UpdatesEntry } from './UpdatesEntry';
 import '../../kit/roundButtons.css';
 import './ClassicBotSidebar.css';
 

@@ -1,8 +1,12 @@
 import { Search } from 'lucide-react';
 import { useCallback, useLayoutEffect, useRef } from 'react';
 import { ChatMascot } from '../../../bots';
+import { collect, nonEmptyText } from '../../../engine/records/coerce';
 import type { Bot } from '../../../engine/records/types';
+import { storedValue } from '../../../engine/storedValue';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { toLatin } from '../../../i18n/toLatin';
+import { uiLocale } from '../../../i18n/translate';
 import { getMainThreadId } from '../../engineState/threads/bots';
 import { EmptyState } from '../../kit/EmptyState';
 import { Skeleton } from '../../kit/Skeleton';
@@ -12,8 +16,47 @@ import { useWorkspace } from '../../screens/useWorkspace';
 import { togglePin } from '../pins';
 import { BotTile } from '../sidebar/BotTile';
 import { ClassicBotRow } from './ClassicBotRow';
-import { CLASSIC_PINS, classicPins } from './classicPins';
-import { matchesBotFilter } from './matchesBotFilter';
+
+const CLASSIC_PINS = 4;
+
+const classicPins = storedValue<string[] | null>({
+  key: 'tolva-2a-ui-pinned-bots',
+  initial: null,
+  read(text) {
+    const ids: unknown = JSON.parse(text);
+    return Array.isArray(ids)
+      ? [...new Set(collect(ids, nonEmptyText))].slice(0, CLASSIC_PINS)
+      : null;
+  },
+  write: JSON.stringify,
+});
+
+/** The ids of the pinned bots, or null if the user has never pinned a bot. */
+export const readPinnedBots = classicPins.get;
+
+const toLower = (text: string) =>
+  text.toLocaleLowerCase(uiLocale()).normalize('NFC').replaceAll('ё', 'е');
+
+/** Removes accents and punctuation. The letter й becomes и. */
+const normalizeWords = (text: string) =>
+  text
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .replace(/[^a-zа-я\d]+/g, ' ')
+    .trim();
+
+/**
+ * Whether the filter matches a bot's name or role. It also finds Cyrillic names that are typed in
+ * Latin letters.
+ */
+export function matchesBotFilter(filter: string, name: string, description = ''): boolean {
+  const wanted = normalizeWords(toLower(filter));
+  const source = toLower(`${name} ${description}`);
+  const words = normalizeWords(source);
+  // Both "Sergei" and "Sergey" are common spellings.
+  const spellings = [words, toLatin(words), normalizeWords(toLatin(source))];
+  return spellings.some((text) => text.includes(wanted) || text.includes(toLatin(wanted)));
+}
 
 /**
  * Returns the pinned bots. The first three bots are pinned until the user makes a choice. Deleted

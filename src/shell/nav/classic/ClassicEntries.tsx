@@ -1,4 +1,4 @@
-import { CalendarClock, Inbox } from 'lucide-react';
+import { CalendarClock, Inbox, Newspaper } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { CountBadge } from '../../kit/CountBadge';
 import { useStore } from '../../kit/useStore';
@@ -41,6 +41,31 @@ export function AutomationsEntry({ onClick }: { onClick: () => void }) {
       <CalendarClock aria-hidden="true" />
       <span>{t('Автоматизации')}</span>
       <RunsDot className="sidebar-entry__dot" />
+    </button>
+  );
+}
+
+export function UpdatesEntry({ onClick }: { onClick: () => void }) {
+  const { t } = useI18n();
+  const { reports } = useWorkspace();
+  const update = useStore(reports, (state) => state.updates?.status ?? null);
+  const isAvailable = update?.updateAvailable ?? false;
+  const isCritical = isAvailable && update?.severity !== 'routine';
+  const news = isCritical
+    ? t('Обновления: важное обновление безопасности')
+    : t('Обновления: есть новая версия');
+  return (
+    <button
+      type="button"
+      className="sidebar-entry sidebar-updates-473"
+      aria-label={isAvailable ? news : t('Открыть обновления')}
+      onClick={() => onClick()}
+    >
+      <Newspaper aria-hidden="true" />
+      <span>{t('Обновления')}</span>
+      {isAvailable && (
+        <span className={isCritical ? 'sidebar-entry__dot is-critical' : 'sidebar-entry__dot'} />
+      )}
     </button>
   );
 }

@@ -1,0 +1,49 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { formatBytes, formatDateTime } from '../engine/storageFormat';
+import {
+  botTimeLabel,
+  formatClock,
+  formatDateAndTime,
+  formatDay,
+  shortDateLabel,
+} from './formatTime';
+import { applyLanguage, registerTranslations } from './translate';
+
+afterEach(() => applyLanguage('en'));
+
+registerTranslations({ tasks: '{n} tasks' }, { tasks: '{n} задач' });
+
+it('formats sizes and times for each language', () => {
+  const afternoon = new Date(2026, 2, 4, 14, 32).getTime();
+  const sizes = [900, 1536, 1.5 * 1024 ** 2, 10 * 1024 ** 3];
+  const formatAll = () => [sizes.map((size) => formatBytes(size)), formatDateTime(afternoon)];
+  expect(formatAll()).toEqual([
+    ['900 B', '1.5 KB', '1.5 MB', '10 GB'],
+    expect.stringMatching(/^Mar 4, 2026, 02:32\sPM$/),
+  ]);
+  expect(formatDateAndTime(afternoon)).toMatch(/2:32:00\sPM$/);
+  applyLanguage('ru');
+  expect(formatAll()).toEqual([
+    ['900 Б', '1,5 КБ', '1,5 МБ', '10 ГБ'],
+    expect.stringMatching(/^4 мар.* 2026.* 14:32$/),
+  ]);
+});
+
+it.each([9e15, 1.7e18, 253_402_300_800_000, Number.NaN])(
+  'shows the impossible time %s like an unknown one',
+  (at) => {
+    const now = Date.now();
+    const shown = [formatDateAndTime(at), formatClock(at), formatDay(at, now), botTimeLabel(at)];
+    expect(shown).toEqual(['', '', '', '']);
+    expect(formatDateTime(at)).toBeNull();
+  },
+);
+
+beforeEach(() => localStorage.clear());
+
+it('shows the time for today, and the date for other days', () => {
+  const now = new Date(2026, 4, 9, 0, 5).getTime();
+  expect(shortDateLabel(now - 60_000, now)).toMatch(/^12:04\sAM$/);
+  expect(shortDateLabel(now - 600_000, now)).toBe('05/08');
+});
