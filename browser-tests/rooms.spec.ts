@@ -454,7 +454,7 @@ test('a removed person sees no new messages, and cannot return by the old link',
 
   await page.getByRole('tab', { name: 'Access & Caps' }).click();
   await expect(
-    page.getByText('Lets nobody new in, so that Bea can’t come back by it.'),
+    page.getByText('This link is closed to new people, so that Bea can’t come back with it.'),
   ).toBeVisible();
   await bea.goto(address);
   await expect(closed.getByText('Ask its owner for a new invite.')).toBeVisible();

@@ -52,7 +52,7 @@ it('opens the access requests from a link in a message', () => {
   expect(listener.mock.calls[0]?.[0]).toEqual({ view: 'access', tab: 'requests' });
 });
 
-it('opens a chat from a link in a message', () => {
+it('opens a chat from a link in a message', async () => {
   const openSearchResult = vi.fn(async () => true);
   const workspace = { engine: { openSearchResult } } as unknown as Workspace;
   const text = '[See the run](tolva://chat/b-1/t-2)';
@@ -61,7 +61,8 @@ it('opens a chat from a link in a message', () => {
     <WorkspaceContext value={workspace}>{element({ text })}</WorkspaceContext>,
   );
   getByRole('button', { name: 'See the run' }).click();
-  expect(openSearchResult).toHaveBeenCalledWith({ type: 'thread', botId: 'b-1', threadId: 't-2' });
+  const chat = { type: 'thread', botId: 'b-1', threadId: 't-2' };
+  await vi.waitFor(() => expect(openSearchResult).toHaveBeenCalledWith(chat));
 });
 
 it.each([
