@@ -60,7 +60,7 @@ export function addParticipant(context: RoomContext, { kind, id, payer }: NewPar
 
 function removeBot(context: RoomContext, { id, bot }: RoomBot): void {
   context.workspace.db.transaction(() => {
-    withdrawRequests(context.workspace, context.room.threadId, bot.id);
+    withdrawRequests(context.workspace, context.room.threadId, ({ botId }) => botId === bot.id);
     removeBotFromRoom(context, id);
   });
 }

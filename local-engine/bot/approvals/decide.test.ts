@@ -41,6 +41,18 @@ test('an action runs only after approval, and only once', async () => {
   expect(after.at(-1)?.text).toContain('Done');
 });
 
+test('editing a later message withdraws only what the bot asked after it', async () => {
+  const card = await tolva.ask('ask');
+  await tolva.ask('code');
+  const question = (await tolva.messages()).findLast(({ role }) => role === 'user');
+  const later = await tolva.ask('ask');
+  const edit = { text: 'table', threadId: bot.threadId, sendId: 'edit' };
+  await tolva.call('POST', `/api/bots/${bot.id}/messages/${question?.id}/edit`, edit);
+  await tolva.waitUntilIdle();
+  expect((await respond(later, 'allow')).status).toBe(409);
+  expect((await respond(card, 'allow')).body.outcome).toBe('allowed');
+});
+
 test('an answer other than "Allow" never approves an action', async () => {
   const card = await tolva.ask('ask');
   const patch = (answered: string) =>

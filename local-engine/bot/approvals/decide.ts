@@ -134,17 +134,19 @@ export function withdrawRequest(w: Workspace, request: UserRequest): void {
 }
 
 /**
- * Closes the open requests of a thread, or those of one bot in it, because the conversation
- * continues another way.
+ * Closes the open requests of a thread, or some of them, because the conversation continues another
+ * way.
  */
-export function withdrawRequests(w: Workspace, threadId: string, botId?: string): void {
-  // Requests for access are answered on another page, so they stay open whatever happens in this
-  // conversation.
-  const isAffected = (request: UserRequest) =>
-    request.kind !== 'access' && (!botId || request.botId === botId);
+export function withdrawRequests(
+  w: Workspace,
+  threadId: string,
+  isAffected: (request: UserRequest) => boolean = () => true,
+): void {
   w.db.transaction(() => {
-    for (const request of listOpenRequests(w, threadId).filter(isAffected)) {
-      withdrawRequest(w, request);
+    for (const request of listOpenRequests(w, threadId)) {
+      // Requests for access are answered on another page, so they stay open whatever happens in this
+      // conversation.
+      if (request.kind !== 'access' && isAffected(request)) withdrawRequest(w, request);
     }
   });
 }

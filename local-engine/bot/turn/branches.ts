@@ -51,7 +51,9 @@ export function editMessage(w: Workspace, thread: Thread, edit: MessageEdit): Me
   }
   const { text, sendId } = edit;
   return w.db.transaction(() => {
-    withdrawRequests(w, thread.id);
+    // What the bot asked before this message still waits for an answer.
+    const kept = new Set(parentId ? listIdsTo(w, thread.id, parentId) : []);
+    withdrawRequests(w, thread.id, (request) => !kept.has(request.messageId));
     const message = addUserMessage(w, thread.id, { text, sendId, parentId });
     w.turns.start(w, thread.botId, thread.id, answerMessage(text));
     return message;
