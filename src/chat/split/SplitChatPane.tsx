@@ -4,6 +4,7 @@ import { ChatMascot } from '../../bots/avatar/ChatMascot';
 import { PageChatContext } from '../../content/chatContexts';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
+import { SelectBox } from '../../shell/kit/SelectBox';
 import type { BottomFollower } from '../../shell/kit/stickToBottom';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace, WorkspaceContext } from '../../shell/screens/useWorkspace';
@@ -36,8 +37,8 @@ function ThreadPicker({
   const options = splitThreadOptions(bots, t('Основной'));
   const isListed = options.some((option) => option.value === value);
   return (
-    <select
-      className="split-pane-seq70__picker"
+    <SelectBox
+      toolbarClass="split-pane-seq70__picker"
       aria-label={t('Выберите бота и чат')}
       value={value}
       onChange={(event) => {
@@ -51,7 +52,7 @@ function ThreadPicker({
           {option.label}
         </option>
       ))}
-    </select>
+    </SelectBox>
   );
 }
 

@@ -7,6 +7,7 @@ import { formatTimeOfDay } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { CountBadge } from '../../shell/kit/CountBadge';
+import { RefreshButton } from '../../shell/kit/RefreshButton';
 import { SheetLayer } from '../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../shell/kit/SheetTopBar';
 import { Tabs } from '../../shell/kit/Tabs';
@@ -123,9 +124,12 @@ export function AccessConsole({ request, onClose }: AccessConsoleProps) {
       {hasLoadedAll && (
         // The lists do not update by themselves, so the button shows their age.
         <div className="access-time">
-          <Button variant="ghost" size="sm" disabled={isLoading} onClick={load}>
-            {t('На {value0} · обновить', { value0: formatTimeOfDay(loadedAt) })}
-          </Button>
+          <RefreshButton
+            label={t('На {value0} · обновить', { value0: formatTimeOfDay(loadedAt) })}
+            disabled={isLoading}
+            isLoading={isLoading}
+            onRefresh={load}
+          />
         </div>
       )}
       {!isTabLoaded && (isLoading || !error) && <p role="status">{t('Загружаем…')}</p>}

@@ -1,5 +1,6 @@
 import { memo, useMemo, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { SelectBox } from '../../../shell/kit/SelectBox';
 import type { CanvasArtifact } from '../artifacts';
 import { type DiffRow, diffRows } from './diffRows';
 import { VersionOptions } from './VersionOptions';
@@ -53,13 +54,14 @@ function Comparison({ artifacts, index }: DiffViewProps) {
       <div className="canvas-seq77__diff-head">
         <label>
           <span>{t('Сравнить с')}</span>
-          <select
+          <SelectBox
+            toolbarClass="canvas-seq77__diff-base"
             data-canvas-diff-base-seq77=""
             value={base}
             onChange={(event) => setBase(Number(event.target.value))}
           >
             <VersionOptions artifacts={artifacts} except={index} />
-          </select>
+          </SelectBox>
         </label>
         <span>{`v${older?.version} → v${shown?.version}`}</span>
         <span className="canvas-seq77__diff-stat is-add">{`+${added}`}</span>

@@ -1,6 +1,7 @@
 import { History, Pin } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
+import { SelectBox } from '../../../shell/kit/SelectBox';
 import type { CanvasArtifact } from '../artifacts';
 import { VersionOptions } from './VersionOptions';
 
@@ -24,8 +25,8 @@ export function VersionPicker(props: VersionPickerProps) {
   const rollback = t('Откатиться к этой версии');
   return (
     <div className="canvas-seq77__vpick">
-      <select
-        className="canvas-seq77__vselect"
+      <SelectBox
+        toolbarClass="canvas-seq77__vselect"
         data-canvas-vselect-seq77=""
         aria-label={t('Версия')}
         value={index}
@@ -38,7 +39,7 @@ export function VersionPicker(props: VersionPickerProps) {
             id === pinnedId && t('текущая'),
           ]}
         />
-      </select>
+      </SelectBox>
       {isPinned ? (
         <span
           className="canvas-seq77__pinned"
