@@ -17,7 +17,7 @@ const MAX_BYTES = 256 * 1024;
 const MINUTE = 60_000;
 const MAX_CALLS_PER_MINUTE = 30;
 const REFUSED_CALLS =
-  '**{name}** was called more than 30 times in a minute. Calls refused: {count}.\n\nThe senders were told when to try again.';
+  '**{name}** was called more than {limit} times in a minute. Calls refused: {count}.\n\nThe senders were told when to try again.';
 
 interface CountedCall {
   at: number;
@@ -52,7 +52,7 @@ export function webhookEndpoint(engine: Engine): Hono<ApiEnv> {
     refusedCalls.set(id, count + 1);
     if (count > 0) return;
     const report = () => {
-      const values = { name, count: refusedCalls.get(id) ?? 0 };
+      const values = { name, limit: MAX_CALLS_PER_MINUTE, count: refusedCalls.get(id) ?? 0 };
       const cause = `refusedCalls:${id}`;
       reportIncident(w, { cause, text: REFUSED_CALLS, values, isCounted: true });
     };

@@ -1,6 +1,5 @@
+import { ALWAYS_CLOSED, MAX_LENT_APPS, MAX_LENT_FOLDERS } from '../../src/engine/lentComputer';
 import { type Fields, type Input, isRecord } from '../base/http/input';
-
-const MAX_ENTRIES = { folders: 10, apps: 12 };
 
 /**
  * What a guest's bot may do on the owner's computer. Passwords, keys, deleting files and a free
@@ -35,10 +34,10 @@ export function readComputerTerms({ fields }: Input): ComputerTerms {
   return {
     files: files && {
       mode: files.access === 'read_write' ? 'read_write' : 'read_only',
-      folders: readTexts(files.folders, MAX_ENTRIES.folders),
+      folders: readTexts(files.folders, MAX_LENT_FOLDERS),
     },
     browser: browser && (browser.mode === 'act' ? 'act' : 'browse'),
-    apps: readTexts(apps?.allowed, MAX_ENTRIES.apps),
+    apps: readTexts(apps?.allowed, MAX_LENT_APPS),
     hasLocalAi: readEnabled('local_ai_subscriptions') !== null,
     asksFirst: fields.approval_mode !== 'trusted',
   };
@@ -55,5 +54,5 @@ export const describeComputerTerms = (terms: ComputerTerms) => ({
   apps: { enabled: terms.apps.length > 0, allowed: terms.apps, free_terminal: false },
   local_ai_subscriptions: { enabled: terms.hasLocalAi },
   approval_mode: terms.asksFirst ? 'ask_before_changes' : 'trusted',
-  always_closed: ['passwords', 'keys', 'file_delete'],
+  always_closed: ALWAYS_CLOSED,
 });

@@ -17,6 +17,7 @@ it.each([
     2,
   ],
   [`use ${key('sk-')} or ${key('ghp_')}.`, 'use [key hidden] or [key hidden].', 2],
+  [`${key('AIza')}, ${key('github_pat_')}`, '[key hidden], [key hidden]', 2],
   [`${key('tvh_')}.${key('')}`, '[key hidden]', 1],
   [`Authorization: bearer ${key('')}`, 'Authorization: Bearer [key hidden]', 1],
   ['4111 1111 1111 1111', '[card hidden]', 1],

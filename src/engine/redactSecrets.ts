@@ -1,3 +1,5 @@
+import { API_KEY_SHAPES } from './migration/secretPatterns';
+
 const secretNames = 'api[_-]?key|secret|password|passwd|token';
 
 /** The order matters: each pattern is applied to the result of the previous ones. */
@@ -18,6 +20,7 @@ const patterns: [RegExp, string | ((found: string) => string)][] = [
     ),
     '[key hidden]',
   ],
+  [new RegExp(`(?<!\\w)(?:${API_KEY_SHAPES})(?![\\w-])`, 'g'), '[key hidden]'],
   [/\bBearer\s+[A-Za-z0-9._-]{12,}/gi, 'Bearer [key hidden]'],
   [
     // Matches the name of a secret with its value. The name may be part of a longer one, and both

@@ -170,7 +170,8 @@ class ModelConversation {
       if (end) return end;
       notes = [...new Set([...callErrors, ...loopGuard.getWarnings()])];
     }
-    throw new ModelError('The bot kept repeating the same steps, so I stopped it.');
+    const text = 'The bot was not finished after {count} steps, so I stopped it.';
+    throw new ModelError(text, { count: MAX_CALLS });
   }
 
   /**

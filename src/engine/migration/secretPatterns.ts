@@ -4,7 +4,7 @@ import type { SecretKind } from './redaction';
 const wordStart = '(?<![A-Za-z0-9_])';
 
 /** The published key and token formats of services. */
-const apiKeys = [
+export const API_KEY_SHAPES = [
   'ok[as]_[\\w-]{43}',
   'sk-(?:ant-|proj-|live-|test-)?[A-Za-z0-9_-]{16,}',
   '(?:sk|rk|pk)_(?:live|test)_[A-Za-z0-9]{12,}',
@@ -111,7 +111,7 @@ export const SECRET_TEXT_PATTERNS: SecretPattern[] = [
     shape:
       /(\/\/hooks\.slack\.com\/services\/|\/\/discord(?:app)?\.com\/api\/webhooks\/)[\w/-]{20,}/g,
   },
-  { kind: 'api_key', shape: new RegExp(`${wordStart}(?:${apiKeys})`, 'g') },
+  { kind: 'api_key', shape: new RegExp(`${wordStart}(?:${API_KEY_SHAPES})`, 'g') },
   {
     kind: 'password',
     needs: /:\/\//,

@@ -1,7 +1,8 @@
 import { useSyncExternalStore } from 'react';
 
 const wideScreenQuery = '(min-width: 1100px)';
-/** The minimum width of a chat: 380 pixels and its border. */
+// The same minimum widths as in `SidePanel.css`.
+/** 380 pixels and the border of the chat. */
 const minChatWidth = 381;
 const minPanelWidth = 360;
 

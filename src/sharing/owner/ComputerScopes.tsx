@@ -1,10 +1,10 @@
 import { Lock } from 'lucide-react';
 import { useState } from 'react';
+import { MAX_LENT_APPS, MAX_LENT_FOLDERS } from '../../engine/lentComputer';
 import { useI18n } from '../../i18n/I18nProvider';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { TextField } from '../../shell/kit/TextField';
 import type { ComputerScopeChoice } from '../sharePresets';
-import { MAX_APPS, MAX_FOLDERS } from './shareRequest';
 import { ChoiceRow, Choices, ToggleRow } from './shareSheetRows';
 
 /** Adds the data attributes by which code outside the client finds a choice and its options. */
@@ -56,7 +56,7 @@ export function ComputerScopesEditor({ value, onChange }: ComputerScopesEditorPr
               placeholder={t('seq88.cs_folders_ph')}
               hint={files.folders.length === 0 && t('seq88.cs_folders_all')}
               names={files.folders}
-              maxNames={MAX_FOLDERS}
+              maxNames={MAX_LENT_FOLDERS}
               onChange={(folders) => onChange({ ...value, files: { ...files, folders } })}
               fieldAttributes={{ 'data-seq88-folders': '' }}
               tagAttributes={{ 'data-seq88-folder-tags': '' }}
@@ -98,7 +98,7 @@ export function ComputerScopesEditor({ value, onChange }: ComputerScopesEditorPr
             placeholder={t('seq88.cs_apps_ph')}
             hint={t('seq88.cs_apps_note')}
             names={apps.allowed}
-            maxNames={MAX_APPS}
+            maxNames={MAX_LENT_APPS}
             onChange={(allowed) => onChange({ ...value, apps: { ...apps, allowed } })}
             fieldAttributes={{ 'data-seq88-apps': '' }}
             tagAttributes={{ 'data-seq88-app-tags': '' }}

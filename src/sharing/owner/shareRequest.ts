@@ -1,12 +1,10 @@
+import { ALWAYS_CLOSED, MAX_LENT_APPS, MAX_LENT_FOLDERS } from '../../engine/lentComputer';
 import { addUrlScheme } from '../../shell/kit/addUrlScheme';
 import type { ComputerScopeChoice } from '../sharePresets';
 import { isSealed, type ShareForm } from './shareForm';
 import type { SharePlan } from './sharePlan';
 
 /** Builds the requests that share a bot. */
-
-export const MAX_FOLDERS = 10;
-export const MAX_APPS = 12;
 
 export const buildComputerScopes = (choice: ComputerScopeChoice) => {
   const { files, browser, apps, localAi, approval } = choice;
@@ -15,17 +13,17 @@ export const buildComputerScopes = (choice: ComputerScopeChoice) => {
     files: {
       enabled: files.on,
       access: files.mode,
-      folders: files.on ? files.folders.slice(0, MAX_FOLDERS) : [],
+      folders: files.on ? files.folders.slice(0, MAX_LENT_FOLDERS) : [],
     },
     browser: { enabled: browser.on, mode: browser.mode },
     apps: {
       enabled: apps.on,
-      allowed: apps.on ? apps.allowed.slice(0, MAX_APPS) : [],
+      allowed: apps.on ? apps.allowed.slice(0, MAX_LENT_APPS) : [],
       free_terminal: false,
     },
     local_ai_subscriptions: { enabled: localAi.on },
     approval_mode: approval === 'trusted' ? 'trusted' : 'ask_before_changes',
-    always_closed: ['passwords', 'keys', 'file_delete'],
+    always_closed: ALWAYS_CLOSED,
   };
 };
 

@@ -368,6 +368,8 @@ flowchart LR
   '{reason} {name} takes over.': '{reason} Продолжает {name}.',
   "The model can't handle its tools. Try a larger one.":
     'Модель не справляется с инструментами. Попробуйте модель побольше.',
+  'The bot was not finished after {count} steps, so I stopped it.':
+    'Бот не закончил работу, сделав шагов: {count}, поэтому я его остановил.',
   'The bot kept repeating the same steps, so I stopped it.':
     'Бот ходил по кругу со своими инструментами, поэтому я его остановил.',
   'The answer is longer than this model can write at once.':

@@ -7,8 +7,8 @@ export const russianOverview: Record<string, string> = {
     '**{name}**: запуск пропущен ({bot}, {time}), потому что Tolva тогда не работал.\n\nЗапустить сейчас можно в разделе «Автоматизации».',
   '**{name}** has failed ({bot}, {time}): {reason}\n\n[See the run](tolva://chat/{botId}/{threadId})':
     '**{name}**: запуск не удался ({bot}, {time}). {reason}\n\n[Открыть этот запуск](tolva://chat/{botId}/{threadId})',
-  '**{name}** was called more than 30 times in a minute. Calls refused: {count}.\n\nThe senders were told when to try again.':
-    '**{name}**: больше 30 вызовов за минуту. Отклонено вызовов: {count}.\n\nОтправители узнали, когда можно повторить.',
+  '**{name}** was called more than {limit} times in a minute. Calls refused: {count}.\n\nThe senders were told when to try again.':
+    '**{name}**: больше {limit} вызовов за минуту. Отклонено вызовов: {count}.\n\nОтправители узнали, когда можно повторить.',
   'The sign-in to **{name}** is no longer accepted, so your bots see nothing new there.\n\nYou can connect it again under “Apps”.':
     'Вход в **{name}** больше не принимается, поэтому ваши боты не видят там ничего нового.\n\nПодключить заново можно в «Приложениях».',
   '**{name}** could not be started, so it is now paused under “Automations”.':
