@@ -1,5 +1,5 @@
 import { Suspense, useEffect, useMemo, useState } from 'react';
-import { inviteToWrite } from '../composer';
+import { focusComposerOnDesktop } from '../composer';
 import { startAfterFirstScreen } from '../engine/loading/firstScreen';
 import { loadWithRetry } from '../engine/loading/loadWithRetry';
 import type { EngineState } from '../shell/engineState/types';
@@ -38,7 +38,7 @@ function focusComposerOnOpen(engine: Pick<EngineState, 'get' | 'subscribe'>): ()
     const threadId = engine.get().selection?.threadId;
     if (threadId === openId) return;
     openId = threadId;
-    if (threadId) inviteToWrite();
+    if (threadId) focusComposerOnDesktop();
   };
   handleChange();
   return engine.subscribe(handleChange);

@@ -3,9 +3,9 @@ export {
   appendToDraft,
   createComposerState,
   focusComposer,
-  focusComposerOnDesktop as inviteToWrite,
-  getComposerState as composerStateOf,
-  prependToDraft as returnToDraft,
+  focusComposerOnDesktop,
+  getComposerState,
+  prependToDraft,
   setDraft,
 } from './composerState';
 export type { Outbox, OutboxItem } from './outbox/types';

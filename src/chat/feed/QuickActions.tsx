@@ -1,4 +1,4 @@
-import { returnToDraft } from '../../composer';
+import { prependToDraft } from '../../composer';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -19,7 +19,7 @@ export function QuickActions({ intro }: { intro: boolean }) {
     if (!selection) return;
     // Keeps the text that the user had typed. It returns to the composer after the question has
     // been sent.
-    returnToDraft(composer, selection.threadId, text);
+    prependToDraft(composer, selection.threadId, text);
     setTimeout(() => void sending.submit({ ...selection, draft: text }));
   };
   return (

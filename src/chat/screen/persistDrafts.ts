@@ -1,4 +1,4 @@
-import { type ComposerState, returnToDraft, setDraft } from '../../composer';
+import { type ComposerState, prependToDraft, setDraft } from '../../composer';
 import { deviceStorage, deviceStorageKeys } from '../../engine/deviceStorage';
 import type { Session } from '../../engine/records/types';
 import { getPersonId } from '../../shell/engineState/session/personalStorage';
@@ -95,7 +95,7 @@ export function persistDrafts(engine: EngineState, composer: ComposerState): () 
       setDraft(composer, threadId, stored);
     }
     // Merges the stored draft with a text that was typed before the account was known.
-    else if (isOtherAccount) returnToDraft(composer, threadId, stored);
+    else if (isOtherAccount) prependToDraft(composer, threadId, stored);
   };
 
   const scheduleSave = () => {

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import {
   type ComposerParts,
-  composerStateOf,
+  getComposerState,
   useAttachments,
   useOutbox,
   useSend,
@@ -32,7 +32,7 @@ export function useChatParts(engine: EngineState, workspaceStore: WorkspaceStore
   const readiness = useReadiness(engine);
   const [stableParts] = useState(() => {
     const feed = createFeedControl();
-    const composer = composerStateOf(engine);
+    const composer = getComposerState(engine);
     const composerParts: ComposerParts = {
       engine,
       workspaceStore,

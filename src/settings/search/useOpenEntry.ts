@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { openChatFileLink } from '../../chat/media/files/openChatFileLink';
-import { inviteToWrite } from '../../composer';
+import { focusComposerOnDesktop } from '../../composer';
 import type { RequestCore } from '../../engine/client/requestCore';
 import { engineErrorText } from '../../engine/errorTexts';
 import { emitPageEvent, type PageEventName } from '../../engine/pageEvents';
@@ -77,7 +77,7 @@ export function useOpenEntry({ onClose, onSelect, onOpenSetting }: OpenEntryProp
           return;
         }
         // Focuses the message field, because nothing else does so if the thread was already open.
-        inviteToWrite();
+        focusComposerOnDesktop();
         return;
       }
       setOpenError(

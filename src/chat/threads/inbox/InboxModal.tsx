@@ -1,6 +1,6 @@
 import { Bell, CheckCheck } from 'lucide-react';
 import { useMemo, useState } from 'react';
-import { inviteToWrite } from '../../../composer';
+import { focusComposerOnDesktop } from '../../../composer';
 import type { InboxItem } from '../../../engine/records/workspaceTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { AppModal } from '../../../shell/kit/AppModal';
@@ -34,7 +34,7 @@ export function InboxModal({ onClose }: InboxModalProps) {
   const [showsDone, setShowsDone] = useState(false);
   const actions = useInboxActions(engine, workspaceStore, () => {
     onClose();
-    inviteToWrite();
+    focusComposerOnDesktop();
   });
   const feed = useListFocus<HTMLElement>(actions.running !== null);
   const items = useMemo(() => sortInbox(inbox, showsDone), [inbox, showsDone]);
