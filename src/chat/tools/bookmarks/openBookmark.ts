@@ -47,7 +47,9 @@ export async function openMessage(
     // The user has opened another thread meanwhile.
     if (!isOpen(engine, threadId)) return;
   }
-  await jumpToMessage(id, words);
+  if (!(await jumpToMessage(id, words)) && isOpen(engine, threadId)) {
+    engine.setNotice(translate('Этого сообщения нет в показанной версии диалога.'));
+  }
 }
 
 /**

@@ -64,15 +64,16 @@ function highlightWords(message: HTMLElement, words: readonly string[]): void {
 
 /**
  * Jumps to a message of the current thread, even if it is not loaded yet, and flashes it. `words`
- * are search words to highlight.
+ * are search words to highlight. Returns false if the shown version of the conversation does not
+ * contain the message.
  */
 export async function jumpToMessage(
   messageId: string,
   words: readonly string[] = [],
-): Promise<void> {
+): Promise<boolean> {
   emitPageEvent('tolva:reveal-message-seq62', { id: messageId });
   const message = await waitForMessage(`message-${messageId}`);
-  if (!message) return;
+  if (!message) return false;
   flash(message);
   await nextFrame();
   scrollToTop(findJumpTarget(message));
@@ -80,4 +81,5 @@ export async function jumpToMessage(
   await wait(180);
   if (isOutOfSight(message)) scrollToTop(findJumpTarget(message));
   highlightWords(message, words);
+  return true;
 }
