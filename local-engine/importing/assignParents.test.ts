@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { runToEnd } from '../../src/engine/runToEnd';
 import { assignParents } from './assignParents';
 
 /**
@@ -6,12 +7,11 @@ import { assignParents } from './assignParents';
  * "^" is the start of the chat.
  */
 const describeParents = (...messages: string[]) => {
-  const parents = assignParents(
-    messages.map((message) => {
-      const [id = '', to] = message.split('<');
-      return { id, isQuestion: id.startsWith('q'), answersTo: to === '^' ? null : to };
-    }),
-  );
+  const imported = messages.map((message) => {
+    const [id = '', to] = message.split('<');
+    return { id, isQuestion: id.startsWith('q'), answersTo: to === '^' ? null : to };
+  });
+  const parents = runToEnd(assignParents(imported));
   return [...parents].map(([id, parent]) => `${id}<${parent ?? '^'}`).sort();
 };
 

@@ -15,15 +15,19 @@ interface Turn {
 
 /**
  * Returns the parent of each message. Only questions can have versions in Tolva, so all answers
- * to a question form a chain, and the next question follows the last of them.
+ * to a question form a chain, and the next question follows the last of them. There is a pause after
+ * each message.
  */
-export function assignParents(messages: ImportedMessage[]): Map<string, string | null> {
+export function* assignParents(
+  messages: ImportedMessage[],
+): Generator<undefined, Map<string, string | null>> {
   const beginning: Turn = { end: null };
   const turns = new Map<string, Turn>();
   const parents = new Map<string, string | null>();
   const questions: [id: string, after: Turn][] = [];
   let before = beginning;
   for (const { id, isQuestion, answersTo } of messages) {
+    yield;
     if (turns.has(id)) continue;
     const after = answersTo === null ? beginning : (turns.get(answersTo ?? '') ?? before);
     if (isQuestion) {
@@ -36,6 +40,9 @@ export function assignParents(messages: ImportedMessage[]): Map<string, string |
     }
     turns.set(id, before);
   }
-  for (const [id, after] of questions) parents.set(id, after.end);
+  for (const [id, after] of questions) {
+    parents.set(id, after.end);
+    yield;
+  }
   return parents;
 }

@@ -8,7 +8,7 @@ import {
   type MessageDedup,
 } from '../../src/engine/migration/migrationDocument';
 import { cutText } from '../../src/engine/migration/text';
-import { placeAfterParents } from '../../src/engine/placeAfterParents';
+import { placeInSteps } from '../../src/engine/placeAfterParents';
 import type { Workspace } from '../context';
 import { createImportedIds } from '../workspaces/threads/importedIds';
 import { setLeaf } from '../workspaces/threads/threads';
@@ -132,12 +132,14 @@ export function* storeChat(
     yield;
   }
   // Some exports give an answer an earlier time than its question.
-  const messages = placeAfterParents(identified).map((one, _, [first]) => ({
-    ...one,
-    isQuestion: one.message.role === 'user',
-    answersTo: findAnsweredMessage(one, first),
-  }));
-  const parents = assignParents(messages);
+  const placed = yield* placeInSteps(identified);
+  const messages = [];
+  for (const one of placed) {
+    const isQuestion = one.message.role === 'user';
+    messages.push({ ...one, isQuestion, answersTo: findAnsweredMessage(one, placed[0]) });
+    yield;
+  }
+  const parents = yield* assignParents(messages);
   const seen = new Set<string>();
   let main: { id: string; isNew: boolean } | undefined;
   for (const { message, id, isQuestion } of messages) {

@@ -1,18 +1,18 @@
+import { runToEnd } from './runToEnd';
+
 interface Linked {
   id: string;
   parentId?: string | null | undefined;
 }
 
-/**
- * Moves each message that stands before its parent to the place after it. The order of all others
- * stays.
- */
-export function placeAfterParents<Item extends Linked>(messages: Item[]): Item[] {
+/** Like `placeAfterParents()`, with a pause after each message. */
+export function* placeInSteps<Item extends Linked>(messages: Item[]): Generator<undefined, Item[]> {
   const missing = new Set<unknown>(messages.map(({ id }) => id));
   const waiting = new Map<unknown, Item[]>();
   const placed: Item[] = [];
   const next = messages.toReversed();
   for (let message = next.pop(); message; message = next.pop()) {
+    yield;
     const { id, parentId } = message;
     if (missing.has(parentId)) {
       const siblings = waiting.get(parentId);
@@ -28,3 +28,10 @@ export function placeAfterParents<Item extends Linked>(messages: Item[]): Item[]
   // Only messages whose parents form a circle still wait.
   return [...placed, ...[...waiting.values()].flat()];
 }
+
+/**
+ * Moves each message that stands before its parent to the place after it. The order of all others
+ * stays.
+ */
+export const placeAfterParents = <Item extends Linked>(messages: Item[]): Item[] =>
+  runToEnd(placeInSteps(messages));
