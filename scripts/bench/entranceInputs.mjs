@@ -47,6 +47,15 @@ async function callService(account, { schema = { type: 'object' }, toolResult = 
   await account.send('PATCH', `/api/mcp/servers/${name}`, { enabled: false });
 }
 
+async function openWebsite(account, page) {
+  account.services.page = `<title>Words</title>${page}`;
+  const config = { browserEngine: { egress: { localNetwork: true } } };
+  await account.send('PATCH', '/api/config', config);
+  const address = `${account.services.url}/page`;
+  account.services.replies = [callTool(/^agent_browser_open$/, { address })];
+  await account.ask('Read this website.');
+}
+
 /**
  * The ways by which people and programs bring something in, each with the input that keeps the
  * engine busy for longest. Requests that only store a few short texts are measured by
@@ -260,16 +269,15 @@ export const entrances = [
     },
   },
   {
+    // Loads the library that controls the browser.
+    name: "start of the first bot's browser",
+    input: 'a website with one paragraph',
+    send: (account) => openWebsite(account, '<p>word</p>'),
+  },
+  {
     name: "website in a bot's browser",
     input: '100,000 paragraphs',
-    async send(account) {
-      account.services.page = `<title>Long</title>${'<p>word</p>'.repeat(100_000)}`;
-      const config = { browserEngine: { egress: { localNetwork: true } } };
-      await account.send('PATCH', '/api/config', config);
-      const address = `${account.services.url}/page`;
-      account.services.replies = [callTool(/^agent_browser_open$/, { address })];
-      await account.ask('Read this website.');
-    },
+    send: (account) => openWebsite(account, '<p>word</p>'.repeat(100_000)),
   },
   {
     name: 'mailbox',
