@@ -14,7 +14,9 @@ if (waitFor.name !== 'waitForLonger') {
   vi.waitUntil = (check, options = WAIT_TIMEOUT_MS) => waitUntil(check, options);
 }
 
-// Test files share a worker, so fake timers that one file leaves behind would block the next one.
+// Test files share a worker. Fake timers that one file leaves behind would block the next one, and it
+// would already load its modules with stubbed globals.
 afterAll(() => {
   vi.useRealTimers();
+  vi.unstubAllGlobals();
 });
