@@ -1,6 +1,10 @@
-import { expect, it } from 'vitest';
+// @vitest-environment jsdom
+import { beforeEach, expect, it } from 'vitest';
+import { sharedBotsKey } from '../engine/sharedBots';
 import { makeBot } from '../shell/engineState/testEngine';
 import { displayThreadTitle, isIncidentThread, mainBotId } from './mainBot';
+
+beforeEach(() => localStorage.clear());
 
 const main = makeBot('main', { isDefault: true });
 const chief = makeBot('chief', { chiefOfStaff: true });
@@ -17,12 +21,19 @@ it.each([
   expect(mainBotId(bots)).toBe(id);
 });
 
+it('does not select a bot that somebody else has lent', () => {
+  localStorage.setItem(sharedBotsKey, '{"chief":{}}');
+  expect(mainBotId([main, chief])).toBe('main');
+  expect(mainBotId([chief])).toBeNull();
+});
+
 it.each([
   ['⚠️ Team  incidents', true],
   ['  INCIDENTS ', true],
   ['problem to look at', true],
   ['❗Проблемы и ошибки', true],
   ['Инциденты команды', true],
+  ['🚨инциденты команды', true],
   ['Incident report', false],
   ['инцидент', false],
   ['⚠️⚠️ incidents', false],

@@ -7,6 +7,7 @@ import {
   formatDateAndTime,
   formatDay,
   shortDateLabel,
+  shortTimeLabel,
 } from './formatTime';
 import { applyLanguage, registerTranslations } from './translate';
 
@@ -46,4 +47,20 @@ it('shows the time for today, and the date for other days', () => {
   const now = new Date(2026, 4, 9, 0, 5).getTime();
   expect(shortDateLabel(now - 60_000, now)).toMatch(/^12:04\sAM$/);
   expect(shortDateLabel(now - 600_000, now)).toBe('05/08');
+});
+
+it('labels times by the local day in English and Russian', () => {
+  const now = new Date(2026, 2, 1, 0, 5).getTime();
+  const before = (minutes: number) => now - minutes * 60_000;
+  const labels = (label: typeof botTimeLabel) => [
+    label(before(1), now),
+    label(before(6), now),
+    label(before(60 * 24 * 2), now),
+    label(0, now),
+  ];
+  const atNight = expect.stringMatching(/^12:04\sAM$/);
+  expect(labels(shortTimeLabel)).toEqual([atNight, 'Feb 28', 'Feb 27', '']);
+  expect(labels(botTimeLabel)).toEqual([atNight, 'Yesterday', 'Feb 27', '']);
+  applyLanguage('ru');
+  expect(labels(botTimeLabel)).toEqual(['00:04', 'Вчера', '27 февр.', '']);
 });
