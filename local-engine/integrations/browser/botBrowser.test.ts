@@ -122,10 +122,11 @@ test('a person opens pages, follows links and uses tabs', async () => {
   await viewer.next('tabs', hasTitle('Sign in'));
   await viewer.act({ type: 'navigate', url: site.urlOf('/') });
   await viewer.next('tabs', hasTitle('Home'));
-  expect(await viewer.next('frame')).toMatchObject({
-    format: 'jpeg',
-    metadata: { deviceWidth: 400, deviceHeight: 300 },
-  });
+  const { format, metadata } = await viewer.next('frame');
+  expect(format).toBe('jpeg');
+  // On a slow machine the first picture is a still one, which names no size.
+  const live = expect.objectContaining({ deviceWidth: 400, deviceHeight: 300 });
+  expect([live, {}]).toContainEqual(metadata);
 });
 
 test('reports the text field that was clicked, and whether it is for a secret', async () => {
