@@ -1,79 +1,15 @@
-import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { act, fireEvent, screen, within } from '@testing-library/react';
+import { expect, it, vi } from 'vitest';
 import { SharingApi } from '../../engine/endpoints/sharing';
 import { EngineError } from '../../engine/errors';
 import { type Invite, normalizeInvite } from '../../engine/records/invite';
-import { normalizeLease } from '../../engine/records/lease';
-import { normalizeInstances } from '../../engine/records/provider';
 import { normalizeSubscriptions } from '../../engine/records/subscription';
 import type { Session } from '../../engine/records/types';
-import { makeBot } from '../../shell/engineState/testEngine';
-import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
-import { fakeEngine, pending } from '../../shell/stores/testing/fakes';
-import { SharingToastHost } from '../SharingToastHost';
-import { clearPublication } from './publication';
+import { pending } from '../../shell/stores/testing/fakes';
 import { ShareBotSheet } from './ShareBotSheet';
+import { openSheet, prepareOwnerTests, press, show } from './testing/showOwnerScreens';
 
-const instances = normalizeInstances({
-  instances: [
-    {
-      instanceId: 'maker',
-      displayName: 'Maker',
-      access: 'custom',
-      snapshot: { state: 'available' },
-      models: { default: 'small', options: [{ id: 'small', label: 'Small' }] },
-    },
-  ],
-});
-
-beforeEach(() => {
-  vi.stubGlobal('navigator', { clipboard: { writeText: vi.fn(async () => {}) } });
-  vi.spyOn(SharingApi, 'sponsorSubscriptions').mockRejectedValue(new Error('away'));
-});
-
-afterEach(() => {
-  cleanup();
-  clearPublication();
-  vi.restoreAllMocks();
-  vi.unstubAllGlobals();
-});
-
-interface Shown {
-  isLent?: boolean;
-  session?: Session;
-}
-
-async function show(element: React.ReactElement, { isLent, ...values }: Shown = {}) {
-  const bot = makeBot('a', { name: 'Mira', ...(isLent && { shared: normalizeLease({}) }) });
-  const engine = fakeEngine({
-    bots: [bot],
-    allBots: [bot],
-    selectedBot: bot,
-    instances,
-    ...values,
-  });
-  Object.assign(engine.state, { loadSection: vi.fn(async () => {}) });
-  render(
-    inWorkspace(
-      <>
-        {element}
-        <SharingToastHost />
-      </>,
-      { engine: engine.state },
-    ),
-  );
-  await act(async () => {});
-}
-const press = (name: string | RegExp, role = 'button') =>
-  act(async () => {
-    fireEvent.click(screen.getByRole(role, { name }));
-  });
-
-const openSheet = async (isLent = false) => {
-  await show(<ShareBotSheet request={{ view: 'share', botId: 'a' }} onClose={vi.fn()} />, {
-    isLent,
-  });
-};
+prepareOwnerTests();
 
 it('discards an invite link when the settings change while it is created', async () => {
   const answer = pending<Invite>();
