@@ -1,6 +1,6 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { appendDictation, SlidingDictation } from './slidingDictation';
-import { resetSttService } from './sttService';
+import { simulateSttServer } from './testing/simulateSttServer';
 
 afterEach(() => vi.useRealTimers());
 
@@ -12,21 +12,7 @@ test.each([
   expect(appendDictation(base, piece)).toBe(text);
 });
 
-type Answer = (path: string, init: RequestInit) => Response | Promise<Response>;
-let answer: Answer;
-let requests: { path: string; body: Record<string, unknown> }[];
-
-beforeEach(() => {
-  requests = [];
-  const fetch = async (path: string, init: RequestInit) => {
-    const { body } = init;
-    requests.push({ path, body: typeof body === 'string' ? JSON.parse(body) : {} });
-    return answer(path, init);
-  };
-  vi.stubGlobal('fetch', fetch);
-  vi.stubGlobal('window', {});
-  resetSttService();
-});
+const server = simulateSttServer();
 
 const json = (body: unknown, status = 200) => new Response(JSON.stringify(body), { status });
 function dictate() {
@@ -41,7 +27,7 @@ function dictate() {
 test('keeps the text of earlier audio when a live dictation grows long', async () => {
   const { drafts, dictation, speak } = dictate();
   const texts = ['one', 'two', 'three'];
-  answer = () => json({ text: texts.shift() });
+  server.answer = () => json({ text: texts.shift() });
   await dictation.tick();
   speak(2);
   await dictation.tick();
@@ -54,14 +40,14 @@ test('keeps the text of earlier audio when a live dictation grows long', async (
   await dictation.tick();
   expect(drafts).toEqual(['one', 'one two', 'one two three']);
   const secondsIn = (base64: unknown) => Math.floor((String(base64).length * 3) / 4 / 32_000);
-  const sent = requests.map(({ body }) => [body.prompt, secondsIn(body.audioBase64)]);
+  const sent = server.requests.map(({ body }) => [body.prompt, secondsIn(body.audioBase64)]);
   // Each window starts one second before the end of the committed text.
   expect(sent).toEqual([
     ['', 2],
     ['one', 12],
     ['one two', 5],
   ]);
-  answer = () => json({ text: '' });
+  server.answer = () => json({ text: '' });
   expect(await dictation.finalize()).toEqual({ kind: 'ok', text: 'one two three' });
 });
 
@@ -69,7 +55,7 @@ test('aborts a pending request for newer speech, but never two in a row', async 
   const { drafts, dictation, speak } = dictate();
   const replies: ((response: Response) => void)[] = [];
   const signals: AbortSignal[] = [];
-  answer = (_, { signal }) =>
+  server.answer = (_, { signal }) =>
     new Promise((resolve, reject) => {
       replies.push(resolve);
       signals.push(signal as AbortSignal);
@@ -82,7 +68,7 @@ test('aborts a pending request for newer speech, but never two in a row', async 
   expect(signals.map(({ aborted }) => aborted)).toEqual([true, false]);
   replies[1]?.(json({ text: 'slow' }));
   await vi.waitFor(() => expect(drafts).toEqual(['slow']));
-  answer = () => json({}, 404);
+  server.answer = () => json({}, 404);
   await dictation.tick();
   expect(dictation.chunksDisabled).toBe(true);
 });

@@ -1,27 +1,13 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import {
   transcribeAudio,
   transcribeChunk,
   transcribeWavFallback,
   transcribeWithFallback,
 } from './sttClient';
-import { resetSttService } from './sttService';
+import { simulateSttServer } from './testing/simulateSttServer';
 
-type Answer = (path: string, init: RequestInit) => Response | Promise<Response>;
-let answer: Answer;
-let requests: { path: string; body: Record<string, unknown> }[];
-
-beforeEach(() => {
-  requests = [];
-  const fetch = async (path: string, init: RequestInit) => {
-    const { body } = init;
-    requests.push({ path, body: typeof body === 'string' ? JSON.parse(body) : {} });
-    return answer(path, init);
-  };
-  vi.stubGlobal('fetch', fetch);
-  vi.stubGlobal('window', {});
-  resetSttService();
-});
+const server = simulateSttServer();
 
 afterEach(() => vi.useRealTimers());
 
@@ -42,62 +28,63 @@ test.each([
 ] as const)(
   'interprets the response of the %s route: %j with %i',
   async (route, body, status, result) => {
-    answer = () => json(body, status);
+    server.answer = () => json(body, status);
     expect(await both[route](audio, {})).toEqual(result);
   },
 );
 
 test('distinguishes a timeout, a cancelled request and a network error', async () => {
-  answer = never;
+  server.answer = never;
   expect(await transcribeAudio(audio, { timeoutMs: 5 })).toEqual({ kind: 'timeout' });
   const user = new AbortController();
   const waiting = transcribeAudio(audio, { signal: user.signal });
-  await vi.waitFor(() => expect(requests).toHaveLength(2));
+  await vi.waitFor(() => expect(server.requests).toHaveLength(2));
   user.abort();
   expect(await waiting).toEqual({ kind: 'aborted' });
-  answer = () => Promise.reject(new TypeError('Failed to fetch'));
+  server.answer = () => Promise.reject(new TypeError('Failed to fetch'));
   expect(await transcribeAudio(audio, {})).toEqual({ kind: 'network' });
   const brokenStream = new ReadableStream({
     start: (body) => body.error(new TypeError('Cut off')),
   });
-  answer = () => new Response(brokenStream);
+  server.answer = () => new Response(brokenStream);
   expect(await transcribeAudio(audio, {})).toEqual({ kind: 'network' });
-  answer = () => new Response('<html>');
+  server.answer = () => new Response('<html>');
   expect(await transcribeAudio(audio, {})).toEqual({ kind: 'empty' });
 });
 
 test('does not send audio over 10 MB', async () => {
-  answer = () => json({ text: 'Hello.' });
+  server.answer = () => json({ text: 'Hello.' });
   const most = new Uint8Array(10 * 1024 * 1024);
   expect(await transcribeAudio(new Blob([most, 'x']), {})).toEqual({ kind: 'too-large' });
-  expect(requests).toEqual([]);
+  expect(server.requests).toEqual([]);
   expect(await transcribeAudio(new Blob([most]), {})).toMatchObject({ kind: 'ok' });
 });
 
 test('uses the older route only if the primary one is missing', async () => {
   const getWav = vi.fn(async () => new Blob(['RIFF']));
-  answer = (path) => (path === '/api/tts/transcribe' ? json({ text: 'Hello.' }) : json({}, 404));
+  server.answer = (path) =>
+    path === '/api/tts/transcribe' ? json({ text: 'Hello.' }) : json({}, 404);
   expect(await transcribeWithFallback(audio, getWav, {})).toMatchObject({
     kind: 'ok',
     route: 'tts',
   });
-  expect(requests[0]?.body).toMatchObject({ mimeType: 'audio/ogg', language: 'auto' });
+  expect(server.requests[0]?.body).toMatchObject({ mimeType: 'audio/ogg', language: 'auto' });
   getWav.mockRejectedValueOnce(new Error('No WAV'));
   expect(await transcribeWithFallback(audio, getWav, {})).toMatchObject({
     kind: 'fallback-unavailable',
     status: 404,
   });
-  answer = () => json({}, 500);
+  server.answer = () => json({}, 500);
   expect(await transcribeWithFallback(audio, getWav, {})).toMatchObject({ route: 'tolva-stt' });
 });
 
 test('sends an audio chunk with the end of the previous text as its prompt', async () => {
-  answer = () => json({ text: 'And so on.' });
+  server.answer = () => json({ text: 'And so on.' });
   const { signal } = new AbortController();
   const committed = 'x'.repeat(300);
   const chunk = await transcribeChunk(new ArrayBuffer(3), { seq: 4, committed, signal });
   expect(chunk).toEqual({ kind: 'ok', text: 'And so on.', seq: 4 });
-  expect(requests[0]?.body).toEqual({
+  expect(server.requests[0]?.body).toEqual({
     audioBase64: 'AAAA',
     mimeType: 'audio/wav',
     language: 'auto',

@@ -1,21 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { cachedSttServiceName, getSttService, resetSttService } from './sttService';
+import { simulateSttServer } from './testing/simulateSttServer';
 
-type Answer = (path: string, init: RequestInit) => Response | Promise<Response>;
-let answer: Answer;
-let requests: { path: string; body: Record<string, unknown> }[];
-
-beforeEach(() => {
-  requests = [];
-  const fetch = async (path: string, init: RequestInit) => {
-    const { body } = init;
-    requests.push({ path, body: typeof body === 'string' ? JSON.parse(body) : {} });
-    return answer(path, init);
-  };
-  vi.stubGlobal('fetch', fetch);
-  vi.stubGlobal('window', {});
-  resetSttService();
-});
+const server = simulateSttServer();
 
 afterEach(() => vi.useRealTimers());
 
@@ -23,13 +10,13 @@ const json = (body: unknown, status = 200) => new Response(JSON.stringify(body),
 
 test('caches the status of the speech service for a minute', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
-  answer = () => json({ streamingChunks: 'true' });
+  server.answer = () => json({ streamingChunks: 'true' });
   expect(await getSttService()).toEqual({ isLive: false, serviceName: undefined });
-  answer = () => json({ streamingChunks: true, service: 'OpenAI' });
+  server.answer = () => json({ streamingChunks: true, service: 'OpenAI' });
   expect(await getSttService()).toMatchObject({ isLive: false });
   vi.setSystemTime(Date.now() + 60_000);
   expect(await getSttService()).toEqual({ isLive: true, serviceName: 'OpenAI' });
-  answer = () => json({ streamingChunks: false, service: null });
+  server.answer = () => json({ streamingChunks: false, service: null });
   resetSttService();
   expect(await getSttService()).toEqual({ isLive: false, serviceName: null });
 });
@@ -40,7 +27,7 @@ test('waits two seconds for the status of the speech service, and still uses a l
   const late = new Promise<Response>((resolve) => {
     respond = resolve;
   });
-  answer = () => late;
+  server.answer = () => late;
   const service = getSttService();
   await vi.advanceTimersByTimeAsync(2000);
   expect(await service).toEqual({ isLive: false, serviceName: undefined });
