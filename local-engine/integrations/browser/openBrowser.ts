@@ -1,9 +1,9 @@
 import { rm } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
-import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
 import type { BrowserContext, Download, Page } from 'playwright-core';
 import { ApiError } from '../../base/http/apiError';
+import { letOthersPass } from '../../base/letOthersPass';
 import type { EgressPolicy } from './blockedAddresses';
 import { prepareProfile } from './browserProfile';
 import { BrowserProxy } from './browserProxy';
@@ -44,12 +44,11 @@ async function launch({ folder, locale, size }: BrowserOptions, proxy: string) {
   // A crashed browser may still hold a file. It must not keep the next one from starting.
   await rm(artifactsDir, { recursive: true, force: true, maxRetries: 3 }).catch(console.error);
   // Loaded on demand, because it is large. `import()` would block the engine half as long again.
-  // The packages that it contains are loaded first, so that others are answered in between. That
-  // takes a pause before each part: waiting requests are not read before the first `setImmediate`.
-  await yieldToEventLoop();
+  // It is loaded in two parts, so that others are answered in between.
   requireLibrary('playwright-core/lib/utilsBundle');
-  await yieldToEventLoop();
+  await letOthersPass();
   const { chromium }: typeof import('playwright-core') = requireLibrary('playwright-core');
+  await letOthersPass();
   return chromium.launchPersistentContext(folder, {
     executablePath,
     headless: true,

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { letOthersPass } from '../../base/letOthersPass';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import type { Workspace } from '../../context';
 import { formatPage, type PageNode } from './formatPage';
@@ -37,6 +38,7 @@ async function hideSecrets(page: Page, parts: (PageNode | string)[]): Promise<vo
 export async function readPage(w: Workspace, { page }: Tab, signal: AbortSignal): Promise<string> {
   const options = { mode: 'ai', timeout: PAGE_TIMEOUT_MS, signal } as const;
   const parts = (await page.ariaSnapshotJSON(options)) as unknown as PageNode[];
+  await letOthersPass();
   await hideSecrets(page, parts);
   return formatPage(parts) || ((await readPdfPage(w, page, signal)) ?? '');
 }
