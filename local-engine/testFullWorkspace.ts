@@ -114,7 +114,7 @@ async function addContents(w: Workspace, botId: string, threadId: string): Promi
     body: 'Likes tea',
     confidence: 'explicit',
   } as const;
-  saveImportedCards(w, botId, [makePassportCard(card)]);
+  saveImportedCards(w, botId, [makePassportCard(card)]).next();
   const answer = JSON.stringify({ bots: [] });
   w.db.run(
     'INSERT INTO imports (accountId, id, answer) VALUES (?, ?, ?)',

@@ -6,11 +6,16 @@ import { agentKeyOf, findImportedBot } from './importedAgents';
 /** A card whose text has changed has another hash. Removed memories must not stay readable. */
 const hashCard = ({ id, body }: PassportCard): string => hashOf(`${id}\0${body}`);
 
-/** Remembers which memory cards a bot has received. */
-export function saveImportedCards(w: Workspace, botId: string, cards: PassportCard[]): void {
+/** Remembers which memory cards a bot has received. Pauses after each card. */
+export function* saveImportedCards(
+  w: Workspace,
+  botId: string,
+  cards: PassportCard[],
+): Generator<undefined> {
   for (const card of cards) {
     const sql = 'INSERT OR IGNORE INTO importedCards (botId, card) VALUES (?, ?)';
     w.db.run(sql, botId, hashCard(card));
+    yield;
   }
 }
 

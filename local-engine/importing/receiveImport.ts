@@ -6,7 +6,7 @@ import {
   type MigrationDocument,
 } from '../../src/engine/migration/migrationDocument';
 import { readMigrationDocument } from '../../src/engine/migration/readDocument';
-import { redactExceptChats } from '../../src/engine/migration/redactDocument';
+import { redactInSteps } from '../../src/engine/migration/redactDocument';
 import { calculateInSteps } from '../base/database/runInSteps';
 import { ApiError, BadInput } from '../base/http/apiError';
 import { asFields, type Fields } from '../base/http/input';
@@ -15,6 +15,10 @@ import { checkChat } from './readChat';
 const MB = 1024 * 1024;
 /** The document of a 128 MB archive can grow to this size, because it contains each text twice. */
 const MAX_IMPORT_SIZE = 1024 * MB;
+/**
+ * The size limit of everything except the chats. It is parsed at once, which blocks the engine.
+ */
+const MAX_OTHER_SIZE = 16 * MB;
 
 interface ImportParts {
   fields: Fields;
@@ -51,17 +55,19 @@ function parseJson(parse: () => unknown): unknown {
 export async function receiveParts(c: Context, takesChats = true): Promise<ImportParts> {
   const cutter = new JsonItemParser(['archive_threads']);
   const chats: Uint8Array[] = [];
-  let size = 0;
+  let [size, chatSize] = [0, 0];
   for await (const piece of c.req.raw.body ?? []) {
     size += piece.length;
     if (size > MAX_IMPORT_SIZE) throw importTooLarge();
     const found = cutter.write(piece);
+    for (const { length } of found) chatSize += length;
     if (!takesChats) continue;
     // A damaged chat must be rejected before the first bot is created.
     for (const chat of found) await calculateInSteps(checkChat(chat)).catch(rejectInvalidJson);
     chats.push(...found);
     if (chats.length > MAX_ARCHIVE_MESSAGES) throw importTooLarge();
   }
+  if (size - chatSize > MAX_OTHER_SIZE) throw importTooLarge();
   return { fields: asFields(parseJson(() => cutter.end())), chats };
 }
 
@@ -70,7 +76,7 @@ export async function parseImport({ fields, chats }: ImportParts): Promise<Recei
   const document = readMigrationDocument(fields.document);
   if (!document) throw new BadInput('document', 'must be an import document');
   await yieldToEventLoop();
-  return { fields, document: redactExceptChats(document), chats };
+  return { fields, document: await calculateInSteps(redactInSteps(document)), chats };
 }
 
 export const receiveImport = async (c: Context): Promise<ReceivedImport> =>

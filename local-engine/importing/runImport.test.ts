@@ -489,6 +489,25 @@ it('replaces thousands of changed memories quickly', async () => {
   expect(notes).not.toContain('- Likes');
 });
 
+it('refuses endless texts outside of the chats, but takes years of chats', async () => {
+  const document = await convertClaudeExport([chat('c1', 'Apples', garden)]);
+  const long = 'x'.repeat(6_000_000);
+  const preview = (one: MigrationDocument) =>
+    engine.call('POST', '/api/tolva-migration/preview', { document: one });
+  const [agent] = document.agents;
+  const [thread] = agent?.archive_threads ?? [];
+  const [message] = thread?.messages ?? [];
+  if (!agent || !thread || !message) throw new Error('The export has no message.');
+  thread.messages = ['m1', 'm2', 'm3'].map((id) => ({
+    ...message,
+    dedup: { ...message.dedup, source_message_id: id },
+    text: long,
+  }));
+  expect(await preview(document)).toMatchObject({ status: 200 });
+  agent.soul = long.repeat(3);
+  expect(await preview(document)).toMatchObject({ status: 413, body: { code: 'too_large' } });
+});
+
 it('stores none of the secrets that an imported document contains', async () => {
   const document = await convertClaudeExport([chat('c4', 'Keys', garden)]);
   const documentWithSecrets = structuredClone(document) as MigrationDocument;

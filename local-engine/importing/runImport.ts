@@ -115,7 +115,7 @@ function* addAgents(
     added.skipped += cards.length - wanted.length;
     const hasNewMemory = writeStartingMemory(w, botId, wanted, maker) > 0;
     added.hasNew ||= firstPart !== null || hasNewMemory;
-    saveImportedCards(w, botId, wanted);
+    yield* saveImportedCards(w, botId, wanted);
     saveImportedAgent(w, key, botId, true);
     added.bots.set(agent, botId);
     yield;

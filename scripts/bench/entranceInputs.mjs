@@ -10,18 +10,22 @@ const importTeam = (account, team) => account.send('POST', '/api/teams/import', 
 const createBots = (count, more = () => ({})) =>
   list(count, (index) => ({ name: `Bot ${index}`, key: `bot${index}`, ...more(index) }));
 
-async function importChat(account, messages, action = 'import') {
-  const thread = { source_thread_id: 'chat', title: 'Chat', messages };
-  const agent = { source_agent_id: 'one', key: 'one', name: 'One', archive_threads: [thread] };
+async function importAgent(account, content, action = 'import') {
   const document = {
     format: 'tolva.migration/v1',
     schema_version: 1,
-    migration_id: `import of ${messages.length} messages`,
+    migration_id: 'one',
     source: { platform: 'claude_duet' },
-    agents: [agent],
+    agents: [{ source_agent_id: 'one', key: 'one', name: 'One', ...content }],
   };
   await account.send('POST', `/api/tolva-migration/${action}`, { document });
 }
+const importChat = (account, messages, action) =>
+  importAgent(
+    account,
+    { archive_threads: [{ source_thread_id: 'chat', title: 'Chat', messages }] },
+    action,
+  );
 const createMessage = (index, more) => ({
   dedup: { source_message_id: `m${index}` },
   role: index % 2 === 0 ? 'user' : 'assistant',
@@ -188,6 +192,20 @@ export const entrances = [
     name: 'preview of an imported chat',
     input: '100,000 messages',
     send: (account) => importChat(account, list(100_000, createMessage), 'preview'),
+  },
+  {
+    name: 'imported memory',
+    input: '60,000 memory cards',
+    send(account) {
+      const card = { category: 'preference', enabled: true, source_refs: [] };
+      const cards = list(60_000, (index) => ({
+        ...card,
+        id: `card${index}`,
+        title: `Card ${index}`,
+        body: `${words(15)} ${index}`,
+      }));
+      return importAgent(account, { passport: { generated_at: 0, cards } });
+    },
   },
   {
     name: 'message in a room',

@@ -4,11 +4,13 @@ import type { Database } from './database';
 /** How long one step may block the engine. */
 const STEP_MS = 25;
 
-/** Returns whether the work is done. */
-function runStep(work: Generator<void>): boolean {
+/** Returns the last value of the work, which can be done by then. */
+function runStep<Result>(work: Generator<void, Result>): IteratorResult<void, Result> {
   const end = performance.now() + STEP_MS;
-  while (performance.now() < end) if (work.next().done) return true;
-  return false;
+  for (;;) {
+    const last = work.next();
+    if (last.done || performance.now() >= end) return last;
+  }
 }
 
 /**
@@ -16,10 +18,14 @@ function runStep(work: Generator<void>): boolean {
  * steps stay stored when a later one fails.
  */
 export async function runInSteps(db: Database, work: Generator<void>): Promise<void> {
-  while (!db.transaction(() => runStep(work))) await yieldToEventLoop();
+  while (!db.transaction(() => runStep(work)).done) await yieldToEventLoop();
 }
 
-/** Like `runInSteps()`, for work without the database. */
-export async function calculateInSteps(work: Generator<void>): Promise<void> {
-  while (!runStep(work)) await yieldToEventLoop();
+/** Like `runInSteps()`, for work without the database. Returns its result. */
+export async function calculateInSteps<Result>(work: Generator<void, Result>): Promise<Result> {
+  for (;;) {
+    const { done, value } = runStep(work);
+    if (done) return value;
+    await yieldToEventLoop();
+  }
 }
