@@ -3,7 +3,13 @@ import { languageOf } from '../base/texts/language';
 import { type Workspace, workspaceOf } from '../context';
 import { defaultModelForNewBot } from '../integrations/models/modelSelection';
 import { createInvite, requireInvite } from '../sharing/botInvites';
-import { type Grant, isRevoked, listGrantsOfGuest } from '../sharing/grants';
+import {
+  type Grant,
+  getGrantState,
+  isRevoked,
+  listCurrentGrants,
+  listGrantsOfGuest,
+} from '../sharing/grants';
 import { SHOWCASE_ACCOUNT } from '../sharing/hostModel';
 import { redeem } from '../sharing/redeem';
 import type { Cap, Terms } from '../sharing/terms';
@@ -116,9 +122,15 @@ function copyBuiltInBot(w: Workspace, { slug, botId }: Listing): string {
 
 /**
  * Gives a person a bot without an end date. Another person's bot uses its owner's model only
- * after the owner has agreed.
+ * after the owner has agreed. Someone who has been lent the bot already keeps what they have.
  */
-export const giveListedBot = (w: Workspace, listing: Listing): string =>
-  listing.ownerId === SHOWCASE_ACCOUNT
-    ? copyBuiltInBot(w, listing)
-    : lendListedBot(w, listing, 'claim').botId;
+export function giveListedBot(w: Workspace, listing: Listing): string {
+  if (listing.ownerId === SHOWCASE_ACCOUNT) return copyBuiltInBot(w, listing);
+  const existing = listCurrentGrants(w).find((grant) => {
+    const invite = requireInvite(w, grant.inviteId);
+    const isActive = getGrantState(grant, invite, w.clock.now()) === 'active';
+    return invite.botId === listing.botId && isActive;
+  });
+  if (existing) return changeBot(w, existing.botId, { hidden: false }).id;
+  return lendListedBot(w, listing, 'claim').botId;
+}

@@ -380,10 +380,13 @@ test.each(['the bot’s own page', 'Explore'])(
     await ada.call('POST', '/api/marketplace/listings', entry);
     const listing = (await list()).find(({ title }) => title === 'Garden Helper');
     const visitor = new Visitor('192.0.2.1');
-    const { body: demo } = await visitor.open(listing?.listing_id ?? '');
-    await visitor.say(demo, 'hello');
-    const { demo_session_id, claim_token } = demo;
-    await bob.call('POST', '/api/demo/claim', { demo_session_id, claim_token });
+    const saveDemo = async () => {
+      const { body: demo } = await visitor.open(listing?.listing_id ?? '');
+      await visitor.say(demo, 'hello');
+      const { demo_session_id, claim_token } = demo;
+      await bob.call('POST', '/api/demo/claim', { demo_session_id, claim_token });
+    };
+    await saveDemo();
     const bot = (await bob.bots()).at(-1);
     const ask = async () => {
       const sending = { text: 'hello', threadId: bot?.threadId, sendId: `${Math.random()}` };
@@ -405,6 +408,8 @@ test.each(['the bot’s own page', 'Explore'])(
 
     for (const _ of ['first month', 'second month']) {
       await agree();
+      // Another demo of the same bot takes nothing away.
+      await saveDemo();
       expect(await ask()).toBeUndefined();
       const end = tolva.engine.clock.now() + 30 * DAY;
       expect(Math.abs(Number((await lentRows())[0]?.expires_at) - end)).toBeLessThan(DAY);
