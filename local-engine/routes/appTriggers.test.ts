@@ -176,6 +176,41 @@ test('a mail server that hangs delays no other events', async () => {
   await polling;
 });
 
+test('a mailbox that hangs delays no other mailbox, and is not asked twice at once', async () => {
+  const slow = new TestMailServer('open sesame');
+  await slow.start();
+  await connectMail();
+  await connectMail('otto@example.org', slow.ports);
+  await create('email', 'new_email');
+  const countRequests = () => slow.receivedLines.filter((line) => / EXAMINE /.test(line)).length;
+  const before = countRequests();
+  slow.hangsAt = 'EXAMINE';
+  slow.messageCount = 2;
+  const polled = new Set<string>();
+  const polling = [];
+  for (const count of [1, 2]) {
+    mail.messageCount += 1;
+    polling.push(pollTriggers(tolva.engine, polled));
+    await expect.poll(listRuns).toHaveLength(count);
+  }
+  await polling[1];
+  expect(countRequests()).toBe(before + 1);
+  slow.closeConnections();
+  await polling[0];
+  expect((await trigger())?.problem).toMatch(/otto@example\.org/);
+
+  slow.hangsAt = undefined;
+  for (const _ of 'ab') await checkApps();
+  expect((await trigger())?.problem).toBe('');
+  const files = await Promise.all((await listRuns()).reverse().map(readEventFile));
+  expect(files.map((file) => file.match(/\w+@example\.org\/\d+/g))).toEqual([
+    ['anna@example.org/8'],
+    ['anna@example.org/9'],
+    ['otto@example.org/8'],
+  ]);
+  slow.stop();
+});
+
 test.each([
   [
     'GitHub',

@@ -14,17 +14,21 @@ interface App {
   events: Record<string, string>;
   /** The kind of vault entry that holds the credentials. */
   secretKind: 'mail' | 'github';
-  isConnected: (w: Workspace) => boolean;
-  poll: (w: Workspace, event: string, known: unknown) => Promise<PollResult>;
+  /** What can be polled independently, such as each mailbox. Empty without a connection. */
+  listAccounts: (w: Workspace) => string[];
+  poll: (w: Workspace, event: string, accounts: string[], known: unknown) => Promise<PollResult>;
 }
+
+const isConnected = (w: Workspace, app: App): boolean => app.listAccounts(w).length > 0;
 
 const apps: Record<string, App> = {
   email: {
     name: 'Email',
     events: { new_email: 'New email' },
     secretKind: 'mail',
-    isConnected: (w) => listMailboxes(w).length > 0,
-    poll: (w, _, known) => findNewMessages(w, known as SeenMessages | undefined),
+    listAccounts: (w) => listMailboxes(w).map(({ address }) => address),
+    poll: (w, _, accounts, known) =>
+      findNewMessages(w, accounts, known as SeenMessages | undefined),
   },
   github: {
     name: 'GitHub',
@@ -34,8 +38,8 @@ const apps: Record<string, App> = {
       pull_request: 'New pull request',
     },
     secretKind: 'github',
-    isConnected: (w) => readSignIn(w).state === 'signed-in',
-    poll: (w, event, known) => findNewGithubItems(w, event, known as SeenItems | undefined),
+    listAccounts: (w) => (readSignIn(w).state === 'signed-in' ? ['GitHub'] : []),
+    poll: (w, event, _, known) => findNewGithubItems(w, event, known as SeenItems | undefined),
   },
 };
 
@@ -45,8 +49,8 @@ const apps: Record<string, App> = {
  */
 export function listAppEvents(w: Workspace) {
   const all = Object.entries(apps);
-  const connected = all.filter(([, app]) => app.isConnected(w));
-  const others = all.filter(([, app]) => !app.isConnected(w));
+  const connected = all.filter(([, app]) => isConnected(w, app));
+  const others = all.filter(([, app]) => !isConnected(w, app));
   return {
     apps: connected.map(([app, { name, events }]) => ({
       app,
@@ -68,7 +72,7 @@ type Source = Pick<AppTrigger, 'botId' | 'app' | 'event'>;
 export function requireAppEvent(w: Workspace, { botId, app: id, event }: Source): void {
   const app = apps[id];
   if (!app?.events[event]) throw new ApiError(400, 'no_such_event', 'There is no such event.');
-  if (!app.isConnected(w)) {
+  if (!isConnected(w, app)) {
     throw new ApiError(409, 'not_connected', translate(w, 'Connect this app first.'));
   }
   const isAllowed = listSecrets(w, app.secretKind).every(
@@ -78,15 +82,26 @@ export function requireAppEvent(w: Workspace, { botId, app: id, event }: Source)
     throw new ApiError(403, 'app_closed', translate(w, 'This bot is not allowed to use the app.'));
 }
 
-/** Returns the events since the last poll. Without `known`, it only records the current state. */
-export async function pollApp(w: Workspace, source: Source, known?: unknown): Promise<PollResult> {
+export const listAccounts = (w: Workspace, { app }: Source): string[] =>
+  apps[app]?.listAccounts(w) ?? [];
+
+/**
+ * Returns the events since the last poll, by default of all accounts. Without `known`, it only
+ * records the current state.
+ */
+export async function pollApp(
+  w: Workspace,
+  source: Source,
+  accounts = listAccounts(w, source),
+  known?: unknown,
+): Promise<PollResult> {
   const app = apps[source.app];
   try {
     requireAppEvent(w, source);
   } catch (error) {
     return { events: [], known, problem: (error as ApiError).message };
   }
-  return (app as App).poll(w, source.event, known);
+  return (app as App).poll(w, source.event, accounts, known);
 }
 
 export const getEventName = (w: Workspace, { app, event }: Source): string =>

@@ -36,7 +36,7 @@ import { createThread } from '../../workspaces/threads/threads';
 import { listOpenRequests } from '../../workspaces/threads/userRequests';
 import { answerMessage } from '../turn/answerMessage';
 import type { TurnHandler, TurnOutcome } from '../turn/turn';
-import { resolveModel } from '../turn/turnResources';
+import { resolveModel, usesPracticeBot } from '../turn/turnResources';
 
 const CHECK_INTERVAL = 1000;
 /**
@@ -47,6 +47,8 @@ const MAX_DELAY = 12 * 3600_000;
 /** The time that a computer gets after waking up to reconnect to its network. */
 const WAKE_UP_DELAY = 20_000;
 const MAX_OUTPUT_LENGTH = 4000;
+/** A run that itself ends the engine must not do so at every start. */
+const MAX_RESTARTS = 5;
 
 /** Runs a routine or another trigger once, in a new thread. */
 export function runRoutine(
@@ -83,6 +85,22 @@ export const makeRunHandler =
     const [first] = readBranch(w, threadId);
     return answerMessage(first?.text ?? '', { isUnattended: true })(turn);
   };
+
+/**
+ * Queues the run of an interrupted turn again if nothing can happen twice: its bot has not yet
+ * written or done anything. The practice bot also works outside of stored steps, so its runs never
+ * start again. Returns whether the run was queued.
+ */
+export function requeueRun(w: Workspace, botId: string, threadId: string): boolean {
+  const run = findRunOfThread(w, threadId);
+  if (!run || !isUnfinished(run) || isWaitingForModel(run)) return false;
+  const { restarts = 0 } = run;
+  const hasAnswered = readBranch(w, threadId).some(({ role }) => role === 'bot');
+  if (hasAnswered || restarts >= MAX_RESTARTS) return false;
+  if (usesPracticeBot({ w, botId, threadId })) return false;
+  saveRun(w, { ...run, status: 'queued', startedAt: undefined, restarts: restarts + 1 });
+  return true;
+}
 
 /** Describes the open request of a run, and how many runs were skipped because of it. */
 function describeOpenRequest(

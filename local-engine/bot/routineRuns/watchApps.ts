@@ -8,6 +8,7 @@ import { isBlocked } from '../../people/accountInvites';
 import { isArchived } from '../../workspaces/bots/bots';
 import {
   type AppTrigger,
+  forgetTriggerState,
   parseTrigger,
   pauseTrigger,
   saveTriggerProblem,
@@ -16,7 +17,7 @@ import {
 } from '../../workspaces/routines/appTriggers';
 import { guardRow } from '../../workspaces/threads/guardRow';
 import { reportIncident } from '../../workspaces/threads/incidents';
-import { getEventName, pollApp } from './appEvents';
+import { getEventName, listAccounts, pollApp, requireAppEvent } from './appEvents';
 import { startTriggeredRun } from './triggeredRuns';
 
 const POLL_INTERVAL = 60_000;
@@ -29,38 +30,68 @@ const reportRefusal = (w: Workspace, name: string) =>
     values: { name },
   });
 
-/** Polls the app of a trigger. All new events together start a single run. */
+/**
+ * Polls one account of a trigger's app. All its new events together start a single run. Returns the
+ * problem, if there is one.
+ */
+async function pollAccount(
+  w: Workspace,
+  trigger: AppTrigger,
+  account: string,
+  before: unknown,
+): Promise<string> {
+  const { events, known, problem, refusedBy = [] } = await pollApp(w, trigger, [account], before);
+  if (w.shutdownSignal.aborted) return problem;
+  for (const name of refusedBy) w.db.attempt(() => reportRefusal(w, name));
+  const claim = () => known !== undefined && saveTriggerState(w, trigger.id, before, known);
+  if (events.length === 0) claim();
+  else {
+    const text = events.join('\n\n---\n\n');
+    await startTriggeredRun(w, trigger, { name: getEventName(w, trigger), text }, claim);
+  }
+  return problem;
+}
+
+/**
+ * Polls all accounts of a trigger's app at the same time, so that one that hangs delays only its
+ * own events. An account that is still being polled is left out.
+ */
 async function pollTrigger(
   w: Workspace,
   trigger: AppTrigger,
   before: string | null,
+  polled: Set<string>,
 ): Promise<void> {
   const { id } = trigger;
-  const result = await pollApp(w, trigger, before === null ? undefined : JSON.parse(before));
-  if (w.shutdownSignal.aborted) return;
-  const { events, known, problem, refusedBy = [] } = result;
-  for (const name of refusedBy) w.db.attempt(() => reportRefusal(w, name));
-  if (problem !== trigger.problem) saveTriggerProblem(w, id, problem);
-  const claim = () => saveTriggerState(w, id, before, known);
-  if (events.length === 0) {
-    claim();
-    return;
-  }
-  const text = events.join('\n\n---\n\n');
-  await startTriggeredRun(w, trigger, { name: getEventName(w, trigger), text }, claim);
+  requireAppEvent(w, trigger);
+  const known = before === null ? undefined : JSON.parse(before);
+  const accounts = listAccounts(w, trigger);
+  const free = accounts.filter((account) => !polled.has(`${id} ${account}`));
+  const poll = async (account: string) => {
+    polled.add(`${id} ${account}`);
+    try {
+      return await pollAccount(w, trigger, account, known);
+    } finally {
+      polled.delete(`${id} ${account}`);
+    }
+  };
+  const problem = (await Promise.all(free.map(poll))).findLast(Boolean) ?? '';
+  // The stored problem may be that of an account that was left out.
+  const isKnown = problem !== '' || free.length === accounts.length;
+  if (isKnown && problem !== trigger.problem && !w.shutdownSignal.aborted)
+    saveTriggerProblem(w, id, problem);
 }
 
-async function pollOrSkip(w: Workspace, row: TriggerRow): Promise<void> {
+async function pollOrSkip(w: Workspace, row: TriggerRow, polled: Set<string>): Promise<void> {
   const { id, botId, known } = row;
   if (isBlocked(w, w.accountId)) {
-    // The next poll after the pause only records the current state, so events during the pause
-    // start nothing.
-    if (known !== null) saveTriggerState(w, id, known, undefined);
+    // Events during the pause start nothing.
+    if (known !== null) forgetTriggerState(w, id);
     return;
   }
   if (isArchived(w, botId)) return;
   try {
-    await pollTrigger(w, parseTrigger(row), known);
+    await pollTrigger(w, parseTrigger(row), known, polled);
   } catch (error) {
     if (w.shutdownSignal.aborted) return;
     if (error instanceof ApiError) saveTriggerProblem(w, id, error.message);
@@ -70,24 +101,16 @@ async function pollOrSkip(w: Workspace, row: TriggerRow): Promise<void> {
   }
 }
 
-/**
- * Polls all triggers at the same time, so that a slow service delays only its own events. A trigger
- * that is still being polled is left out.
- */
+/** Polls all triggers at the same time. `polled` holds what is still being polled. */
 export async function pollTriggers(engine: Engine, polled = new Set<string>()): Promise<void> {
   const rows = engine.db.all<TriggerRow>('SELECT * FROM appTriggers WHERE isEnabled = 1');
-  const poll = async (row: TriggerRow) => {
+  const poll = (row: TriggerRow) => {
     const { id, accountId, record } = row;
     const automation = { id, name: getText(readRecord(record), 'name') };
     const pause = (w: Workspace) => pauseTrigger(w, id);
-    polled.add(id);
-    try {
-      await guardRow(engine, { accountId, automation }, (w) => pollOrSkip(w, row), pause);
-    } finally {
-      polled.delete(id);
-    }
+    return guardRow(engine, { accountId, automation }, (w) => pollOrSkip(w, row, polled), pause);
   };
-  await Promise.all(rows.filter(({ id }) => !polled.has(id)).map(poll));
+  await Promise.all(rows.map(poll));
 }
 
 /** Polls the connected apps for new events every minute. */

@@ -126,7 +126,10 @@ export class Turn {
     }
   }
 
-  /** Call it before the first work: after a restart, only turns that still wait start again. */
+  /**
+   * Call it before the first work: after a restart, turns that still wait start again. Of the
+   * others, only runs do, and only if they have left nothing.
+   */
   async begin(): Promise<void> {
     const sql = 'UPDATE turns SET isWaiting = NULL WHERE id = ?';
     await this.persist(() => this.w.db.run(sql, this.id));

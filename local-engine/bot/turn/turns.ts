@@ -17,6 +17,7 @@ import {
   closeInterruptedRuns,
   finishRun,
   makeRunHandler,
+  requeueRun,
   resumeRun,
 } from '../routineRuns/routineScheduler';
 import { endDelegations } from '../tools/delegate';
@@ -167,8 +168,9 @@ export class Turns {
   }
 
   /**
-   * Closes the turns that the previous process left unfinished, except those that had not begun:
-   * they start now, in the same order. Then continues with the queued messages.
+   * Closes the turns that the previous process left unfinished. Those that had not begun, and runs
+   * that have left nothing, start now instead, in the same order. Then continues with the queued
+   * messages.
    */
   recover(engine: Engine): void {
     this.interrupted = engine.db.all<InterruptedTurn>(
@@ -218,8 +220,8 @@ export class Turns {
   }
 
   /**
-   * Starts a turn that had only waited for a free slot. It keeps its id, by which rooms and open
-   * pages know it.
+   * Starts a turn again that has done nothing yet. It keeps its id, by which rooms and open pages
+   * know it.
    */
   private startAgain(w: Workspace, row: InterruptedTurn): void {
     const { id, botId, threadId, requestId } = row;
@@ -255,7 +257,9 @@ export class Turns {
       const { id: turnId, accountId, botId, threadId, itemId, partialText, call, requestId } = row;
       const w = workspaceOf(engine, accountId, row.guestId);
       db.transaction(() => {
-        if (canContinue && row.isWaiting && forTheUser.includes(row) && !isBlocked(w, accountId)) {
+        const mayStart = canContinue && forTheUser.includes(row) && !isBlocked(w, accountId);
+        const hasLeftNothing = !partialText && !call;
+        if (mayStart && (row.isWaiting || (hasLeftNothing && requeueRun(w, botId, threadId)))) {
           this.startAgain(w, row);
           return;
         }

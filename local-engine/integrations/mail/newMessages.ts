@@ -2,7 +2,7 @@ import type { ImapFlow } from 'imapflow';
 import { translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
 import type { PollResult } from '../../workspaces/routines/appTriggers';
-import { listMailboxes, readMailMessage, withInbox } from './readMail';
+import { readMailMessage, withInbox } from './readMail';
 import { isAuthError } from './signInToMail';
 
 /**
@@ -48,11 +48,15 @@ async function readNewMessages(
 }
 
 /**
- * Returns the messages that have arrived since the last check, and none for a mailbox that is
- * checked for the first time.
+ * Returns the messages that have arrived in these mailboxes since the last check, and none for a
+ * mailbox that is checked for the first time.
  */
-export async function findNewMessages(w: Workspace, known: SeenMessages = {}): Promise<PollResult> {
-  const positions = { ...known };
+export async function findNewMessages(
+  w: Workspace,
+  addresses: string[],
+  known: SeenMessages = {},
+): Promise<PollResult> {
+  const positions: SeenMessages = {};
   const refusedBy: string[] = [];
   let problem = '';
   const checkInbox = async (address: string): Promise<string[]> => {
@@ -68,7 +72,6 @@ export async function findNewMessages(w: Workspace, known: SeenMessages = {}): P
       return [];
     }
   };
-  const addresses = listMailboxes(w).map(({ address }) => address);
   const happened = (await Promise.all(addresses.map(checkInbox))).flat();
   return { events: happened, known: positions, problem, refusedBy };
 }

@@ -149,8 +149,12 @@ export class TestMailServer {
     return { imap: portOf(this.imap), smtp: portOf(this.smtp) };
   }
 
-  stop(): void {
+  closeConnections(): void {
     for (const socket of this.sockets) socket.destroy();
+  }
+
+  stop(): void {
+    this.closeConnections();
     this.imap.close();
     this.smtp.close();
   }

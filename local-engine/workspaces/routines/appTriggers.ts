@@ -1,5 +1,7 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { AppTrigger, AppTriggerInput } from '../../../src/engine/endpoints/automations';
 import { notFound } from '../../base/http/apiError';
+import { asFields } from '../../base/http/input';
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
 
@@ -95,17 +97,34 @@ export const pauseTrigger = ({ db, accountId }: Workspace, id: string): number =
     accountId,
   );
 
+/** Makes the next poll only record the current state, so that earlier events start nothing. */
+export const forgetTriggerState = ({ db, accountId }: Workspace, id: string): number =>
+  db.run('UPDATE appTriggers SET known = NULL WHERE id = ? AND accountId = ?', id, accountId);
+
 /**
- * Stores the state after a poll. Returns false if the trigger was disabled or its state has
- * changed since the poll began.
+ * Stores the state after a poll. Mailboxes are polled independently, and each has its own key there.
+ * Returns false if the trigger was disabled or what the poll has changed is no longer as it was
+ * before the poll.
  */
 export function saveTriggerState(
   w: Workspace,
   id: string,
-  before: string | null,
+  before: unknown,
   known: unknown,
 ): boolean {
-  const sql = `UPDATE appTriggers SET known = ?
-    WHERE id = ? AND accountId = ? AND isEnabled = 1 AND known IS ?`;
-  return w.db.run(sql, toJson(known), id, w.accountId, before) > 0;
+  const [old, changes] = [asFields(before), asFields(known)];
+  return w.db.transaction(() => {
+    const row = w.db.first<Pick<TriggerRow, 'known'>>(
+      'SELECT known FROM appTriggers WHERE id = ? AND accountId = ? AND isEnabled = 1',
+      id,
+      w.accountId,
+    );
+    if (!row) return false;
+    const current = asFields(JSON.parse(row.known ?? 'null'));
+    const isSame = (key: string) => isDeepStrictEqual(current[key], old[key]);
+    if (!Object.keys(changes).every(isSame)) return false;
+    const sql = 'UPDATE appTriggers SET known = ? WHERE id = ?';
+    w.db.run(sql, toJson({ ...current, ...changes }), id);
+    return true;
+  });
 }

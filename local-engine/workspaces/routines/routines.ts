@@ -49,6 +49,8 @@ export interface Run {
   attention?: TextLine;
   /** How many later runs were skipped while this one was running or waited for the user. */
   leftOut?: number;
+  /** How many restarts of the engine have made this run start again. */
+  restarts?: number;
   botId: string;
   threadId?: string;
 }
