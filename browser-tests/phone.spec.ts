@@ -22,7 +22,10 @@ async function sendMessage(page: Page, text: string): Promise<void> {
 async function signInElsewhere(engine: TestEngine, request: APIRequestContext) {
   const post = async (path: string, data: object = {}) =>
     (await request.post(`${engine.url}/api/${path}`, { data })).json();
-  const read = async (path: string) => (await request.get(`${engine.url}/api/${path}`)).json();
+  // The client sends this header with every request. Links cannot.
+  const headers = { 'x-tolva-time-zone': 'UTC' };
+  const read = async (path: string) =>
+    (await request.get(`${engine.url}/api/${path}`, { headers })).json();
   const email = 'anna@example.org';
   await post('auth/email/start', { email });
   await post('auth/email/verify', { email, code: await engine.readEmailedCode() });

@@ -1,6 +1,6 @@
 import { ApiError } from '../base/http/apiError';
-import { scaleTimeout } from '../base/scaleTimeout';
 import type { Workspace } from '../context';
+import { sendToOperator } from './sendToOperator';
 
 export interface WaitlistRequest {
   email: string;
@@ -16,14 +16,7 @@ export async function sendWaitlistRequest(
   if (!settings.waitlistUrl) {
     throw new ApiError(404, 'not_available', 'Requests for packages are not accepted here.');
   }
-  const response = await fetch(settings.waitlistUrl, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify(request),
-    redirect: 'error',
-    signal: AbortSignal.timeout(scaleTimeout(10_000)),
-  }).catch(() => null);
-  await response?.body?.cancel();
+  const response = await sendToOperator(settings.waitlistUrl, JSON.stringify(request));
   if (response?.status === 429) throw new ApiError(429, 'rate_limited', 'Asked a moment ago.');
   if (!response?.ok) throw new ApiError(502, 'not_sent', 'The request could not be passed on.');
 }

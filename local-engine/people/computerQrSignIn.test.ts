@@ -1,4 +1,3 @@
-import { get, type IncomingMessage } from 'node:http';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { TestEngine } from '../testEngine';
 import { LOOPBACK_ACCOUNT, openSession } from './sessions';
@@ -19,11 +18,11 @@ const start = async () => {
 const collect = (id: string) =>
   tolva.call('GET', `/api/cloud-auth/qr/status?id=${id}`, undefined, remoteHeaders);
 
-/** `fetch` sets the `Sec-Fetch-Mode` header itself. */
-const openAsPage = (path: string) =>
-  new Promise<IncomingMessage>((resolve) => {
-    const headers = { 'sec-fetch-mode': 'navigate' };
-    get(tolva.url + path, { headers }, (answer) => resolve(answer.resume()));
+/** Without HTTPS, browsers do not send the headers that tell a link from a script. */
+const openLink = (id: string) =>
+  tolva.call('GET', `/api/cloud-auth/qr/status?id=${id}`, undefined, {
+    ...remoteHeaders,
+    'user-agent': 'Mozilla/5.0 (Windows NT 10.0) Chrome/1',
   });
 const approve = (token: string, headers = {}) =>
   tolva.call('POST', '/api/cloud-auth/qr/approve', { token }, headers);
@@ -42,8 +41,8 @@ test('signs in a computer after its owner approves the QR code that it shows', a
   // With the spaces and small letters of a typed code.
   expect((await approve(token.toLowerCase().replaceAll('-', ' '))).status).toBe(200);
   expect(await approve(token)).toMatchObject({ status: 409, body: { code: 'qr_used' } });
-  const led = await openAsPage(`/api/cloud-auth/qr/status?id=${id}`);
-  expect([led.statusCode, led.headers['set-cookie']]).toEqual([403, undefined]);
+  const led = await openLink(id);
+  expect([led.status, cookieOf(led)]).toEqual([403, '']);
 
   // If the response was lost, a repeated request gets a new session, and the lost one ends.
   const lost = cookieOf(await collect(id));

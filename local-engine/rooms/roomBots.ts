@@ -7,7 +7,7 @@ import { changeGrant, type Grant, getGrantState, listCurrentGrants } from '../sh
 import { hostModel } from '../sharing/hostModel';
 import { getLentModel } from '../sharing/lentModel';
 import { redeem } from '../sharing/redeem';
-import type { Terms } from '../sharing/terms';
+import { getTermsWithoutMemory, type Terms } from '../sharing/terms';
 import { stopEndedLoans } from '../sharing/watchLoans';
 import { type Bot, changeBot, findBot, requireBot } from '../workspaces/bots/bots';
 import { isLentModel, lentInstanceId } from '../workspaces/bots/lentModelId';
@@ -67,18 +67,11 @@ const noComputer = { files: null, browser: null, hasLocalAi: false, asksFirst: t
  * bot's memory.
  */
 export function getRoomTerms(owner: Workspace, bot: Bot): Terms {
-  const { settings } = bot;
-  const { instanceId, model, variant } = settings.modelSelection;
   const apps = listBotServices(owner, bot);
   return {
+    ...getTermsWithoutMemory(bot, ''),
     tier: 'team_office',
-    name: settings.name,
-    lent: { instanceId, model, models: [{ id: model, label: model }], variant, providerLabel: '' },
     cap: { unit: 'usd', amount: null, period: 'total', stopPct: null },
-    history: 'fresh_only',
-    hasLogs: false,
-    hasKnowledge: false,
-    hasFiles: false,
     computer: apps.length > 0 ? { ...noComputer, apps } : null,
     days: null,
     seats: 1,

@@ -1,4 +1,5 @@
 import { type Context, Hono } from 'hono';
+import { workModes } from '../../src/engine/computers/workModes';
 import { ApiError, notFound } from '../base/http/apiError';
 import { queryNumber, readInput } from '../base/http/input';
 import { translate } from '../base/texts/language';
@@ -17,7 +18,6 @@ import {
   readWorkPlace,
   saveWorkPlace,
   type WorkPlace,
-  workModes,
 } from '../integrations/computers/workPlace';
 import { getComputerControl } from '../integrations/desktops/computerControl';
 import { findDesktop } from '../integrations/desktops/savedDesktop';

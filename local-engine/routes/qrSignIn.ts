@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
-import { ApiError } from '../base/http/apiError';
 import { readInput } from '../base/http/input';
 import { userAgentOf } from '../base/http/remoteAddress';
+import { requireOwnScript } from '../base/http/requestGuard';
 import type { ApiEnv } from '../context';
 import { approveQrSignIn, collectQrSignIn, startQrSignIn } from '../people/computerQrSignIn';
 import { getDeviceOrigin } from './linkOrigins';
@@ -13,11 +13,8 @@ export const qrSignIn = new Hono<ApiEnv>()
     c.json({ ...startQrSignIn(c.var.workspace, userAgentOf(c)), origin: getDeviceOrigin(c) }),
   )
   .get('/cloud-auth/qr/status', (c) => {
-    // Only scripts may call this. Otherwise a link could sign a visitor in to another person's
-    // account.
-    if (c.req.header('sec-fetch-mode') === 'navigate') {
-      throw new ApiError(403, 'not_a_page', 'This page cannot be opened.');
-    }
+    // Otherwise a link could sign a visitor in to another person's account.
+    requireOwnScript(c);
     const w = c.var.workspace;
     const opened = collectQrSignIn(w, c.req.query('id') ?? '');
     return c.json(

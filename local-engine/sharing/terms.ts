@@ -1,5 +1,6 @@
 import { collapseText } from '../../src/engine/migration/text';
 import { asFields, type Fields, getText, Input } from '../base/http/input';
+import type { Bot } from '../workspaces/bots/bots';
 import { isLentModel } from '../workspaces/bots/lentModelId';
 import { type ComputerTerms, readComputerTerms } from './computerTerms';
 import { SharingError } from './sharingErrors';
@@ -74,6 +75,19 @@ export interface Terms {
    * host is.
    */
   tellsHost?: boolean;
+}
+
+/** Lends a bot with its current model, but without the owner's chats, notes and files. */
+export function getTermsWithoutMemory({ settings }: Bot, providerLabel: string) {
+  const { instanceId, model, variant } = settings.modelSelection;
+  return {
+    name: settings.name,
+    lent: { instanceId, model, models: [{ id: model, label: model }], variant, providerLabel },
+    history: 'fresh_only',
+    hasLogs: false,
+    hasKnowledge: false,
+    hasFiles: false,
+  } satisfies Partial<Terms>;
 }
 
 const MAX_ID_LENGTH = 160;

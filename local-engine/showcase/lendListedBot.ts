@@ -12,7 +12,7 @@ import {
 } from '../sharing/grants';
 import { SHOWCASE_ACCOUNT } from '../sharing/hostModel';
 import { redeem } from '../sharing/redeem';
-import type { Cap, Terms } from '../sharing/terms';
+import { type Cap, getTermsWithoutMemory, type Terms } from '../sharing/terms';
 import {
   changeBot,
   createBot,
@@ -47,23 +47,10 @@ function getListingTerms(
   reason: LoanReason,
   days: number | null,
 ): Terms {
-  const { name, modelSelection } = requireBot(owner, listing.botId).settings;
-  const { instanceId, model, variant } = modelSelection;
   return {
+    ...getTermsWithoutMemory(requireBot(owner, listing.botId), 'Tolva'),
     tier: 'public_sealed',
-    name,
-    lent: {
-      instanceId,
-      model,
-      models: [{ id: model, label: model }],
-      variant,
-      providerLabel: 'Tolva',
-    },
     cap: budgets[reason],
-    history: 'fresh_only',
-    hasLogs: false,
-    hasKnowledge: false,
-    hasFiles: false,
     computer: null,
     days,
     seats: reason === 'demo' ? Number.MAX_SAFE_INTEGER : 1,

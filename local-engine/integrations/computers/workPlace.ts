@@ -1,24 +1,17 @@
+import { type WorkMode, workModes } from '../../../src/engine/computers/workModes';
 import type { Workspace } from '../../context';
 import { isAutonomous } from '../../people/autonomousMode';
 import { changeBot, requireBot } from '../../workspaces/bots/bots';
 import { requireThread } from '../../workspaces/threads/threads';
 import { listSshServers, type SshServer } from './sshServers';
 
-export const workModes = [
-  'chat_only',
-  'cloud_browser',
-  'cloud_computer',
-  'personal_bridge',
-  'auto',
-] as const;
-
 export interface WorkPlace {
-  mode: (typeof workModes)[number];
+  mode: WorkMode;
   computerId: string | null;
   accessLevel: 'ask' | 'full_access';
 }
 
-const surfaces: Record<WorkPlace['mode'], string | null> = {
+const surfaces: Record<WorkMode, string | null> = {
   chat_only: 'off',
   cloud_browser: 'browser',
   cloud_computer: 'cloud',

@@ -1,4 +1,5 @@
 import type { CallToolResult, ContentBlock } from '@modelcontextprotocol/sdk/types.js';
+import { IMAGE_EXTENSIONS } from '../../workspaces/files/files';
 import { MAX_TEXT_BYTES } from '../responseLimit';
 import { responseTooLarge } from './serverFailure';
 
@@ -14,10 +15,7 @@ export interface ToolResult {
 }
 
 const fileExtensions: Record<string, string> = {
-  'image/png': 'png',
-  'image/jpeg': 'jpg',
-  'image/gif': 'gif',
-  'image/webp': 'webp',
+  ...IMAGE_EXTENSIONS,
   'audio/mpeg': 'mp3',
   'audio/wav': 'wav',
   'application/pdf': 'pdf',

@@ -5,8 +5,8 @@ import { RELEASE } from '../../../src/engine/release';
 import { ApiError } from '../../base/http/apiError';
 import { type Fields, getText } from '../../base/http/input';
 import { newId } from '../../base/ids';
-import { scaleTimeout } from '../../base/scaleTimeout';
 import type { Workspace } from '../../context';
+import { sendToOperator } from '../sendToOperator';
 import { readCrashLog } from './crashes';
 
 /** A report contains only these fields. */
@@ -98,14 +98,7 @@ export async function sendReport(w: Workspace, report: Fields) {
   checkRateLimit(w);
   const reportId = newId();
   const body = JSON.stringify(report);
-  const response = await fetch(url, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json', 'idempotency-key': reportId },
-    body,
-    redirect: 'error',
-    signal: AbortSignal.timeout(scaleTimeout(10_000)),
-  }).catch(() => null);
-  await response?.body?.cancel();
+  const response = await sendToOperator(url, body, { 'idempotency-key': reportId });
   if (!response?.ok) throw new ApiError(502, 'report_rejected', 'The report was not accepted.');
   writeFileSync(join(folder, `${reportId}.json`), body, { mode: 0o600 });
   return { reportId, deduplicated: false };

@@ -1,4 +1,5 @@
 import type { Workspace } from '../../context';
+import type { StoredFile } from '../files/files';
 import { listCacheFolders } from './browserCaches';
 import { bundleOldRuns } from './oldRuns';
 import { listSetAsideItems } from './setAsideItems';
@@ -31,18 +32,8 @@ export interface Candidate {
   runs?: string[];
 }
 
-interface FileRow {
-  id: string;
-  path: string;
-  name: string;
-  mime: string;
-  bytes: number;
-  botId: string | null;
-  createdAt: number;
-}
-
 const listLargeFiles = ({ db, accountId }: Workspace, { minBytesExclusive }: CleanUpSelection) =>
-  db.all<FileRow>(
+  db.all<StoredFile>(
     `SELECT id, path, name, mime, bytes, botId, createdAt FROM files
       WHERE accountId = ? AND bytes > ? ORDER BY bytes DESC`,
     accountId,
@@ -68,7 +59,7 @@ function findFilesInUse({ db, accountId }: Workspace): Set<string> {
 }
 
 const toCandidate = (
-  { id, name, bytes, botId }: Pick<FileRow, 'id' | 'name' | 'bytes' | 'botId'>,
+  { id, name, bytes, botId }: Pick<StoredFile, 'id' | 'name' | 'bytes' | 'botId'>,
   reason?: string | false,
 ): Candidate => ({
   id,
@@ -87,7 +78,7 @@ function listMedia(w: Workspace, selection: CleanUpSelection): Candidate[] {
 
 function listBotFiles(w: Workspace, selection: CleanUpSelection): Candidate[] {
   const inUse = findFilesInUse(w);
-  const reasonFor = ({ path, createdAt }: FileRow) => {
+  const reasonFor = ({ path, createdAt }: StoredFile) => {
     if (path.startsWith('data/')) return "One of the bot's tables";
     if (createdAt > w.clock.now() - MIN_AGE) return 'Less than 7 days old';
     return inUse.has(path) && 'Belongs to an open task';

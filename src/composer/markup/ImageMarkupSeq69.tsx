@@ -1,12 +1,11 @@
 import { X } from 'lucide-react';
-import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { mediaMatches } from '../../shell/device/probe';
 import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
-import { restoreFocus } from '../../shell/kit/restoreFocus';
 import { Spinner } from '../../shell/kit/Spinner';
-import { useBack } from '../../shell/kit/useBack';
+import { useModalDialog } from '../../shell/kit/useModalDialog';
 import { focusComposer } from '../composerState';
 import { markedImageName } from './attachMarkedImage';
 import { encodeImage } from './encodeImage';
@@ -29,27 +28,13 @@ export interface ImageMarkupSeq69Props {
 export function ImageMarkupSeq69({ file, address, onCancel, onDone }: ImageMarkupSeq69Props) {
   const { t } = useI18n();
   const picture = useImage(file, address);
-  const dialog = useRef<HTMLDialogElement>(null);
+  const dialog = useModalDialog(onCancel);
   const canvasRef = useRef<HTMLCanvasElement>(null);
   const [tool, setTool] = useState<MarkupTool>('rect');
   const [color, setColor] = useState<string>(palette[0]);
   const [shapes, setShapes] = useState<Shape[]>([]);
   const [isSaving, setIsSaving] = useState(false);
   const undo = () => setShapes((all) => all.slice(0, -1));
-  useBack(onCancel);
-
-  useLayoutEffect(() => {
-    const element = dialog.current;
-    if (!element) return;
-    const opener = document.activeElement;
-    // Old web views support the dialog element, but not `showModal`.
-    if (element.showModal) element.showModal();
-    else element.setAttribute('open', '');
-    return () => {
-      element.close?.();
-      restoreFocus(opener);
-    };
-  }, []);
 
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
     const isUndo = (event.ctrlKey || event.metaKey) && /^[zя]$/i.test(event.key);

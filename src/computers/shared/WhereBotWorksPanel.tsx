@@ -1,5 +1,6 @@
 import { Cloud, Globe, Laptop, type LucideIcon, MessageCircle, Sparkles } from 'lucide-react';
 import { useId } from 'react';
+import type { WorkMode } from '../../engine/computers/workModes';
 import { browserLabelForHost } from '../../engine/computersOverview';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
@@ -16,12 +17,7 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { ComputerRows } from './ComputerRows';
 import { StatusChip } from './ComputerStatusPill';
 import { filterComputersByMode } from './computerBinding';
-import {
-  type AccessLevel,
-  type BindingMode,
-  type ComputerRecord,
-  computerRowTitle,
-} from './computerRecord';
+import { type AccessLevel, type ComputerRecord, computerRowTitle } from './computerRecord';
 import { PinnedSurfaceNote } from './PinnedSurfaceNote';
 import { useComputerBinding } from './useComputerBinding';
 import { useComputerListPoll } from './useComputerListPoll';
@@ -61,7 +57,7 @@ interface WhereBotWorksPanelProps {
   onClose?: () => void;
 }
 
-const bindingModes: { mode: BindingMode; title: string; hint: string; Icon: LucideIcon }[] = [
+const bindingModes: { mode: WorkMode; title: string; hint: string; Icon: LucideIcon }[] = [
   {
     mode: 'chat_only',
     title: 'Только чат',

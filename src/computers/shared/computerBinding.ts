@@ -1,9 +1,10 @@
+import type { WorkMode } from '../../engine/computers/workModes';
 import type { BestComputers } from '../../shell/screens/lazyFunctions';
-import type { BindingMode, ComputerList, ComputerRecord, ComputerType } from './computerRecord';
+import type { ComputerList, ComputerRecord, ComputerType } from './computerRecord';
 import { summarizeComputers } from './computerStatus';
 import { bindComputer, listComputers } from './computersApi';
 
-const computerTypesOfMode: Record<BindingMode, ComputerType[]> = {
+const computerTypesOfMode: Record<WorkMode, ComputerType[]> = {
   chat_only: [],
   cloud_browser: ['cloud_browser'],
   cloud_computer: ['cloud_computer', 'byo_vps'],
@@ -12,7 +13,7 @@ const computerTypesOfMode: Record<BindingMode, ComputerType[]> = {
 };
 
 export const filterComputersByMode = (
-  mode: BindingMode,
+  mode: WorkMode,
   computers: ComputerRecord[],
 ): ComputerRecord[] => computers.filter(({ type }) => computerTypesOfMode[mode].includes(type));
 
@@ -21,13 +22,13 @@ export const filterComputersByMode = (
  * the engine cannot store the mode without a computer id.
  */
 export const pickBindingTarget = (
-  mode: BindingMode,
+  mode: WorkMode,
   computers: ComputerRecord[],
 ): ComputerRecord | undefined =>
   filterComputersByMode(mode, computers).find(({ status }) => status !== 'quarantined') ??
   computers[0];
 
-const bindingModeOfSurface: Record<string, BindingMode | undefined> = {
+const bindingModeOfSurface: Record<string, WorkMode | undefined> = {
   chat: 'chat_only',
   browser: 'cloud_browser',
   cloud: 'cloud_computer',

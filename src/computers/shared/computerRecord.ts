@@ -1,3 +1,4 @@
+import { type WorkMode, workModes } from '../../engine/computers/workModes';
 import {
   asRecord,
   asTrue,
@@ -20,17 +21,9 @@ export const computerStatuses = [
   'error',
 ] as const;
 const screenModes = ['BOT_ACTIVE', 'HUMAN_TAKEOVER', 'PAUSED', 'HANDOVER_REQUESTED'] as const;
-const bindingModes = [
-  'chat_only',
-  'cloud_browser',
-  'cloud_computer',
-  'personal_bridge',
-  'auto',
-] as const;
 
 export type ComputerType = (typeof computerTypes)[number];
 export type ComputerStatus = (typeof computerStatuses)[number];
-export type BindingMode = (typeof bindingModes)[number];
 export type AccessLevel = 'ask' | 'full_access';
 
 export interface ComputerRecord {
@@ -58,7 +51,7 @@ export interface ComputerRecord {
 }
 
 export interface ComputerBinding {
-  mode: BindingMode;
+  mode: WorkMode;
   computerId: string | null;
   accessLevel: AccessLevel;
 }
@@ -134,7 +127,7 @@ function normalizeComputer(value: unknown): ComputerRecord | null {
 
 function parseBinding(value: unknown): ComputerBinding | null {
   const { mode, computerId, accessLevel } = asRecord(value);
-  const bindingMode = oneOf(mode, bindingModes);
+  const bindingMode = oneOf(mode, workModes);
   if (!bindingMode) return null;
   return {
     mode: bindingMode,

@@ -1,12 +1,12 @@
 import { jsonInit } from '../../engine/callApi';
 import { codedError, fetchEngineJsonOrThrow } from '../../engine/client/fetchEngineJsonOrThrow';
 import { type StepUpGrant, stepUpHeaders } from '../../engine/client/headers';
+import type { WorkMode } from '../../engine/computers/workModes';
 import { EngineError } from '../../engine/errors';
 import { asList, asRecord, collect, isNumber, oneOf } from '../../engine/records/coerce';
 import { type ComputerAuditRow, parseAuditRow } from './auditLog';
 import {
   type AccessLevel,
-  type BindingMode,
   type ComputerList,
   type ComputerRecord,
   type ComputerStatus,
@@ -81,7 +81,7 @@ export async function revokeComputer(computer: ComputerRecord): Promise<void> {
 }
 
 export interface BindingRequest {
-  mode: BindingMode;
+  mode: WorkMode;
   accessLevel: AccessLevel;
   botId?: string | undefined;
   threadId?: string | undefined;

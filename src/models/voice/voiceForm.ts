@@ -1,10 +1,6 @@
+import { DEFAULT_OPENAI_VOICE } from '../../engine/openAiVoices';
 import type { EngineConfig, TtsSettings } from '../../engine/records/providerTypes';
-import {
-  DEFAULT_OPENAI_VOICE,
-  defaultVoiceFor,
-  isDirectKeyProvider,
-  TTS_KEY_FIELDS,
-} from './voiceProviders';
+import { defaultVoiceFor, isDirectKeyProvider, TTS_KEY_FIELDS } from './voiceProviders';
 
 export interface VoiceForm {
   provider: string;

@@ -1,3 +1,5 @@
+import { DEFAULT_OPENAI_VOICE, OPENAI_VOICES } from '../../engine/openAiVoices';
+
 interface VoiceProvider {
   id: string;
   label: string;
@@ -40,19 +42,6 @@ export const DIRECT_KEY_TTS_PROVIDERS: Record<DirectKeyProvider, { field: string
 export const isDirectKeyProvider = (id: string): id is DirectKeyProvider =>
   Object.hasOwn(DIRECT_KEY_TTS_PROVIDERS, id);
 
-export const OPENAI_VOICES: readonly string[] = [
-  'marin',
-  'cedar',
-  'alloy',
-  'ash',
-  'ballad',
-  'coral',
-  'echo',
-  'sage',
-  'shimmer',
-  'verse',
-];
-export const DEFAULT_OPENAI_VOICE = 'marin';
 const DEEPSEEK_VOICES: readonly string[] = ['stella', 'tide'];
 
 const normalizeVoice = (voice: string) => voice.trim().toLowerCase();

@@ -8,7 +8,7 @@ import {
   MonitorPlay,
   X,
 } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import { onPageEvent } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -21,7 +21,7 @@ import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { type SidePanelTab, sidePanel } from '../../shell/stores/sidePanel';
 import { refreshActivityTab } from '../activity/refreshActivity';
-import { usePanelPosition } from './usePanelPosition';
+import { MIN_CHAT_WIDTH, usePanelPosition } from './usePanelPosition';
 import './SidePanel.css';
 
 interface TabDefinition {
@@ -135,6 +135,7 @@ function OpenPanel({ isStatic, isClosing, onClosed }: OpenPanelProps) {
       />
       <aside
         className={`side577${state}`}
+        style={{ '--min-chat-width': `${MIN_CHAT_WIDTH}px` } as CSSProperties}
         data-side577=""
         data-sheet={position === 'above' ? '' : undefined}
         data-side577-tab={current}

@@ -1,9 +1,8 @@
 import { useSyncExternalStore } from 'react';
 
 const wideScreenQuery = '(min-width: 1100px)';
-// The same minimum widths as in `SidePanel.css`.
 /** 380 pixels and the border of the chat. */
-const minChatWidth = 381;
+export const MIN_CHAT_WIDTH = 381;
 const minPanelWidth = 360;
 
 /**
@@ -14,7 +13,7 @@ export type PanelPosition = 'beside' | 'instead' | 'above';
 
 /** Returns the position in which no chat or canvas becomes narrower than its minimum width. */
 export function getPanelPosition(stageWidth: number, mode: string | undefined): PanelPosition {
-  const hasRoom = (columns: number) => stageWidth >= columns * minChatWidth + minPanelWidth;
+  const hasRoom = (columns: number) => stageWidth >= columns * MIN_CHAT_WIDTH + minPanelWidth;
   const hasTwoColumns = mode === 'split' || mode === 'canvas';
   if (hasRoom(hasTwoColumns ? 2 : 1)) return 'beside';
   return mode === 'split' && hasRoom(1) ? 'instead' : 'above';

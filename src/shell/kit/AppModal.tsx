@@ -1,15 +1,7 @@
-import {
-  type KeyboardEventHandler,
-  type ReactNode,
-  type SyntheticEvent,
-  useId,
-  useLayoutEffect,
-  useRef,
-} from 'react';
+import { type KeyboardEventHandler, type ReactNode, type SyntheticEvent, useId } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { ModalFrame } from './ModalFrame';
-import { restoreFocus } from './restoreFocus';
-import { useBack } from './useBack';
+import { useModalDialog } from './useModalDialog';
 import './AppModal.css';
 
 interface AppModalProps {
@@ -39,26 +31,8 @@ export function AppModal({
   closesOnOutsideClick = false,
 }: AppModalProps) {
   const { t } = useI18n();
-  const dialog = useRef<HTMLDialogElement>(null);
+  const dialog = useModalDialog(onClose);
   const titleId = useId();
-  useBack(onClose);
-
-  // A layout effect, because its cleanup has to return the focus to the opener before the next
-  // dialog mounts and remembers the focused element.
-  useLayoutEffect(() => {
-    const element = dialog.current;
-    if (!element) return;
-    const opener = document.activeElement;
-    if (!element.open) {
-      // Old web views support the `<dialog>` element, but not `showModal()`.
-      if (element.showModal) element.showModal();
-      else element.setAttribute('open', '');
-    }
-    return () => {
-      if (element.open) element.close?.();
-      restoreFocus(opener);
-    };
-  }, []);
 
   const cancel = (event: SyntheticEvent<HTMLDialogElement>) => {
     if (event.target !== event.currentTarget) return;

@@ -1,3 +1,4 @@
+import { DEFAULT_OPENAI_VOICE, OPENAI_VOICES } from '../../../../src/engine/openAiVoices';
 import { ApiError } from '../../../base/http/apiError';
 import { getText, isRecord } from '../../../base/http/input';
 import { callService } from '../callService';
@@ -9,24 +10,12 @@ const authHeaders = ({ key }: VoiceServiceAccess): Record<string, string> =>
 export const openai: VoiceService = {
   url: 'https://api.openai.com/v1',
   key: 'openai.key',
-  listVoices: async () =>
-    toVoices(
-      'marin',
-      'cedar',
-      'alloy',
-      'ash',
-      'ballad',
-      'coral',
-      'echo',
-      'sage',
-      'shimmer',
-      'verse',
-    ),
+  listVoices: async () => toVoices(...OPENAI_VOICES),
   speak: async (access, { text, voice }) =>
     readAudio(
       await callService(`${access.url}/audio/speech`, {
         headers: authHeaders(access),
-        body: { model: 'gpt-4o-mini-tts', input: text, voice: voice || 'marin' },
+        body: { model: 'gpt-4o-mini-tts', input: text, voice: voice || DEFAULT_OPENAI_VOICE },
       }),
     ),
 };

@@ -11,8 +11,7 @@ import {
 import { createPortal } from 'react-dom';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';
-import { restoreFocus } from '../../../shell/kit/restoreFocus';
-import { useBack } from '../../../shell/kit/useBack';
+import { useModalDialog } from '../../../shell/kit/useModalDialog';
 import { downloadImage } from './downloadImage';
 import { ImageZoomStage } from './ImageZoomStage';
 import type { LightboxImage } from './lightbox';
@@ -40,26 +39,13 @@ export function ImageViewer({
   ...rest
 }: ImageViewerProps) {
   const { t } = useI18n();
-  const dialog = useRef<HTMLDialogElement>(null);
+  const dialog = useModalDialog(onClose);
   const closeButton = useRef<HTMLButtonElement>(null);
   const image = shots[index];
   const hasMore = shots.length > 1;
-  useBack(onClose);
   const showRelative = (step: number) => onIndex((index + step + shots.length) % shots.length);
 
-  useLayoutEffect(() => {
-    const element = dialog.current;
-    if (!element) return;
-    const opener = document.activeElement;
-    // Old web views support the dialog element, but not `showModal`.
-    if (element.showModal) element.showModal();
-    else element.setAttribute('open', '');
-    closeButton.current?.focus();
-    return () => {
-      element.close?.();
-      restoreFocus(opener);
-    };
-  }, []);
+  useLayoutEffect(() => closeButton.current?.focus(), []);
 
   const handleKeyDown = useEffectEvent((event: KeyboardEvent) => {
     const isPanning =
