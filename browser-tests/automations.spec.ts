@@ -18,6 +18,13 @@ test('creates a weekly routine, runs it, switches it off and deletes it', async 
   await editor.getByRole('radio', { name: 'Weekly' }).click();
   await editor.getByLabel('Time', { exact: true }).fill('19:30');
   await expectAccessible(page, '.routine-editor-463');
+
+  await editor.getByRole('radio', { name: 'Once' }).click();
+  await editor.getByLabel('Date and time').fill('2024-02-03T10:00');
+  await editor.getByRole('button', { name: 'Save routine' }).click();
+  await expect(editor.getByRole('alert')).toHaveText(/already passed/);
+  await expect(editor.getByLabel('Date and time')).toHaveValue('2024-02-03T10:00');
+  await editor.getByRole('radio', { name: 'Weekly' }).click();
   await editor.getByRole('button', { name: 'Save routine' }).click();
 
   const row = page.getByRole('listitem').filter({ hasText: 'Evening plan' });

@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { getStableBoxes } from './boundingBoxes';
+import { chooseInConversationMenu } from './conversationMenu';
 import { expect, type TestEngine, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
@@ -43,6 +44,7 @@ test('edits a question with a file, compares its versions, regenerates the answe
   await ask(page, 'table from my notes');
   const question = page.locator('.message--user').last();
   await expect(page.getByRole('cell', { name: 'Monday' })).toBeVisible();
+  await clickButton(page.locator('.message--assistant').last(), 'Save to bookmarks');
 
   await question.hover();
   await clickButton(question, 'Edit & resend');
@@ -78,6 +80,12 @@ test('edits a question with a file, compares its versions, regenerates the answe
 
   await clickButton(page, 'Regenerate');
   await expect(versions).toHaveText('3 / 3');
+  await expect(page.getByRole('button', { name: 'Regenerate' })).toBeVisible();
+  await chooseInConversationMenu(page, 'Bookmarks');
+  await clickButton(page.getByRole('dialog', { name: 'Bookmarks' }), 'Go');
+  await expect(versions).toHaveText('1 / 3');
+  await expect(page.getByRole('cell', { name: 'Monday' })).toBeInViewport();
+  await clickButton(versions, 'Next version');
   const answer = page.locator('.message--assistant').last();
   await answer.getByRole('button', { name: 'Fork chat' }).click();
   await expect(threadName(page)).toContainText('Forked conversation');

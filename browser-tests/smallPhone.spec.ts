@@ -124,7 +124,7 @@ test('closing a photo or getting a new bot screen does not move the layout', asy
   expect(await getStableBoxes(surface)).toEqual(before);
 });
 
-test('notices do not cover the text field, and search finds the bookmarks', async ({
+test('no notice or error is covered or covers the text field, and search finds the bookmarks', async ({
   page,
   engine,
 }) => {
@@ -136,6 +136,16 @@ test('notices do not cover the text field, and search finds the bookmarks', asyn
   const menu = page.getByRole('button', { name: 'Боты и диалоги' });
   await menu.tap();
   await page.getByRole('button', { name: 'Автоматизации' }).last().tap();
+  await page.getByRole('button', { name: 'Создать рутину' }).tap();
+  const editor = page.getByRole('dialog', { name: 'Создать рутину' });
+  await editor.getByRole('button', { name: 'Сохранить рутину' }).tap();
+  const [error, buttons] = await getStableBoxes(
+    editor.getByRole('alert'),
+    editor.locator('.dialog-actions'),
+  );
+  expect(error.bottom).toBeLessThanOrEqual(buttons.top);
+  await page.keyboard.press('Escape');
+
   await page.getByRole('switch').first().tap();
   const notice = page.locator('.app-toast');
   await expect(notice).toBeVisible();

@@ -1,7 +1,7 @@
 import { type ImportPlatform, PLATFORM_LABELS } from '../../src/engine/migration/migrationDocument';
-import type { Engine } from '../context';
+import type { Engine, Workspace } from '../context';
 import { guardRow } from '../workspaces/threads/guardRow';
-import { reportIncident } from '../workspaces/threads/incidents';
+import { reportIncident, settleIncidents } from '../workspaces/threads/incidents';
 
 interface InterruptedImport {
   accountId: string;
@@ -14,6 +14,7 @@ const fileText =
 /** Kova's chats are on this computer, so no file is needed. */
 const kovaText =
   'The move from Kova was interrupted, so some chats are missing. To complete it, open “Import bots” in the settings, then “Switch centre”, and press “Bring new messages for all”.';
+const completedText = 'The import from {maker} was interrupted, but is complete now.';
 
 /**
  * Asks for the files of imports that ended before all chats were stored. The engine does not keep
@@ -34,4 +35,14 @@ export function reportInterruptedImports(engine: Engine): void {
       }),
     );
   }
+}
+
+/** Call this after an import. Its earlier reports go as soon as no chats are missing any more. */
+export function settleInterruptedImports(w: Workspace, platform: ImportPlatform): void {
+  const isMissingChats = w.db.first(
+    'SELECT 1 FROM importedAgents WHERE accountId = ? AND platform = ? AND isIncomplete = 1',
+    w.accountId,
+    platform,
+  );
+  if (!isMissingChats) settleIncidents(w, `import:${platform}:`, completedText);
 }

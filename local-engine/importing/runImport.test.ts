@@ -666,8 +666,14 @@ it('asks for the file of an interrupted import, which then completes it', async 
   await interrupted;
   expect(count()).toBeLessThan(6000);
   expect(readReports()).toMatchObject([{ text: expect.stringContaining('import from Claude') }]);
+  const countProblems = async () => {
+    const { id } = await tolva.mainBot();
+    const { body } = await tolva.call('GET', `/api/bots/${id}/threads?q=Problems to look at`);
+    return body.total;
+  };
+  expect(await countProblems()).toBe(1);
   expect((await importAll()).body.archive.total_in_archive).toBe(6000);
-  tolva.engine.db.run("DELETE FROM messages WHERE record ->> '$.incident' LIKE 'import:%'");
+  expect([readReports(), await countProblems()]).toEqual([[], 0]);
   tolva = await tolva.restart();
   expect(readReports()).toEqual([]);
   await tolva.remove();

@@ -32,6 +32,7 @@ import { readOriginalSchedules } from './importedSchedules';
 import { withImportLock } from './importLock';
 import { introduceChats } from './introduceChats';
 import type { ReceivedImport } from './receiveImport';
+import { settleInterruptedImports } from './reportInterruptedImports';
 import { writeStartingMemory } from './startingMemory';
 
 interface ImportAnswer {
@@ -63,6 +64,7 @@ async function importHistory(
     await yieldToEventLoop();
   }
   for (const [agent, botId] of bots) saveImportedAgent(w, agentKeyOf(document, agent), botId);
+  settleInterruptedImports(w, document.source.platform);
   return { archive, report };
 }
 

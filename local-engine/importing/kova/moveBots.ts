@@ -16,6 +16,7 @@ import {
 import { withImportLock } from '../importLock';
 import { importTeamLinks } from '../importTeamLinks';
 import { introduceChats } from '../introduceChats';
+import { settleInterruptedImports } from '../reportInterruptedImports';
 import { writeStartingMemory } from '../startingMemory';
 import {
   describeMovedBot,
@@ -79,6 +80,7 @@ async function importHistory(
   introduceChats(w, owner);
   publishBot(w, botId);
   saveImportedAgent(w, sourceAgentKey(source, bot.id), botId);
+  settleInterruptedImports(w, 'openkova_local');
   return {
     archive,
     scanned: chats.length,

@@ -1,7 +1,10 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { workspaceOf } from '../../context';
 import { TestModel } from '../../integrations/models/testModel';
+import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
 import type { Run } from '../routines/routines';
+import { reportIncident, settleIncidents } from './incidents';
 
 const HOUR = 3600_000;
 
@@ -111,4 +114,17 @@ test('reports a reached spending cap only once', async () => {
   const text =
     /^All of Tolva has used up its 100 tokens for this month\. Nothing new will start until \w+ 1 /;
   expect(await readReports()).toEqual([[expect.stringMatching(text)]]);
+});
+
+test('a solved problem changes its report, and the last one archives the thread', async () => {
+  const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  const values = { maker: 'Claude' };
+  for (const cause of ['import:a', 'import:b', 'disk']) {
+    reportIncident(w, { cause, text: 'Chats from {maker} are missing.', values });
+  }
+  settleIncidents(w, 'import:', 'Chats from {maker} are here.');
+  const [solved, open] = ['Chats from Claude are here.', 'Chats from Claude are missing.'];
+  expect(await readReports()).toEqual([[solved, solved, open]]);
+  settleIncidents(w, 'disk', 'Solved.');
+  expect(await threads()).toEqual([]);
 });

@@ -2,8 +2,9 @@ import { translate } from '../../base/texts/language';
 import { formatMarkdown, type TranslatableText } from '../../base/texts/translatableText';
 import type { Workspace } from '../../context';
 import { findMainBot, publishBot } from '../bots/bots';
-import { addAnswerToInbox } from './inboxRows';
+import { addAnswerToInbox, publishInbox } from './inboxRows';
 import { addMessage, changeMessage } from './messages';
+import { applyThreadRequest } from './threadRequest';
 import { createThread } from './threads';
 
 const DAY = 24 * 3600_000;
@@ -74,5 +75,36 @@ export function reportIncident(w: Workspace, incident: Incident): void {
     const { id } = addMessage(w, threadId, { ...message, incident: cause });
     if (!isInInbox) addAnswerToInbox(w, main.id, threadId, id);
     publishBot(w, main.id, threadId);
+  });
+}
+
+/**
+ * Replaces the text of all reports whose cause starts with `causes`, because their problem is
+ * solved. The new text can use the values of the report. A thread without another problem is
+ * archived, unless the user has written in it.
+ */
+export function settleIncidents(w: Workspace, causes: string, text: string): void {
+  const reports = w.db.all<{ id: string; threadId: string }>(
+    `SELECT messages.id, threadId FROM threads JOIN messages ON threadId = threads.id
+      WHERE threads.accountId = ? AND title IN (?, ?)
+        AND substr(messages.record ->> '$.incident', 1, ?) = ?`,
+    ...[w.accountId, ...TITLES, causes.length, causes],
+  );
+  if (reports.length === 0) return;
+  w.db.transaction(() => {
+    for (const { id, threadId } of reports) {
+      changeMessage(w, threadId, id, ({ wording: earlier }) => {
+        const wording = { text, values: earlier?.values };
+        return { text: formatMarkdown(w, wording), wording, incident: undefined };
+      });
+      w.db.run('DELETE FROM inbox WHERE messageId = ?', id);
+      const isNeeded = w.db.first(
+        `SELECT 1 FROM messages WHERE threadId = ?
+          AND (record ->> '$.incident' IS NOT NULL OR record ->> '$.role' = 'user')`,
+        threadId,
+      );
+      if (!isNeeded) applyThreadRequest(w, { threadId, isArchived: true });
+    }
+    publishInbox(w);
   });
 }

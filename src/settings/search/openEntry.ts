@@ -6,23 +6,6 @@ import { getMarkedTexts } from './SearchSnippet';
 import type { SearchEntry } from './searchEntries';
 
 /**
- * Scrolls to a message. Switches to its branch first if another version of the response is shown.
- */
-async function showMessage(engine: EngineState, entry: SearchEntry, id: string): Promise<void> {
-  const { botId, threadId } = entry;
-  if (!threadId) return;
-  const markedTexts = getMarkedTexts(entry.snippet);
-  const show = () => lazyFunctions.showMessage(engine, { botId, threadId, id, words: markedTexts });
-  await show();
-  const { selection, selectedMessages, selectedMessagesAllSeq65 } = engine.get();
-  const isHidden =
-    selection?.threadId === threadId &&
-    selectedMessagesAllSeq65.some((message) => message.id === id) &&
-    !selectedMessages.some((message) => message.id === id);
-  if (isHidden && (await engine.switchBranchSeq65(id))) await show();
-}
-
-/**
  * Opens a search result and restores its chat if it is archived. Resolves to false if the result
  * no longer exists.
  */
@@ -37,6 +20,9 @@ export async function openEntry(engine: EngineState, entry: SearchEntry): Promis
   }
   if (isPutAway && threadId) await activateThread(engine.api, botId, threadId);
   const isOpen = await engine.openSearchResult({ ...entry, type });
-  if (isOpen && messageId) void showMessage(engine, entry, messageId);
+  if (isOpen && messageId && threadId) {
+    const words = getMarkedTexts(entry.snippet);
+    void lazyFunctions.showMessage(engine, { botId, threadId, id: messageId, words });
+  }
   return isOpen;
 }

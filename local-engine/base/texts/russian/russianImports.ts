@@ -12,4 +12,6 @@ export const russianImports: Record<string, string> = {
     'Перенос из {maker} прервался, поэтому части чатов не хватает. Выберите тот же файл ещё раз: «Настройки → Импорт и экспорт». Добавится только то, чего нет.',
   'The move from Kova was interrupted, so some chats are missing. To complete it, open “Import bots” in the settings, then “Switch centre”, and press “Bring new messages for all”.':
     'Переезд из Ковы прервался, поэтому части чатов не хватает. Чтобы его закончить, откройте «Настройки → Импорт ботов → Центр переключения» и нажмите «Долить новое всем».',
+  'The import from {maker} was interrupted, but is complete now.':
+    'Перенос из {maker} прерывался, но теперь завершён.',
 };

@@ -6,10 +6,11 @@ import { openMessage } from './openBookmark';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-it('says so if an edited conversation no longer shows the message', async () => {
+it('says so if the conversation no longer contains the message', async () => {
   const setNotice = vi.fn();
   const selection = { botId: 'a', threadId: 'a-main' };
-  const engine = { get: () => ({ selection }), setNotice } as unknown as EngineState;
+  const state = { selection, selectedMessages: [], selectedMessagesAllSeq65: [] };
+  const engine = { get: () => state, setNotice } as unknown as EngineState;
   const opening = openMessage(engine, { ...selection, id: 'm1' });
   await vi.runAllTimersAsync();
   await opening;

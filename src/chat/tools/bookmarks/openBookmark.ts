@@ -27,7 +27,17 @@ async function waitForThread(engine: EngineState, threadId: string): Promise<voi
   }
 }
 
-/** Opens the thread of a message and jumps to the message. */
+/** Whether the message is loaded, but belongs to another version than the one on the screen. */
+function isInOtherVersion(engine: EngineState, id: string): boolean {
+  const { selectedMessages, selectedMessagesAllSeq65 } = engine.get();
+  const isMeant = (message: { id: string }) => message.id === id;
+  return selectedMessagesAllSeq65.some(isMeant) && !selectedMessages.some(isMeant);
+}
+
+/**
+ * Opens the thread of a message and jumps to the message. If another version of the conversation
+ * is shown, switches to the one with the message.
+ */
 export async function openMessage(
   engine: EngineState,
   { botId, threadId, id, words, roomId }: MessageLocation,
@@ -47,7 +57,14 @@ export async function openMessage(
     // The user has opened another thread meanwhile.
     if (!isOpen(engine, threadId)) return;
   }
-  if (!(await jumpToMessage(id, words)) && isOpen(engine, threadId)) {
+  let isFound = !isInOtherVersion(engine, id) && (await jumpToMessage(id, words));
+  // The jump may have loaded older messages, so only now it is certain where the message is.
+  if (!isFound && isInOtherVersion(engine, id)) {
+    // A refused switch shows the reason itself.
+    if (!(await engine.switchBranchSeq65(id))) return;
+    isFound = await jumpToMessage(id, words);
+  }
+  if (!isFound && isOpen(engine, threadId)) {
     engine.setNotice(translate('Этого сообщения нет в показанной версии диалога.'));
   }
 }
