@@ -60,7 +60,8 @@ export async function requireUrlAccess(w: Workspace, fields: object): Promise<vo
   for (const value of Object.values(fields)) {
     if (typeof value === 'object' && value) await requireUrlAccess(w, value);
     // Uses the URL parser, because a request also ignores line breaks within a URL.
-    if (typeof value !== 'string' || !URL.canParse(value)) continue;
+    // The first check is much faster, which counts when there are thousands of values.
+    if (typeof value !== 'string' || !value.includes(':') || !URL.canParse(value)) continue;
     const { protocol, hostname } = new URL(value);
     if (/^(https?|wss?):$/.test(protocol)) await requireHostAccess(w, hostname);
   }

@@ -1,4 +1,5 @@
 import { isHtmlPage } from '../../src/engine/htmlPage';
+import { calculateInSteps } from '../base/database/runInSteps';
 import type { Workspace } from '../context';
 import { findLoan } from '../sharing/loan';
 import type { MessageRecord } from '../wire';
@@ -6,7 +7,7 @@ import { type Bot, requireBot } from '../workspaces/bots/bots';
 import { createRoom, getRoomWorkspace, type RoomSettings } from '../workspaces/rooms';
 import { withFileNames } from '../workspaces/threads/attachments';
 import { copyMessages } from '../workspaces/threads/copyMessages';
-import { addMessage, listMessagesTo } from '../workspaces/threads/messages';
+import { addMessage, listIdsTo, requireMessage } from '../workspaces/threads/messages';
 import { requireThread } from '../workspaces/threads/threads';
 import { hideVaultValues } from '../workspaces/vault/secrets';
 import { hideSecrets } from './hideSecrets';
@@ -42,16 +43,21 @@ const formatMessageText = (message: MessageRecord): string =>
  * Returns the text messages of the branch that the person sees. Tool steps and questions are left
  * out, and files appear by name only.
  */
-function readChat(w: Workspace, { threadId, startId }: ChatShare): MessageRecord[] {
+async function readChat(w: Workspace, { threadId, startId }: ChatShare): Promise<MessageRecord[]> {
   const leafId = threadId && requireThread(w, threadId).leafId;
-  const branch = threadId && leafId ? listMessagesTo(w, threadId, leafId) : [];
-  const start = Math.max(
-    0,
-    branch.findIndex(({ id }) => id === startId),
-  );
-  const hasText = (message: MessageRecord) =>
-    message.kind === 'text' && formatMessageText(message) !== '';
-  return branch.slice(start).filter(hasText).slice(-MAX_MESSAGES);
+  if (!threadId || !leafId) return [];
+  const ids = listIdsTo(w, threadId, leafId);
+  const shared = ids.slice(Math.max(0, ids.indexOf(startId ?? '')));
+  const newestFirst: MessageRecord[] = [];
+  const readAll = function* () {
+    while (shared.length > 0 && newestFirst.length < MAX_MESSAGES) {
+      const message = requireMessage(w, threadId, shared.pop() ?? '');
+      if (message.kind === 'text' && formatMessageText(message) !== '') newestFirst.push(message);
+      yield;
+    }
+  };
+  await calculateInSteps(readAll());
+  return newestFirst.reverse();
 }
 
 /**
@@ -72,22 +78,22 @@ function addBotOfChat(
  * Creates a room with a copy of a chat. Hidden values are never stored in the room's workspace,
  * so no bot there can reveal them.
  */
-export function shareChat(w: Workspace, share: ChatShare, origin: string) {
+export async function shareChat(w: Workspace, share: ChatShare, origin: string) {
   const { threadId, hidesSecrets, note = '', endsAt, settings } = share;
+  const messages = await readChat(w, share);
+  const bot = threadId ? requireBot(w, requireThread(w, threadId).botId) : undefined;
+  const botName = bot?.settings.name ?? 'Bot';
+  const messageTexts = messages.map(formatMessageText);
+  // The vault is decrypted once for all texts. Its values are hidden even if `hidesSecrets` is
+  // off.
+  const visibleTexts = hideVaultValues(
+    w,
+    [settings.title, botName, note, ...messageTexts].join('\0'),
+  ).split('\0');
+  const [title = '', name = '', visibleNote, ...texts] = hidesSecrets
+    ? await hideSecrets(visibleTexts)
+    : visibleTexts;
   return w.db.transaction(() => {
-    const messages = readChat(w, share);
-    const bot = threadId ? requireBot(w, requireThread(w, threadId).botId) : undefined;
-    const botName = bot?.settings.name ?? 'Bot';
-    const messageTexts = messages.map(formatMessageText);
-    // The vault is decrypted once for all texts. Its values are hidden even if `hidesSecrets` is
-    // off.
-    const visibleTexts = hideVaultValues(
-      w,
-      [settings.title, botName, note, ...messageTexts].join('\0'),
-    ).split('\0');
-    const [title = '', name = '', visibleNote, ...texts] = hidesSecrets
-      ? hideSecrets(visibleTexts)
-      : visibleTexts;
     const room = createRoom(w, { ...settings, title }, endsAt);
     const context = { room, workspace: getRoomWorkspace(w, room) };
     const roomBotId = bot && addBotOfChat(w, context, bot, name);

@@ -70,12 +70,12 @@ export const conversationTools = new Hono<ApiEnv>()
     const isPracticing = usesPracticeBot({ w, botId, threadId: id });
     return c.json({ text: isPracticing ? suggestPracticeTask(w, id) : await suggestReply(w, id) });
   })
-  .get('/tolva-export/thread/:threadId', (c) => {
+  .get('/tolva-export/thread/:threadId', async (c) => {
     const w = c.var.workspace;
     const thread = requireThread(w, c.req.param('threadId'));
     const days = c.req.query('days') === 'all' ? null : queryNumber(c, 'days', 30, 365);
     const name = `${requireBot(w, thread.botId).settings.name}, ${getShownTitle(w, thread)}.md`;
-    return c.body(exportMarkdown(w, thread, days), 200, {
+    return c.body(await exportMarkdown(w, thread, days), 200, {
       'content-type': 'text/markdown; charset=utf-8',
       'content-disposition': `attachment; filename*=UTF-8''${encodeURIComponent(name)}`,
     });

@@ -25,8 +25,8 @@ export const memory = new Hono<ApiEnv>()
     saveNote(c.var.workspace, c.req.param('botId'), { path, text, expectedHash });
     return c.json({ path, text, hash: hashOf(text) });
   })
-  .get('/bots/:botId/memory/journal', (c) => {
-    const entries = readJournal(
+  .get('/bots/:botId/memory/journal', async (c) => {
+    const entries = await readJournal(
       c.var.workspace,
       c.req.param('botId'),
       queryNumber(c, 'limit', 50, 200),

@@ -31,3 +31,16 @@ test('feature and privacy settings take effect and survive a restart', async () 
   });
   await tolva.remove();
 });
+
+test('refuses more keys than the settings can list quickly', async () => {
+  const tolva = await TestEngine.start();
+  const save = (from: number, count: number) => {
+    const keys = Array.from({ length: count }, (_, index) => [`KEY_${from + index}`, 'key']);
+    const opencodeGo = { providerKeys: Object.fromEntries(keys) };
+    return tolva.call('PATCH', '/api/config', { opencodeGo });
+  };
+  expect((await save(0, 200)).status).toBe(200);
+  expect((await save(200, 200)).status).toBe(400);
+  expect((await save(0, 200)).status).toBe(200);
+  await tolva.remove();
+});

@@ -114,7 +114,7 @@ export const rooms = new Hono<ApiEnv>()
       endsAt: input.optionalNumber('expiresAt', now) ?? getDefaultEnd(settings, now),
       settings,
     };
-    return c.json({ ok: true, ...shareChat(w, share, getGuestOrigin(c)) }, 201);
+    return c.json({ ok: true, ...(await shareChat(w, share, getGuestOrigin(c))) }, 201);
   })
   .get('/rooms/directory', (c) => {
     const w = c.var.workspace;

@@ -1,5 +1,8 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { workspaceOf } from '../context';
+import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import { TestEngine } from '../testEngine';
+import { search } from '../workspaces/search/search';
 
 interface Hit {
   type: string;
@@ -201,4 +204,12 @@ it('finds the skills of a bot, also those that are switched off', async () => {
   expect((await find('rye bread', '&scope=messages')).map(({ type }) => type)).not.toContain(
     'skill',
   );
+});
+
+it('searches for the beginning of an endless query of a model', async () => {
+  await write('Grandmother bakes a plum cake');
+  const w = workspaceOf(engine.engine, LOOPBACK_ACCOUNT);
+  const text = `${'plum cake '.repeat(30)}${'zebra '.repeat(50_000)}`;
+  const query = { text, scope: 'messages', withoutRoutines: false, limit: 5 } as const;
+  expect(search(w, query).results).not.toEqual([]);
 });

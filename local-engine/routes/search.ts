@@ -4,7 +4,7 @@ import type { ApiEnv } from '../context';
 import { listSearchableRooms } from '../rooms/searchableRooms';
 import { describeIndex } from '../workspaces/search/describeIndex';
 import { search as runSearch } from '../workspaces/search/search';
-import { searchScopes } from '../workspaces/search/searchQuery';
+import { MAX_QUERY_LENGTH, searchScopes } from '../workspaces/search/searchQuery';
 
 export const search = new Hono<ApiEnv>()
   .get('/tolva-search', (c) => {
@@ -12,7 +12,7 @@ export const search = new Hono<ApiEnv>()
     const limit = Number(c.req.query('limit') ?? 30);
     return c.json(
       runSearch(c.var.workspace, {
-        text: query.optionalText('q', { max: 300, mayBeBlank: true }) ?? '',
+        text: query.optionalText('q', { max: MAX_QUERY_LENGTH, mayBeBlank: true }) ?? '',
         scope: query.optionalOneOf('scope', searchScopes) ?? 'all',
         withoutRoutines: c.req.query('exclude_cron') !== '0',
         withArchive: true,

@@ -26,6 +26,14 @@ const importChat = (account, messages, action) =>
     { archive_threads: [{ source_thread_id: 'chat', title: 'Chat', messages }] },
     action,
   );
+/** Returns the id of the chat that was imported last. */
+async function findImportedChat(account) {
+  const { bots } = await account.send('GET', '/api/bots?messages=1');
+  const { id } = bots.findLast(({ name }) => name === 'One');
+  const { threads } = await account.send('GET', `/api/bots/${id}/threads?q=Chat`);
+  return threads[0].threadId;
+}
+
 const createMessage = (index, more) => ({
   dedup: { source_message_id: `m${index}` },
   role: index % 2 === 0 ? 'user' : 'assistant',
@@ -124,6 +132,32 @@ export const entrances = [
     },
   },
   {
+    name: 'changes to the notes of a bot',
+    input: '50 notes of 256 KB, each rewritten',
+    async send(account) {
+      const bot = await account.createBot();
+      const path = `/api/bots/${bot.id}/memory`;
+      let expectedHash;
+      for (let change = 0; change < 50; change += 1) {
+        const lines = list(30_000, (index) => ((index * 7919 + change) % 1e6).toString(36));
+        const note = { path: 'memory/long.md', text: lines.join('\n'), expectedHash };
+        expectedHash = (await account.send('PUT', `${path}/file`, note)).hash;
+      }
+      await account.send('GET', `${path}/journal`);
+      await account.ask('What have you noted?', bot);
+    },
+  },
+  {
+    name: 'settings with keys',
+    input: '60,000 keys',
+    isRefused: true,
+    async send(account) {
+      const keys = list(60_000, (index) => [`KEY_${index}`, 'x']);
+      const opencodeGo = { providerKeys: Object.fromEntries(keys) };
+      await account.send('PATCH', '/api/config', { opencodeGo });
+    },
+  },
+  {
     name: 'skill of a bot',
     input: '256 KB',
     async send(account) {
@@ -189,6 +223,22 @@ export const entrances = [
     send: (account) => importChat(account, list(100_000, createMessage)),
   },
   {
+    name: 'chat saved as a file',
+    input: '100,000 messages',
+    async send(account) {
+      const threadId = await findImportedChat(account);
+      await account.send('GET', `/api/tolva-export/thread/${threadId}?days=all`);
+    },
+  },
+  {
+    name: 'chat shared as a room',
+    input: '100,000 messages',
+    async send(account) {
+      const sourceThreadId = await findImportedChat(account);
+      await account.send('POST', '/api/collab/chats/share', { sourceThreadId });
+    },
+  },
+  {
     name: 'preview of an imported chat',
     input: '100,000 messages',
     send: (account) => importChat(account, list(100_000, createMessage), 'preview'),
@@ -249,6 +299,14 @@ export const entrances = [
       callService(account, {
         input: { links: list(100_000, (index) => `https://example.org/${index}`) },
       }),
+  },
+  {
+    name: 'search of a model',
+    input: '100,000 words',
+    async send(account) {
+      account.services.replies = [callTool(/^session_search$/, { words: words(100_000) })];
+      await account.ask('Where did I write this?');
+    },
   },
   {
     name: 'list of models',

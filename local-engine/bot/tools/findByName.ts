@@ -1,4 +1,5 @@
 import { normalizeForSearch } from '../../../src/i18n/includesText';
+import { MAX_QUERY_LENGTH } from '../../workspaces/search/searchQuery';
 
 export interface Named {
   name: string;
@@ -36,8 +37,9 @@ function isSameWord(one: string, other: string): boolean {
  * in any order, and finally the description.
  */
 export function findByName<T>(items: T[], query: string, getNames: (item: T) => Named): T[] {
-  const foldedQuery = normalizeForSearch(query.trim());
-  const keywords = wordsIn(query).filter((word) => !stopWords.has(word));
+  const name = query.trim().slice(0, MAX_QUERY_LENGTH);
+  const foldedQuery = normalizeForSearch(name);
+  const keywords = wordsIn(name).filter((word) => !stopWords.has(word));
   if (!foldedQuery) return [];
   const hasAllKeywords = (text: string) => {
     const textWords = wordsIn(text);

@@ -83,7 +83,7 @@ test.each([
   ['Emma is allergic to peanuts', '- Emma lives with her brother in Berlin', 0],
   ['I have two dogs', '- I like tea', 0],
 ])('finds for “%s” in “%s” similar lines: %i', (fact, note, count) => {
-  expect(findSimilarLines(note, fact)).toHaveLength(count);
+  expect(findSimilarLines(note, [fact])).toHaveLength(count);
 });
 
 test('the practice bot remembers, corrects and forgets facts, and keeps text of the user', async () => {
@@ -300,4 +300,11 @@ test('a model gets only the notes that fit, and reads and changes the rest with 
   } finally {
     await model.stop();
   }
+});
+
+test('compares a long text with a long note without blocking the engine', async () => {
+  await write('a\n'.repeat(100_000));
+  const start = performance.now();
+  await tolva.ask(`Remember that ${'this is long '.repeat(10_000)}`);
+  expect(performance.now() - start).toBeLessThan(5000);
 });

@@ -3,7 +3,7 @@ import { type Fields, getText } from '../../base/http/input';
 import { localDateTimeOf } from '../../base/texts/timeZone';
 import { isLentToGuest } from '../../sharing/loan';
 import { search } from '../../workspaces/search/search';
-import type { SearchQuery } from '../../workspaces/search/searchQuery';
+import { MAX_QUERY_LENGTH, type SearchQuery } from '../../workspaces/search/searchQuery';
 import { withoutAttachmentTags } from '../../workspaces/threads/attachments';
 import type { Turn } from '../turn/turn';
 import type { BuiltInTool } from './builtInTools';
@@ -57,7 +57,7 @@ export const searchChatsTool: BuiltInTool = {
   description: 'Searches all earlier conversations and notes of this workspace for words.',
   parameters: { words: { type: 'string' } },
   required: ['words'],
-  describeStep: (input) => getText(input, 'words'),
+  describeStep: (input) => getText(input, 'words').slice(0, MAX_QUERY_LENGTH),
   run: (turn, input) => {
     const { w } = turn;
     const lines = searchEarlierChats(turn, getText(input, 'words')).map((hit) => {

@@ -41,7 +41,8 @@ function listSkills(scope: BotThread): UsableSkill[] {
   const all = getTurnResources(scope).knowledge.flatMap(({ w, botId }) =>
     listUsableSkills(w, botId),
   );
-  return all.filter(({ name }, index) => all.findIndex((one) => one.name === name) === index);
+  const names = new Set<string>();
+  return all.filter(({ name }) => !names.has(name) && names.add(name));
 }
 
 /** Formats the list of skills for the system prompt. */

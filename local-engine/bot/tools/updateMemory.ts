@@ -8,7 +8,7 @@ import {
   extractFacts,
   findMatchingLine,
   findSimilarLines,
-  hasLine,
+  indexLines,
   replaceLine,
 } from '../../workspaces/memory/noteLines';
 import { hideVaultValues } from '../../workspaces/vault/secrets';
@@ -25,7 +25,7 @@ export interface MemoryUpdate {
 
 /** Returns whether the main note already contains this fact as a line. */
 export const isFactKnown = ({ w, botId }: Turn, fact: string): boolean =>
-  hasLine(findNote(w, botId, MAIN_NOTE)?.text ?? '', hideVaultValues(w, fact.trim()));
+  indexLines(findNote(w, botId, MAIN_NOTE)?.text ?? '')(hideVaultValues(w, fact.trim()));
 
 const getToday = ({ w }: Turn): string => localDateTimeOf(w, w.clock.now())[0];
 
@@ -52,11 +52,12 @@ function correctFact(turn: Turn, old: string, fact: string): string {
 /** Adds short facts as lines of the main note, which is part of every conversation. */
 function addFacts({ w, botId, threadId }: Turn, facts: string[], day: string): string {
   const main = findNote(w, botId, MAIN_NOTE)?.text ?? '';
-  const newFacts = facts.filter((fact) => !hasLine(main, fact));
+  const hasLine = indexLines(main);
+  const newFacts = facts.filter((fact) => !hasLine(fact));
   if (newFacts.length === 0) return 'This is already in your notes.';
   const text = newFacts.reduce((note, fact) => addLine(note, addDate(fact, day)), main);
   changeNote(w, botId, { path: MAIN_NOTE, text, actor: 'bot', threadId });
-  const similar = new Set(newFacts.flatMap((fact) => findSimilarLines(main, fact)));
+  const similar = new Set(findSimilarLines(main, newFacts));
   if (similar.size === 0) return 'Noted.';
   const lines = [...similar].join('\n');
   return `Noted. Your notes also say this; use "replaces" to correct what is no longer true:\n${lines}`;

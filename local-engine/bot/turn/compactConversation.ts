@@ -87,12 +87,14 @@ async function summarize(
 ): Promise<boolean> {
   const texts = old.map((one) => formatMessage(one, inputLimit * 0.6));
   let { summary } = readThreadContext(w, threadId);
+  const sizes = texts.map(countTokens);
   for (let next = 0; next < texts.length; ) {
-    let chunk = '';
+    let [chunk, size] = ['', 0];
     do {
       chunk += texts[next] ?? '';
+      size += sizes[next] ?? 0;
       next += 1;
-    } while (next < texts.length && countTokens(chunk + texts[next]) < inputLimit * 0.8);
+    } while (next < texts.length && size + (sizes[next] ?? 0) < inputLimit * 0.8);
     const earlier = summary && wrapMessage('earlier', summary);
     summary = (await ask(`${getSummaryPrompt(maxTokens)}\n\n${earlier}${chunk}`)).trim();
     if (!summary) return false;

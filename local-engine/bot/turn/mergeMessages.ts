@@ -1,4 +1,4 @@
-import type { AssistantContent, ModelMessage, UserContent } from 'ai';
+import type { AssistantContent, ModelMessage } from 'ai';
 import { makeNote } from './notes';
 
 export const getParts = (content: ModelMessage['content']) =>
@@ -18,22 +18,28 @@ function mergeAssistantParts(parts: AssistantPart[]): AssistantPart[] {
   return [...reasoning, ...textParts, ...others];
 }
 
+/** Merges messages of the same role. */
+function mergeRun([first, ...others]: [ModelMessage, ...ModelMessage[]]): ModelMessage {
+  if (others.length === 0) return { ...first };
+  const parts = [first, ...others].flatMap(({ content }) => getParts(content) as AssistantPart[]);
+  const content = first.role === 'assistant' ? mergeAssistantParts(parts) : parts;
+  return { ...first, content } as ModelMessage;
+}
+
 /**
  * Merges consecutive messages of the same role, which many servers reject. Servers also reject
  * conversations that start or end with an assistant message, so a note is added there.
  */
 export function mergeMessages(messages: ModelMessage[]): ModelMessage[] {
-  const joined: ModelMessage[] = [];
-  if (messages[0]?.role === 'assistant') joined.push(makeNote('The user has opened the chat'));
+  const runs: [ModelMessage, ...ModelMessage[]][] = [];
+  if (messages[0]?.role === 'assistant') runs.push([makeNote('The user has opened the chat')]);
   for (const message of messages) {
-    const last = joined.at(-1);
-    if (last?.role === 'user' && message.role === 'user') {
-      last.content = [...getParts(last.content), ...getParts(message.content)] as UserContent;
-    } else if (last?.role === 'assistant' && message.role === 'assistant') {
-      const parts = [...getParts(last.content), ...getParts(message.content)];
-      last.content = mergeAssistantParts(parts as AssistantPart[]);
-    } else joined.push({ ...message });
+    const last = runs.at(-1);
+    const isMergeable = message.role === 'user' || message.role === 'assistant';
+    if (last && isMergeable && last[0].role === message.role) last.push(message);
+    else runs.push([message]);
   }
+  const joined = runs.map(mergeRun);
   if (joined.at(-1)?.role === 'assistant') {
     joined.push(makeNote('Go on right after your last word, and repeat nothing'));
   }

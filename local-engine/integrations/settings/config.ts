@@ -12,12 +12,16 @@ import {
 import {
   decryptSecret,
   deleteSecret,
+  findSecret,
   listSecrets,
   saveSecret,
 } from '../../workspaces/vault/secrets';
 import { assignLiveKey } from '../voice/liveSettings';
 import { describeBrowserConfig, mergeBrowserConfig } from './browserConfig';
 import { deleteKeysOfChangedAddresses, describeServices } from './serviceConfig';
+
+/** For each account. Every request for the settings reads the names of all keys. */
+const MAX_KEYS = 300;
 
 const SECRET_FIELD = /(^|[a-z])(key|token|secret|password)$/i;
 
@@ -81,6 +85,13 @@ export function changeConfig(w: Workspace, sent: StoredConfig): void {
   const keys = new Set(listSecrets(w, 'config').map(({ name }) => name));
   const change = assignLiveKey(sent, (name) => keys.has(name));
   checkConfig(new Input(change));
+  // Earlier versions accepted any number.
+  const maxKeys = Math.max(MAX_KEYS, keys.size);
+  for (const [group, value] of Object.entries(change)) {
+    if (!isRecord(value)) continue;
+    for (const [field] of findSecretFields(value)) keys.add(`${group}.${field}`);
+  }
+  if (keys.size > maxKeys) throw new BadInput('body', `must have at most ${MAX_KEYS} keys`);
   w.db.transaction(() => {
     const groups = readStoredConfig(w);
     deleteKeysOfChangedAddresses(w, groups, change);
@@ -114,7 +125,7 @@ function saveSecrets(w: Workspace, group: string, fields: ConfigGroup): ConfigGr
   const secrets = findSecretFields(fields);
   for (const [field, value] of secrets) {
     const name = `${group}.${field}`;
-    const known = listSecrets(w, 'config').find((secret) => secret.name === name);
+    const known = findSecret(w, 'config', name);
     if (value)
       saveSecret(w, { kind: 'config', name, value: String(value), facts: { bots: 'all' } });
     else if (known) deleteSecret(w, 'config', known.id);

@@ -17,6 +17,12 @@ const MAX_FACT_LENGTH = 300;
 /** A change that adds more lines rewrites the note instead of adding facts. */
 const MAX_ADDED_LINES = 5;
 
+/**
+ * In characters. Every turn compares the changed texts, so only this much of them is read. It is
+ * enough for 30 changes to a main note of the length that conversations contain.
+ */
+const MAX_COMPARED_LENGTH = 1_500_000;
+
 const linesOf = (text: string | null): string[] =>
   (text ?? '').split('\n').filter((line) => line.trim() && !line.startsWith('#'));
 
@@ -33,10 +39,14 @@ export function listLatestFacts(w: Workspace, botId: string): string[] {
     botId,
   );
   const facts = new Map<string, string>();
+  let compared = 0;
   for (const { path, at, before, after, text } of changes) {
-    const [old, now] = [new Set(linesOf(before)), new Set(linesOf(text))];
+    compared += (before?.length ?? 0) + (after?.length ?? 0);
+    if (compared > MAX_COMPARED_LENGTH) break;
+    const old = new Set(linesOf(before));
     const added = linesOf(after).filter((line) => !old.has(line));
-    if (added.length > MAX_ADDED_LINES) continue;
+    if (added.length === 0 || added.length > MAX_ADDED_LINES) continue;
+    const now = new Set(linesOf(text));
     for (const line of added.reverse()) {
       // Adds the name of the note, because a line alone does not always say what it is about.
       const source = path === MAIN_NOTE ? '' : ` (${path})`;

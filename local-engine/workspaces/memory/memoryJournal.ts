@@ -1,4 +1,5 @@
 import { diffLines } from 'diff';
+import { calculateInSteps } from '../../base/database/runInSteps';
 import { ApiError, notFound } from '../../base/http/apiError';
 import { translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
@@ -64,10 +65,10 @@ function kindOf({ before, after }: Versions): string {
 const CHANGED_SINCE = 'The note has changed since.';
 
 /** Returns the changes to a bot's notes, newest first. */
-export function readJournal(w: Workspace, botId: string, limit: number) {
+export async function readJournal(w: Workspace, botId: string, limit: number) {
   const { id: ownId, threadId: mainThread } = requireBot(w, botId);
   const rows = w.db.all<JournalRow>(`${rowsOfBot} ORDER BY c.seq DESC LIMIT ?`, ownId, limit);
-  return rows.map((row) => {
+  const describe = (row: JournalRow) => {
     const { id, path, at, actor, threadId, threadTitle } = row;
     const canRevert = row.isLatest === 1;
     return {
@@ -80,7 +81,16 @@ export function readJournal(w: Workspace, botId: string, limit: number) {
       ...(row.isUndone === 1 && { isUndone: true }),
       ...(!canRevert && { revertUnavailableReason: translate(w, CHANGED_SINCE) }),
     };
-  });
+  };
+  const entries: ReturnType<typeof describe>[] = [];
+  const describeAll = function* () {
+    for (const row of rows) {
+      entries.push(describe(row));
+      yield;
+    }
+  };
+  await calculateInSteps(describeAll());
+  return entries;
 }
 
 interface TurnPlace {

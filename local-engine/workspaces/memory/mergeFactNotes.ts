@@ -4,7 +4,7 @@ import { localDateTimeOf } from '../../base/texts/timeZone';
 import type { Engine, Workspace } from '../../context';
 import { guardRow } from '../threads/guardRow';
 import { changeNote, findNote, MAIN_NOTE_LIMIT } from './memory';
-import { addDate, addLine, extractFacts, hasLine } from './noteLines';
+import { addDate, addLine, extractFacts, indexLines } from './noteLines';
 
 interface TopicNote {
   accountId: string;
@@ -61,7 +61,7 @@ function mergeNote(w: Workspace, topic: TopicNote): void {
   const main = linesOf(text).reduce(
     (note, line) => {
       const fact = addTopic(line, path);
-      return hasLine(note, fact) ? note : addLine(note, addDate(fact, dayOf(line)));
+      return indexLines(note)(fact) ? note : addLine(note, addDate(fact, dayOf(line)));
     },
     findNote(w, botId, MAIN_NOTE)?.text ?? '',
   );

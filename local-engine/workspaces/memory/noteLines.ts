@@ -15,8 +15,11 @@ const normalizeLine = (line: string): string =>
 
 const nonEmptyLines = (text: string): string[] => text.split('\n').filter((line) => line.trim());
 
-export const hasLine = (note: string, text: string): boolean =>
-  note.split('\n').some((line) => normalizeLine(line) === normalizeLine(text));
+/** Returns a function that tells whether the note contains a text as a line. */
+export function indexLines(note: string): (text: string) => boolean {
+  const lines = new Set(note.split('\n').map(normalizeLine));
+  return (text) => lines.has(normalizeLine(text));
+}
 
 /** Adds a single line as a list item, and a longer text as it is. */
 export const addLine = (note: string, text: string): string =>
@@ -72,14 +75,16 @@ export function replaceLine(note: string, target: string, replacement: string): 
 const getLongWords = (line: string) => new Set(normalizeLine(line).match(/\p{L}{4,}/gu));
 
 /**
- * Returns the lines that share at least half of their words with the fact. One of the two may be
- * outdated.
+ * Returns the lines that share at least half of their words with one of the facts. One of the two
+ * may be outdated.
  */
-export function findSimilarLines(note: string, fact: string): string[] {
-  const words = getLongWords(fact);
+export function findSimilarLines(note: string, facts: string[]): string[] {
+  const wordsOfFacts = facts.map(getLongWords);
   return nonEmptyLines(note).filter((line) => {
     const others = getLongWords(line);
-    const shared = [...words].filter((word) => others.has(word)).length;
-    return shared > 0 && shared >= Math.max(words.size, others.size) / 2;
+    return wordsOfFacts.some((words) => {
+      const shared = [...words].filter((word) => others.has(word)).length;
+      return shared > 0 && shared >= Math.max(words.size, others.size) / 2;
+    });
   });
 }

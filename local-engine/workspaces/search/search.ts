@@ -4,7 +4,7 @@ import type { Workspace } from '../../context';
 import { type Bot, listBots } from '../bots/bots';
 import { searchMessages } from './searchMessages';
 import { searchNotes, searchSkills } from './searchNotesAndSkills';
-import type { SearchQuery } from './searchQuery';
+import { MAX_QUERY_LENGTH, type SearchQuery } from './searchQuery';
 import { searchStoppedAnswers } from './searchStoppedAnswers';
 import { describeThreadHit, listSearchableThreads } from './searchThreads';
 
@@ -91,7 +91,7 @@ function findAll(w: Workspace, bots: Map<string, Bot>, words: string[], query: S
 export function search(w: Workspace, query: SearchQuery) {
   const start = performance.now();
   const bots = new Map(listBots(w).map((bot) => [bot.id, bot]));
-  const readings = parseSearchQuery(query.text);
+  const readings = parseSearchQuery(query.text.slice(0, MAX_QUERY_LENGTH));
   const createResponse = (results: object[], reading: number, before: number | undefined) => ({
     results,
     totalReturned: results.length,

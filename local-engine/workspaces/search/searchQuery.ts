@@ -1,5 +1,8 @@
 export const searchScopes = ['all', 'threads', 'messages', 'memory'] as const;
 
+/** In characters. */
+export const MAX_QUERY_LENGTH = 300;
+
 /** A room of which the searching person is a member at this moment. */
 export interface SearchableRoom {
   id: string;
@@ -9,6 +12,7 @@ export interface SearchableRoom {
 }
 
 export interface SearchQuery {
+  /** Only the first `MAX_QUERY_LENGTH` characters count. Models may send more. */
   text: string;
   scope: (typeof searchScopes)[number];
   withoutRoutines: boolean;

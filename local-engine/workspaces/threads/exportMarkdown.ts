@@ -1,4 +1,5 @@
 import { toMarkdown } from '../../../src/engine/escapeMarkdown';
+import { calculateInSteps } from '../../base/database/runInSteps';
 import { ApiError } from '../../base/http/apiError';
 import { translate } from '../../base/texts/language';
 import { localDateTimeOf } from '../../base/texts/timeZone';
@@ -7,7 +8,7 @@ import type { MessageRecord } from '../../wire';
 import { requireBot } from '../bots/bots';
 import { hideVaultValues } from '../vault/secrets';
 import { withoutAttachmentTags } from './attachments';
-import { listMessagesTo, toThreadMessage } from './messages';
+import { listIdsTo, requireMessage, toThreadMessage } from './messages';
 import { listStoppedAnswers } from './stoppedAnswers';
 import { getShownTitle, type Thread } from './threads';
 
@@ -25,27 +26,40 @@ function formatMessage({ text, card, attachments = [] }: MessageRecord): string 
  * Returns the messages of a thread with their times, without tool steps. Throws if the period holds
  * none: an empty file would look like a finished export.
  */
-export function exportMarkdown(w: Workspace, thread: Thread, days: number | null): string {
+export async function exportMarkdown(
+  w: Workspace,
+  thread: Thread,
+  days: number | null,
+): Promise<string> {
   const botName = requireBot(w, thread.botId).settings.name;
   const from = days === null ? 0 : w.clock.now() - days * DAY;
-  const messages = thread.leafId ? listMessagesTo(w, thread.id, thread.leafId) : [];
-  const stopped = listStoppedAnswers(w, thread.id, messages);
   const formatSection = (author: string, at: number, text: string) =>
     at < from || text === ''
       ? []
       : [`## ${toMarkdown(author)} · ${localDateTimeOf(w, at).join(' ')}\n\n${text}`];
-  const parts = messages.flatMap((message) => {
-    const { id, role, from: sender, at, kind } = message;
+  const formatStored = (message: MessageRecord): string[] => {
+    const { role, from: sender, at, kind } = message;
     const author = role === 'user' ? translate(w, 'You') : (sender?.name ?? botName);
     const text = kind === 'activity' ? '' : formatMessage(toThreadMessage(w, thread.id, message));
-    const unfinished = stopped.filter(({ afterId }) => afterId === id);
-    return [
-      ...formatSection(author, at, text),
-      ...unfinished.flatMap((answer) =>
-        formatSection(`${botName} (${translate(w, 'stopped')})`, answer.at, answer.text),
-      ),
-    ];
-  });
+    return formatSection(author, at, text);
+  };
+  const ids = thread.leafId ? listIdsTo(w, thread.id, thread.leafId) : [];
+  const messages: Pick<MessageRecord, 'id' | 'turnId'>[] = [];
+  const sections = new Map<string, string[]>();
+  const formatAll = function* () {
+    for (const id of ids) {
+      const message = requireMessage(w, thread.id, id);
+      messages.push({ id, turnId: message.turnId });
+      sections.set(id, formatStored(message));
+      yield;
+    }
+  };
+  await calculateInSteps(formatAll());
+  for (const answer of listStoppedAnswers(w, thread.id, messages)) {
+    const author = `${botName} (${translate(w, 'stopped')})`;
+    sections.get(answer.afterId)?.push(...formatSection(author, answer.at, answer.text));
+  }
+  const parts = [...sections.values()].flat();
   if (parts.length === 0)
     throw new ApiError(409, 'no_messages', 'There are no messages in this period.');
   const page = [`# ${toMarkdown(`${botName}: ${getShownTitle(w, thread)}`)}`, ...parts].join(

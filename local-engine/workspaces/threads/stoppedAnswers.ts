@@ -19,17 +19,16 @@ export const listStoppedAnswers = (
   { db }: Workspace,
   threadId: string,
   messages: Pick<MessageRecord, 'id' | 'turnId'>[],
-): StoppedAnswer[] =>
-  db
+): StoppedAnswer[] => {
+  const lastIds = new Map(messages.map(({ id, turnId }) => [turnId, id]));
+  return db
     .all<StoppedAnswer>(
       `SELECT id AS turnId, botId, partialText AS text, endedAt AS at, afterId FROM turns
         WHERE threadId = ? AND state = 'stopped' AND partialText IS NOT NULL ORDER BY endedAt`,
       threadId,
     )
-    .map((answer) => {
-      const last = messages.findLast(({ turnId }) => turnId === answer.turnId);
-      return { ...answer, afterId: last?.id ?? answer.afterId };
-    });
+    .map((answer) => ({ ...answer, afterId: lastIds.get(answer.turnId) ?? answer.afterId }));
+};
 
 /** Copies a stopped answer into another thread. `afterId` is the id of a message there. */
 export function copyStoppedAnswer(
