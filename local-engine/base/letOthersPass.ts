@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 
 /**
- * A pause between two steps that each block the engine for long. A single turn of the event loop
- * would be too short, because an answer takes several.
+ * A pause between two steps of long work, in which others are answered. A single turn of the event
+ * loop would be too short, because an answer takes several.
  */
-export const letOthersPass = (): Promise<void> => wait(50);
+export const letOthersPass = (milliseconds = 5): Promise<void> => wait(milliseconds);

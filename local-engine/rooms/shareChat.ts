@@ -1,5 +1,6 @@
 import { isHtmlPage } from '../../src/engine/htmlPage';
-import { calculateInSteps } from '../base/database/runInSteps';
+import { calculateInSteps, runInSteps } from '../base/database/runInSteps';
+import { letOthersPass } from '../base/letOthersPass';
 import type { Workspace } from '../context';
 import { findLoan } from '../sharing/loan';
 import type { MessageRecord } from '../wire';
@@ -28,6 +29,7 @@ export interface ChatShare {
 }
 
 const MAX_MESSAGES = 5000;
+const MESSAGES_PER_STEP = 100;
 
 /** Rooms show an HTML page as a code block in the text, as models write it. */
 function formatHtmlPage({ html: page }: MessageRecord): string {
@@ -47,6 +49,7 @@ async function readChat(w: Workspace, { threadId, startId }: ChatShare): Promise
   const leafId = threadId && requireThread(w, threadId).leafId;
   if (!threadId || !leafId) return [];
   const ids = listIdsTo(w, threadId, leafId);
+  await letOthersPass();
   const shared = ids.slice(Math.max(0, ids.indexOf(startId ?? '')));
   const newestFirst: MessageRecord[] = [];
   const readAll = function* () {
@@ -93,23 +96,37 @@ export async function shareChat(w: Workspace, share: ChatShare, origin: string) 
   const [title = '', name = '', visibleNote, ...texts] = hidesSecrets
     ? await hideSecrets(visibleTexts)
     : visibleTexts;
-  return w.db.transaction(() => {
-    const room = createRoom(w, { ...settings, title }, endsAt);
-    const context = { room, workspace: getRoomWorkspace(w, room) };
-    const roomBotId = bot && addBotOfChat(w, context, bot, name);
-    const copies = messages.map(({ role, at, authorId = w.person }, index) => {
-      const author =
-        role === 'user'
-          ? { authorId }
-          : { from: { name }, ...(roomBotId && { authorId: roomBotId }) };
-      return { role, at, text: texts[index] ?? '', ...author };
-    });
-    copyMessages(context.workspace, room.threadId, copies);
-    if (visibleNote)
-      addMessage(context.workspace, room.threadId, { role: 'user', text: visibleNote });
-    // The person who shares the chat has read it.
-    markRead(context);
-    const ttl = settings.kind === 'client_portal' ? '30d' : '7d';
-    return { roomId: room.id, inviteUrl: createInvite(context, ttl, origin).url };
+  const { room, context, roomBotId } = w.db.transaction(() => {
+    const created = createRoom(w, { ...settings, title }, endsAt);
+    const place = { room: created, workspace: getRoomWorkspace(w, created) };
+    return { room: created, context: place, roomBotId: bot && addBotOfChat(w, place, bot, name) };
   });
+  const copies = messages.map(({ role, at, authorId = w.person }, index) => {
+    const author =
+      role === 'user'
+        ? { authorId }
+        : { from: { name }, ...(roomBotId && { authorId: roomBotId }) };
+    return { role, at, text: texts[index] ?? '', ...author };
+  });
+  const copyAll = function* () {
+    for (let at = 0; at < copies.length; at += MESSAGES_PER_STEP) {
+      copyMessages(context.workspace, room.threadId, copies.slice(at, at + MESSAGES_PER_STEP));
+      yield;
+    }
+  };
+  try {
+    await runInSteps(w.db, copyAll());
+    return w.db.transaction(() => {
+      if (visibleNote)
+        addMessage(context.workspace, room.threadId, { role: 'user', text: visibleNote });
+      // The person who shares the chat has read it.
+      markRead(context);
+      const ttl = settings.kind === 'client_portal' ? '30d' : '7d';
+      return { roomId: room.id, inviteUrl: createInvite(context, ttl, origin).url };
+    });
+  } catch (error) {
+    // A room with a part of the chat is of no use.
+    w.db.run('DELETE FROM accounts WHERE id = ?', room.id);
+    throw error;
+  }
 }

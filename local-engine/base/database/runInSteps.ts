@@ -1,4 +1,4 @@
-import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
+import { letOthersPass } from '../letOthersPass';
 import type { Database } from './database';
 
 /** How long one step may block the engine. */
@@ -18,7 +18,7 @@ function runStep<Result>(work: Generator<void, Result>): IteratorResult<void, Re
  * steps stay stored when a later one fails.
  */
 export async function runInSteps(db: Database, work: Generator<void>): Promise<void> {
-  while (!db.transaction(() => runStep(work)).done) await yieldToEventLoop();
+  while (!db.transaction(() => runStep(work)).done) await letOthersPass();
 }
 
 /** Like `runInSteps()`, for work without the database. Returns its result. */
@@ -26,6 +26,6 @@ export async function calculateInSteps<Result>(work: Generator<void, Result>): P
   for (;;) {
     const { done, value } = runStep(work);
     if (done) return value;
-    await yieldToEventLoop();
+    await letOthersPass();
   }
 }

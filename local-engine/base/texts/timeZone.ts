@@ -29,13 +29,17 @@ export const timeZoneOf = ({ db, person }: Workspace): string => timeZoneOfAccou
 export const workspaceTimeZoneOf = (w: Workspace): string => timeZoneOf(asPerson(w, null));
 
 /**
- * Returns day and time in the person's time zone, such as 2026-12-31 and 23:59. An impossible time
- * gives the same as 0, which means that the time is unknown.
+ * Returns day and time in a time zone, such as 2026-12-31 and 23:59. An impossible time gives the
+ * same as 0, which means that the time is unknown.
  */
-export function localDateTimeOf(w: Workspace, at: number): [day: string, time: string] {
-  const local = new Date(wallTime(isUsableTime(at) ? at : 0, timeZoneOf(w))).toISOString();
+export function dateTimeIn(timeZone: string, at: number): [day: string, time: string] {
+  const local = new Date(wallTime(isUsableTime(at) ? at : 0, timeZone)).toISOString();
   return [local.slice(0, 10), local.slice(11, 16)];
 }
+
+/** Returns day and time in the person's time zone. */
+export const localDateTimeOf = (w: Workspace, at: number): [day: string, time: string] =>
+  dateTimeIn(timeZoneOf(w), at);
 
 /** Stores the time zone of a page, for work that runs while no page is open. */
 export function saveTimeZone(w: Workspace, reported: string | undefined): void {

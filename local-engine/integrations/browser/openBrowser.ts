@@ -46,9 +46,9 @@ async function launch({ folder, locale, size }: BrowserOptions, proxy: string) {
   // Loaded on demand, because it is large. `import()` would block the engine half as long again.
   // It is loaded in two parts, so that others are answered in between.
   requireLibrary('playwright-core/lib/utilsBundle');
-  await letOthersPass();
+  await letOthersPass(50);
   const { chromium }: typeof import('playwright-core') = requireLibrary('playwright-core');
-  await letOthersPass();
+  await letOthersPass(50);
   return chromium.launchPersistentContext(folder, {
     executablePath,
     headless: true,

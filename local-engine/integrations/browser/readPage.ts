@@ -38,7 +38,7 @@ async function hideSecrets(page: Page, parts: (PageNode | string)[]): Promise<vo
 export async function readPage(w: Workspace, { page }: Tab, signal: AbortSignal): Promise<string> {
   const options = { mode: 'ai', timeout: PAGE_TIMEOUT_MS, signal } as const;
   const parts = (await page.ariaSnapshotJSON(options)) as unknown as PageNode[];
-  await letOthersPass();
+  await letOthersPass(20);
   await hideSecrets(page, parts);
   return formatPage(parts) || ((await readPdfPage(w, page, signal)) ?? '');
 }

@@ -1,8 +1,9 @@
 import { toMarkdown } from '../../../src/engine/escapeMarkdown';
 import { calculateInSteps } from '../../base/database/runInSteps';
 import { ApiError } from '../../base/http/apiError';
+import { letOthersPass } from '../../base/letOthersPass';
 import { translate } from '../../base/texts/language';
-import { localDateTimeOf } from '../../base/texts/timeZone';
+import { dateTimeIn, timeZoneOf } from '../../base/texts/timeZone';
 import type { Workspace } from '../../context';
 import type { MessageRecord } from '../../wire';
 import { requireBot } from '../bots/bots';
@@ -33,10 +34,11 @@ export async function exportMarkdown(
 ): Promise<string> {
   const botName = requireBot(w, thread.botId).settings.name;
   const from = days === null ? 0 : w.clock.now() - days * DAY;
+  const timeZone = timeZoneOf(w);
   const formatSection = (author: string, at: number, text: string) =>
     at < from || text === ''
       ? []
-      : [`## ${toMarkdown(author)} · ${localDateTimeOf(w, at).join(' ')}\n\n${text}`];
+      : [`## ${toMarkdown(author)} · ${dateTimeIn(timeZone, at).join(' ')}\n\n${text}`];
   const formatStored = (message: MessageRecord): string[] => {
     const { role, from: sender, at, kind } = message;
     const author = role === 'user' ? translate(w, 'You') : (sender?.name ?? botName);
@@ -44,6 +46,7 @@ export async function exportMarkdown(
     return formatSection(author, at, text);
   };
   const ids = thread.leafId ? listIdsTo(w, thread.id, thread.leafId) : [];
+  await letOthersPass();
   const messages: Pick<MessageRecord, 'id' | 'turnId'>[] = [];
   const sections = new Map<string, string[]>();
   const formatAll = function* () {
