@@ -5,3 +5,13 @@ import { setTimeout as wait } from 'node:timers/promises';
  * loop would be too short, because an answer takes several.
  */
 export const letOthersPass = (milliseconds = 5): Promise<void> => wait(milliseconds);
+
+/** Returns a function for long loops. It pauses whenever others have waited for some time. */
+export function createPacer(): () => Promise<void> {
+  let last = performance.now();
+  return async () => {
+    if (performance.now() - last < 25) return;
+    await letOthersPass();
+    last = performance.now();
+  };
+}

@@ -223,15 +223,23 @@ it('an imported chat is read-only, but a fork of it can continue', async () => {
   const liked = await engine.call('POST', thumb, { emoji: '👍', on: true });
   expect(liked).toMatchObject({ status: 409, body: { code: 'read_only' } });
   expect(await engine.messages(threadId)).toHaveLength(2);
-  const fork = await engine.call<{ task: { threadId: string } }>(
-    'POST',
-    `/api/bots/${id}/tasks/${threadId}/forks`,
-    { messageId },
-  );
-  expect((await write(fork.body.task.threadId)).status).toBe(200);
-  await engine.waitUntilIdle(fork.body.task.threadId);
-  await model.stop();
+  const fork = async () => {
+    const path = `/api/bots/${id}/tasks/${threadId}/forks`;
+    const { body } = await engine.call<{ task: { threadId: string } }>('POST', path, { messageId });
+    return body.task.threadId;
+  };
+  const forkId = await fork();
+  expect((await write(forkId)).status).toBe(200);
+  await engine.waitUntilIdle(forkId);
   expect(model.requests.at(-1)?.messages).toContainEqual({ role: 'assistant', content: recipe });
+
+  const summarizedId = await fork();
+  await engine.call('POST', `/api/threads/${summarizedId}/compact`, {});
+  await write(summarizedId);
+  await engine.waitUntilIdle(summarizedId);
+  await model.stop();
+  // The old assistant has answered this question.
+  expect(JSON.stringify(model.requests.at(-1)?.messages)).not.toContain('Jelly?');
 });
 
 it('imports an edited first question as another version, and tool output as plain text', async () => {

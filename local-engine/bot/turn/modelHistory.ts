@@ -1,5 +1,6 @@
 import type { ModelMessage, UserContent } from 'ai';
 import { isUsableTime } from '../../../src/i18n/isUsableTime';
+import { createPacer } from '../../base/letOthersPass';
 import { languageOf } from '../../base/texts/language';
 import { timeZoneOf } from '../../base/texts/timeZone';
 import type { Workspace } from '../../context';
@@ -127,7 +128,9 @@ class HistoryBuilder {
   async build(): Promise<HistoryEntry[]> {
     const entries: HistoryEntry[] = [];
     let decisions: HistoryEntry[] = [];
+    const pace = createPacer();
     for (const message of this.branch) {
+      await pace();
       const modelMessages =
         message.role === 'user'
           ? await this.formatUserMessage(message)

@@ -1,4 +1,5 @@
 import type { ModelMessage, SystemModelMessage, TextPart, ToolSet } from 'ai';
+import { letOthersPass } from '../../base/letOthersPass';
 import type { Workspace } from '../../context';
 import type { ModelSelection, ToolCall } from '../../wire';
 import { listThreadFiles } from '../../workspaces/threads/attachments';
@@ -197,6 +198,7 @@ export class PromptBuilder {
     const maxTokens = Math.max(size.maxTokens - countAllTokens(head), size.maxTokens / 3);
     const hasJustFailed = this.failedAt !== null && shown.length < this.failedAt + RETRY_AFTER;
     if (countAllTokens(said) > maxTokens && !hasJustFailed) {
+      await letOthersPass();
       const ask = (prompt: string) => this.ask(prompt, shown.length);
       const isShorter = await summarizeOldest(w, threadId, shown, { ...size, maxTokens, ask });
       if (isShorter) return this.buildMessages(reader, size, addedNotes);

@@ -1,3 +1,4 @@
+import { createPacer } from '../../base/letOthersPass';
 import type { ToolCall } from '../../wire';
 import { requestHeldApproval } from '../tools/heldRequests';
 import type { Toolbox } from '../tools/toolbox';
@@ -81,7 +82,9 @@ export async function runToolCalls(
 ): Promise<Answer | null> {
   const isReading = ({ name }: ToolCall) => context.tools.find(name)?.isReading === true;
   let remaining = calls;
+  const pace = createPacer();
   for (const group of groupCalls(calls, isReading)) {
+    await pace();
     // A page may send a request some time after the click that caused it.
     const held = requestHeldApproval(context.turn);
     if (held) return withPendingCalls(held, remaining);

@@ -45,11 +45,12 @@ function readBranchAfter(w: Workspace, threadId: string, id?: string | null): Me
 
 /**
  * SQL condition for a message that completes the user's request. A failed answer does not, nor
- * does a question of the bot.
+ * does a question of the bot. Copied answers have no turn.
  */
 const isFinalAnswer = (record: string): string => {
   const questions = ['card', 'widget', 'secret', 'signIn', 'mutation'];
-  return `(${record} ->> 'turnTerminal' IS 1 AND ${record} ->> 'turnSucceeded' IS NOT 0
+  return `((${record} ->> 'turnTerminal' IS 1 OR ${record} ->> 'saidByModel' IS 1)
+    AND ${record} ->> 'turnSucceeded' IS NOT 0
     AND COALESCE(${questions.map((part) => `${record} -> '${part}'`).join(', ')}) IS NULL)`;
 };
 
