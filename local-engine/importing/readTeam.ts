@@ -33,7 +33,7 @@ export type TeamPart =
   | { as: 'routine'; name: string; prompt: string; schedule: Fields };
 
 /** Far more than people have. The lists of a bot with more parts would open slowly. */
-const MAX_PARTS = 100_000;
+const MAX_PARTS = 25_000;
 export const MAX_MAIN_NOTE_BYTES = 200 * 1024;
 /** In characters. The engine is blocked while it adds one part. */
 const MAX_PART_LENGTH = 100_000;

@@ -193,9 +193,9 @@ export const entrances = [
   },
   {
     name: 'team file with skills',
-    input: '60,000 skills',
+    input: '24,000 skills',
     async send(account) {
-      const skills = list(60_000, (index) => ({ name: `skill ${index}`, instructions: 'Do it.' }));
+      const skills = list(24_000, (index) => ({ name: `skill ${index}`, instructions: 'Do it.' }));
       const agents = createBots(1, () => ({ skills: skills.map(({ name }) => name) }));
       await importTeam(account, { agents, skills });
     },

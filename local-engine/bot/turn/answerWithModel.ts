@@ -1,5 +1,6 @@
 import { APICallError, generateText, type LanguageModel, streamText } from 'ai';
 import { asFields } from '../../base/http/input';
+import { createPacer } from '../../base/letOthersPass';
 import { shareThread } from '../../base/shareThread';
 import type { Workspace } from '../../context';
 import { saveKeyState } from '../../integrations/models/keyChecks';
@@ -183,7 +184,9 @@ class ModelConversation {
     while (true) {
       turn.clearAddedMessages();
       const response = new ModelResponse(turn, this.tools, this.choice);
+      const pace = createPacer();
       const beside = this.extras(notes);
+      await pace();
       const { system, messages } = await this.promptBuilder.build(beside);
       noticeSkippedFiles(turn);
       const sent = { system, messages: unsupported.withoutPictures(messages), ...beside };

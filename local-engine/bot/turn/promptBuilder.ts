@@ -1,5 +1,5 @@
 import type { ModelMessage, SystemModelMessage, TextPart, ToolSet } from 'ai';
-import { letOthersPass } from '../../base/letOthersPass';
+import { createPacer, letOthersPass } from '../../base/letOthersPass';
 import type { Workspace } from '../../context';
 import type { ModelSelection, ToolCall } from '../../wire';
 import { listThreadFiles } from '../../workspaces/threads/attachments';
@@ -114,7 +114,9 @@ export class PromptBuilder {
     isLasting,
   }: PromptExtras): Promise<Prompt> {
     const { turn, window } = this;
+    const pace = createPacer();
     const { memory, addedNotes } = recallMemory(turn, window);
+    await pace();
     const system = [buildSystemPrompt(turn, memory, this.target.selection), unavailableServices]
       .filter(Boolean)
       .join('\n\n');
@@ -226,7 +228,9 @@ export class PromptBuilder {
     reader: HistoryReader,
   ): Promise<[head: ModelMessage[], shown: HistoryEntry[]]> {
     const { w, threadId } = this.turn;
+    const pace = createPacer();
     const context = readThreadContext(w, threadId);
+    await pace();
     const { from, summary, open } = context;
     const said = addLateDecisions(w, threadId, context);
     const branch = w.callbacks.formatHistoryForBot(this.turn, said);
