@@ -11,7 +11,7 @@ import { getConnectionOptions } from './mail/openImap';
 import { resolveMailServer } from './mail/resolveMailServer';
 import { addServer } from './models/providerChanges';
 import { TestServer } from './models/testServer';
-import { resolveAllowedAddress } from './networkAccess';
+import { requireUrlAccess, resolveAllowedAddress } from './networkAccess';
 
 const outside = '8.8.8.8';
 /**
@@ -77,4 +77,19 @@ test('blocks private IP addresses in every notation', async () => {
     await expect(fetchPublic(url), host).rejects.toThrow('private network');
   }
   expect(localServer.requests).toEqual([]);
+});
+
+test('others are answered while thousands of addresses are checked', async () => {
+  let [last, longest] = [performance.now(), 0];
+  const measure = () => {
+    longest = Math.max(longest, performance.now() - last);
+    last = performance.now();
+  };
+  const timer = setInterval(measure, 1);
+  const urls = Array.from({ length: 20_000 }, (_, index) => `https://shop${index}.example`);
+  const start = performance.now();
+  await requireUrlAccess(guest(), urls);
+  measure();
+  clearInterval(timer);
+  expect(longest).toBeLessThan((performance.now() - start) / 2);
 });

@@ -2,6 +2,7 @@ import { lookup as lookupAny } from 'node:dns';
 import { lookup } from 'node:dns/promises';
 import type { LookupFunction } from 'node:net';
 import { isLocalOrPrivateHost } from '../../src/engine/connectors/localHosts';
+import { createPacer } from '../base/letOthersPass';
 import type { Workspace } from '../context';
 import { isComputerOwner, requireComputerOwner } from '../people/access';
 import { fetchPublic, lookupPublic } from './connectors/fetchPublic';
@@ -56,12 +57,17 @@ export const lookupFor = (w: Workspace): LookupFunction =>
  * Throws if a URL anywhere in the fields is not allowed. Check settings when they are saved and
  * again when they are used, because they may also come from a backup.
  */
-export async function requireUrlAccess(w: Workspace, fields: object): Promise<void> {
+export async function requireUrlAccess(
+  w: Workspace,
+  fields: object,
+  pause = createPacer(),
+): Promise<void> {
   for (const value of Object.values(fields)) {
-    if (typeof value === 'object' && value) await requireUrlAccess(w, value);
+    if (typeof value === 'object' && value) await requireUrlAccess(w, value, pause);
     // Uses the URL parser, because a request also ignores line breaks within a URL.
     // The first check is much faster, which counts when there are thousands of values.
     if (typeof value !== 'string' || !value.includes(':') || !URL.canParse(value)) continue;
+    await pause();
     const { protocol, hostname } = new URL(value);
     if (/^(https?|wss?):$/.test(protocol)) await requireHostAccess(w, hostname);
   }

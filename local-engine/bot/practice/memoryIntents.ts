@@ -9,8 +9,8 @@ import type { Answer, Turn, TurnHandler } from '../turn/turn';
 import { withTool } from './withTool';
 
 const teamFactPatterns = [
-  /^(?:please )?remember for (?:all|everyone)[:,]?\s+(.+?)(?:\s+is\s+|\s*[:–—]\s*)(.+)$/is,
-  /^(?:пожалуйста, )?запомни(?:те)? для всех[:,]?\s+(.+?)(?:,?\s+это\s+|\s*[:–—]\s*)(.+)$/is,
+  /^(?:please )?remember for (?:all|everyone)[:,]?\s+(\S.*?)(?<!\s)(?:\s+is\s+|\s*[:–—]\s*)(.+)$/is,
+  /^(?:пожалуйста, )?запомни(?:те)? для всех[:,]?\s+(\S.*?)(?<!\s)(?:,?\s+это\s+|\s*[:–—]\s*)(.+)$/is,
 ];
 
 /**

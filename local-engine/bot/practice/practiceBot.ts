@@ -102,7 +102,7 @@ function getDefaultAnswer(turn: Turn, text: string): string {
     return translate(w, 'You are welcome. I am here whenever you need me.');
   }
   if (isHelpRequest(text)) return formatHelp(w);
-  const [, app] = /^🧩 .*?«(.+?)»/u.exec(text) ?? [];
+  const [, app] = /^🧩 [^«\n]*«([^»\n]+)»/u.exec(text) ?? [];
   if (app) return formatAnswer(turn, appChoiceText, { app: toSingleLine(app, 80) });
   return describeMissingModel(turn);
 }

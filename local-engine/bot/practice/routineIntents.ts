@@ -91,8 +91,8 @@ function parseClock({ hours, minutes = '00', half = '', usual }: ClockParts): st
 }
 
 const reschedulePatterns = [
-  /^(?:please |can you )?(?:move|shift|reschedule|change)\s+(.+?)\s+to\s+(.+)$/isu,
-  /^(?:пожалуйста,? )?(?:перенеси|передвинь|сдвинь|измени)(?:те)?\s+(.+?)\s+на\s+(.+)$/isu,
+  /^(?:please |can you )?(?:move|shift|reschedule|change)\s+(\S.*?)(?<!\s)\s+to\s+(.+)$/isu,
+  /^(?:пожалуйста,? )?(?:перенеси|передвинь|сдвинь|измени)(?:те)?\s+(\S.*?)(?<!\s)\s+на\s+(.+)$/isu,
 ];
 
 const clockPattern =

@@ -14,7 +14,7 @@ interface ServerIntent {
 
 const serverWords = String.raw`(?:on|at|from|на|с)\s+(?:(?:my|the|your|our)\s+|(?:мо|сво|ваш|наш|эт)\p{L}*\s+)?(?:server|сервер)\p{L}*`;
 const commandPattern = new RegExp(
-  String.raw`(?<!\p{L})(?:run|execute|выполни|запусти)(?:те)?\s+(?:(?:the\s+)?command\s+|команду\s+)?(.+?)\s+${serverWords}[.!?\s]*$`,
+  String.raw`(?<!\p{L})(?:run|execute|выполни|запусти)(?:те)?\s+(?:(?:the\s+)?command\s+|команду\s+)?(\S.*?)(?<!\s)\s+${serverWords}[.!?\s]*$`,
   'isu',
 );
 const trailingCommandPattern = new RegExp(

@@ -30,7 +30,7 @@ function formatPart(part: Part): string {
 }
 
 const tagNames = { user: 'user', assistant: 'you', tool: 'result', system: '' };
-const tagPattern = /<(?=\s*\/?\s*(user|you|result|earlier)\b)/gi;
+const tagPattern = /<(?=\s*(?:\/\s*)?(user|you|result|earlier)\b)/gi;
 
 /**
  * Escapes the tags in the text, so that a page or file cannot pose as the user.

@@ -67,6 +67,14 @@ test('an attached file stays in the conversation, and can be read again after a 
   ]);
 });
 
+test('a long gap after a bracket does not hold up a summary', async () => {
+  await tolva.ask(`a <${' '.repeat(300_000)}b`);
+  const start = performance.now();
+  await tolva.call('POST', `/api/threads/${bot.threadId}/compact`, {});
+  expect(performance.now() - start).toBeLessThan(2000);
+  expect(lastMessages()).toContain('Sum up the conversation');
+});
+
 test('a picture can be read again after a summary, without sending the user a second copy', async () => {
   const dot = Buffer.from(
     'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',

@@ -1,0 +1,21 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { TestEngine } from '../../testEngine';
+
+let tolva: TestEngine;
+beforeEach(async () => {
+  tolva = await TestEngine.start();
+});
+afterEach(() => tolva.remove());
+
+const gap = ' '.repeat(1900);
+
+test.each([
+  ['a routine to move', `Move${gap}it`],
+  ['a term to remember', `Remember for all${gap}it`],
+  ['a command for a server', `Run${gap}it`],
+  ['the choice in an app', `🧩 ${'«'.repeat(40_000)}`],
+])('finds soon that a message does not name %s', async (_, text) => {
+  const start = performance.now();
+  await tolva.ask(text);
+  expect(performance.now() - start).toBeLessThan(2000);
+});
