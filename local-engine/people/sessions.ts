@@ -191,14 +191,19 @@ export function endSession(
     w.db.run('DELETE FROM pairings WHERE sessionId = ? OR madeBy = ?', id, id);
     if (knownBrowser) w.db.run('DELETE FROM knownBrowsers WHERE sessionId = ?', id);
     if (linkedTelegrams) w.db.run('DELETE FROM telegramLinks WHERE madeBy = ?', id);
+    w.db.afterCommit(() => {
+      w.openRequests.abort(id, currentResponse);
+      w.events.publish(w.accountId, { kind: 'devices' });
+    });
   });
-  w.openRequests.abort(id, currentResponse);
-  w.events.publish(w.accountId, { kind: 'devices' });
 }
 
 export function endOtherSessions(w: Workspace, currentId: string | null): number {
   const others = listSessions(w).filter((session) => session.id !== currentId);
-  for (const { id } of others) endSession(w, id, 'removed');
+  // A transaction for each session would write to the disk as many times.
+  w.db.transaction(() => {
+    for (const { id } of others) endSession(w, id, 'removed');
+  });
   // Also forget browsers and Telegram accounts that are not signed in at the moment.
   const browsers = 'DELETE FROM knownBrowsers WHERE accountId = ? AND sessionId IS NOT ?';
   w.db.run(browsers, w.accountId, currentId);

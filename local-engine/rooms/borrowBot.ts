@@ -8,7 +8,7 @@ import type { CardRecord } from '../wire';
 import { requireBot } from '../workspaces/bots/bots';
 import { findRoom, publishRoomEvent } from '../workspaces/rooms';
 import { alreadyDecided } from '../workspaces/threads/userRequests';
-import { listDirectory } from './directory';
+import type { DirectoryEntry } from './directory';
 import { applyPayerDecision } from './memberBots';
 import { getRoomTerms, lendBotToRoom, listRoomBots, type Payer, setPayer } from './roomBots';
 import { getTranslatableName, type RoomContext } from './roomMembers';
@@ -29,13 +29,13 @@ const requestTexts = {
  * Adds another person's bot to the room. Until its owner agrees, the bot brings no instructions
  * and no services, and the room pays.
  */
-export function borrowBot({ workspace, room }: RoomContext, botId: string, payer: Payer): void {
-  const personWorkspace = workspaceOf(workspace, workspace.person);
-  const entry = listDirectory(personWorkspace).find(
-    ({ id, kind }) => id === botId && kind === 'bot',
-  );
-  if (!entry?.ownerId) throw notFound('bot');
-  const owner = workspaceOf(workspace, entry.ownerId);
+export function borrowBot(
+  { workspace, room }: RoomContext,
+  { id: botId, ownerId }: DirectoryEntry,
+  payer: Payer,
+): void {
+  if (!ownerId) throw notFound('bot');
+  const owner = workspaceOf(workspace, ownerId);
   const bot = requireBot(owner, botId);
   workspace.db.transaction(() => {
     const terms = { ...getRoomTerms(owner, bot), computer: null, tellsHost: false };

@@ -32,7 +32,10 @@ interface NewParticipant {
 }
 
 /** Members add their own bots. Only admins add other people and their bots. */
-export function addParticipant(context: RoomContext, { kind, id, payer }: NewParticipant): void {
+export async function addParticipant(
+  context: RoomContext,
+  { kind, id, payer }: NewParticipant,
+): Promise<void> {
   const { workspace, room } = context;
   const personWorkspace = workspaceOf(workspace, workspace.person);
   if (kind === 'concierge') {
@@ -45,14 +48,16 @@ export function addParticipant(context: RoomContext, { kind, id, payer }: NewPar
     else addBotAsMember(context, id, payer);
     return;
   }
+  const directory = await listDirectory(personWorkspace);
+  // Checked after the pause, in which the person may have lost this right.
   requireRoomAdmin(context);
-  if (kind === 'bot') borrowBot(context, id, payer);
-  else {
-    const isKnown = listDirectory(personWorkspace).some(
-      (one) => one.kind === 'person' && one.id === id,
-    );
+  const known = directory.find((one) => one.kind === kind && one.id === id);
+  if (kind === 'bot') {
+    if (!known) throw notFound('bot');
+    borrowBot(context, known, payer);
+  } else {
     workspace.db.transaction(() => {
-      if (!unblockInvitesFor(workspace, room, id) && !isKnown) throw notFound('person');
+      if (!unblockInvitesFor(workspace, room, id) && !known) throw notFound('person');
       if (addMember(workspace, room, id)) saveAddedNotice(context, id);
     });
   }

@@ -1,12 +1,13 @@
+import { createPacer } from '../base/letOthersPass';
 import type { Workspace } from '../context';
 import { findGrantOfBot } from '../sharing/grants';
 import { listBots } from '../workspaces/bots/bots';
 import { getRoomWorkspace } from '../workspaces/rooms';
 import { listRoomBots } from './roomBots';
 import { listRemovedPeople } from './roomInvites';
-import { getPersonName, isAdmin, listMembers, listRooms } from './roomMembers';
+import { getPersonName, hasRoomAccess, isAdmin, listMembers, listRooms } from './roomMembers';
 
-interface DirectoryEntry {
+export interface DirectoryEntry {
   kind: 'person' | 'bot';
   id: string;
   name: string;
@@ -21,7 +22,7 @@ interface DirectoryEntry {
  * shared rooms, and people who were removed from a room that the person administers, so that they
  * can be added again. Other accounts cannot be found.
  */
-export function listDirectory(w: Workspace): DirectoryEntry[] {
+export async function listDirectory(w: Workspace): Promise<DirectoryEntry[]> {
   const entries = new Map<string, DirectoryEntry>();
   const ownerName = getPersonName(w, w.person);
   for (const { id, settings } of listBots(w)) {
@@ -30,7 +31,11 @@ export function listDirectory(w: Workspace): DirectoryEntry[] {
     const handle = `@${settings.name.toLowerCase().replace(/\s/g, '')}`;
     entries.set(id, { kind: 'bot', id, name: settings.name, handle, ...owner });
   }
+  const pace = createPacer();
   for (const room of listRooms(w)) {
+    await pace();
+    // The person may have left the room meanwhile.
+    if (!hasRoomAccess(w, room, w.person)) continue;
     for (const { id, name } of listMembers(w, room)) {
       if (id !== w.person) entries.set(id, { kind: 'person', id, name });
     }
@@ -49,9 +54,9 @@ export function listDirectory(w: Workspace): DirectoryEntry[] {
 
 const MAX_RESULTS = 50;
 
-export function searchDirectory(w: Workspace, query: string): DirectoryEntry[] {
+export async function searchDirectory(w: Workspace, query: string): Promise<DirectoryEntry[]> {
   const searchText = query.trim().toLowerCase();
   const fits = ({ name, handle = '' }: DirectoryEntry) =>
     `${name} ${handle}`.toLowerCase().includes(searchText);
-  return listDirectory(w).filter(fits).slice(0, MAX_RESULTS);
+  return (await listDirectory(w)).filter(fits).slice(0, MAX_RESULTS);
 }

@@ -7,7 +7,7 @@ import { markInbox } from '../workspaces/threads/inbox';
 import { publishInbox } from '../workspaces/threads/inboxRows';
 import { addedNoticeIdOf, clearAddedNotice, describeAddedNotice } from './addedNotices';
 import { listBudgetRequests, saveBudgetRequest } from './budgetRequests';
-import { getPersonName, isAdmin, listRooms, type RoomContext } from './roomMembers';
+import { getPersonName, IS_ADMIN, isAdmin, listRooms, type RoomContext } from './roomMembers';
 import { replyIdOf } from './roomMessageSerializer';
 
 type Mark = 'read' | 'unread' | 'done';
@@ -79,13 +79,18 @@ const describeBudgetRequests = ({ workspace, room }: RoomContext) =>
     };
   });
 
+/** SQL condition for rooms that may have a row in the inbox of the member. */
+const MAY_HAVE_ROWS = `(letInBy IS NOT NULL OR mentionId IS NOT NULL OR ${IS_ADMIN} AND (
+  rooms.record ->> '$.budgetAsked' IS NOT NULL
+  OR EXISTS (SELECT 1 FROM requests WHERE requests.accountId = home AND state = 'open')))`;
+
 /**
  * Lists the inbox rows that a person gets from their rooms: being added to a room, approval
  * requests, requests for a larger budget, and the latest mention while they did not have the room
  * open.
  */
 export const listRoomInbox = (w: Workspace) =>
-  listRooms(w)
+  listRooms(w, MAY_HAVE_ROWS)
     .map((room) => ({ room, workspace: getRoomWorkspace(w, room) }))
     .flatMap((context) => {
       const isRoomAdmin = isAdmin(context.workspace, context.room);

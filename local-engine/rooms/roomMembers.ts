@@ -2,7 +2,14 @@ import { ApiError, notFound } from '../base/http/apiError';
 import { formatLine, type TextLine } from '../base/texts/translatableText';
 import { type Engine, type Workspace, workspaceOf } from '../context';
 import { recordVisit } from '../people/visits';
-import { getRoomWorkspace, publishRoomEvent, type Room, requireRoom } from '../workspaces/rooms';
+import {
+  getRoomWorkspace,
+  parseRoom,
+  publishRoomEvent,
+  type Room,
+  type RoomRow,
+  requireRoom,
+} from '../workspaces/rooms';
 import { publishInbox } from '../workspaces/threads/inboxRows';
 import { createNameReader } from './memberNames';
 
@@ -35,14 +42,11 @@ const findRole = ({ db }: Pick<Engine, 'db'>, roomId: string, person: string): R
     ?.role;
 
 /** After a room has ended, only its owner has access. */
-export function hasRoomAccess(
-  engine: Engine,
-  { id, endsAt, ownerId }: Room,
-  person: string,
-): boolean {
-  const hasEnded = endsAt !== null && endsAt <= engine.clock.now() && person !== ownerId;
-  return !hasEnded && findRole(engine, id, person) !== undefined;
-}
+const hasEndedFor = ({ clock }: Engine, { endsAt, ownerId }: Room, person: string): boolean =>
+  endsAt !== null && endsAt <= clock.now() && person !== ownerId;
+
+export const hasRoomAccess = (engine: Engine, room: Room, person: string): boolean =>
+  !hasEndedFor(engine, room, person) && findRole(engine, room.id, person) !== undefined;
 
 export const isAdmin = (w: Workspace, { id }: Pick<Room, 'id'>): boolean =>
   ['owner', 'admin'].includes(findRole(w, id, w.person) ?? '');
@@ -68,15 +72,20 @@ export function requireRoomAdmin({ workspace, room }: RoomContext): void {
   throw new ApiError(403, 'not_room_admin', 'Only an admin of this room may do that.');
 }
 
-export const listRooms = (w: Workspace): Room[] =>
+/** `condition` is an SQL condition for the room and the person's entry among its members. */
+export const listRooms = (w: Workspace, condition = 'TRUE'): Room[] =>
   w.db
-    .all<{ home: string }>(
-      `SELECT home FROM members JOIN rooms ON rooms.id = home
-        JOIN threads ON threads.id = threadId WHERE person = ? ORDER BY updatedAt DESC`,
+    .all<RoomRow>(
+      `SELECT rooms.* FROM members JOIN rooms ON rooms.id = home
+        JOIN threads ON threads.id = threadId
+        WHERE person = ? AND ${condition} ORDER BY updatedAt DESC`,
       w.person,
     )
-    .map(({ home }) => requireRoom(w, home))
-    .filter((room) => hasRoomAccess(w, room, w.person));
+    .map(parseRoom)
+    .filter((room) => !hasEndedFor(w, room, w.person));
+
+/** SQL condition for `listRooms()`. */
+export const IS_ADMIN = "members.role IN ('owner', 'admin')";
 
 function notifyRoomListChanged(engine: Engine, person: string): void {
   publishInbox(workspaceOf(engine, person));

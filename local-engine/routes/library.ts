@@ -5,17 +5,17 @@ import { requireBot } from '../workspaces/bots/bots';
 import { listFileLibrary } from '../workspaces/files/fileLibrary';
 
 export const library = new Hono<ApiEnv>()
-  .get('/bots/:id/library', (c) => {
+  .get('/bots/:id/library', async (c) => {
     const w = c.var.workspace;
     const { id } = requireBot(w, c.req.param('id'));
-    return c.json(listFileLibrary(w, { botId: id, withHidden: true, limit: 500 }));
+    return c.json(await listFileLibrary(w, { botId: id, withHidden: true, limit: 500 }));
   })
-  .get('/tolva-library/all', (c) => {
+  .get('/tolva-library/all', async (c) => {
     const w = c.var.workspace;
     const botId = c.req.query('botId');
     if (botId) requireBot(w, botId);
     const withHidden = c.req.query('includeHidden') === '1';
     return c.json(
-      listFileLibrary(w, { botId, withHidden, limit: queryNumber(c, 'limit', 200, 500) }),
+      await listFileLibrary(w, { botId, withHidden, limit: queryNumber(c, 'limit', 200, 500) }),
     );
   });

@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
 import { readInput } from '../base/http/input';
 import type { ApiEnv } from '../context';
-import { isAdmin, listRooms } from '../rooms/roomMembers';
+import { IS_ADMIN, listRooms } from '../rooms/roomMembers';
 import { exportTeam } from '../workspaces/bots/exportTeam';
 import { describeTeamMap } from '../workspaces/bots/teamMap';
 import { listActivePages } from '../workspaces/files/shares';
@@ -19,7 +19,7 @@ export const overview = new Hono<ApiEnv>()
   .get('/published-apps', (c) => {
     const { origin } = getPageAddress(c);
     const w = c.var.workspace;
-    const administered = listRooms(w).filter((room) => isAdmin(w, room));
+    const administered = listRooms(w, IS_ADMIN);
     const apps = [w, ...administered.map((room) => getRoomWorkspace(w, room))]
       .flatMap(listActivePages)
       .map(({ id, title, createdAt }) => ({

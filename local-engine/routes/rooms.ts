@@ -4,6 +4,7 @@ import { collapseText } from '../../src/engine/migration/text';
 import { DEFAULT_ROOM_BUDGET_USD, MAX_ROOM_MESSAGE_LENGTH } from '../../src/engine/roomLimits';
 import { ApiError } from '../base/http/apiError';
 import { type Input, queryNumber, readInput } from '../base/http/input';
+import { createPacer } from '../base/letOthersPass';
 import type { ApiEnv } from '../context';
 import { isSignedIn } from '../people/sessions';
 import { requestBudget } from '../rooms/budgetRequests';
@@ -83,11 +84,16 @@ const getDefaultEnd = ({ kind }: RoomSettings, now: number): number | null =>
   kind === 'client_portal' ? now + CLIENT_PORTAL_DAYS * DAY : null;
 
 export const rooms = new Hono<ApiEnv>()
-  .get('/rooms', (c) => {
+  .get('/rooms', async (c) => {
     const w = c.var.workspace;
-    const all = listRooms(w).map((room) =>
-      describeRoom({ room, workspace: getRoomWorkspace(w, room) }),
-    );
+    const pace = createPacer();
+    const all = [];
+    for (const room of listRooms(w)) {
+      await pace();
+      // The person may have left the room meanwhile.
+      if (!hasRoomAccess(w, room, w.person)) continue;
+      all.push(describeRoom({ room, workspace: getRoomWorkspace(w, room) }));
+    }
     return c.json({ ok: true, rooms: all, workspaceId: w.person });
   })
   .post('/rooms', async (c) => {
@@ -116,9 +122,9 @@ export const rooms = new Hono<ApiEnv>()
     };
     return c.json({ ok: true, ...(await shareChat(w, share, getGuestOrigin(c))) }, 201);
   })
-  .get('/rooms/directory', (c) => {
+  .get('/rooms/directory', async (c) => {
     const w = c.var.workspace;
-    const items = searchDirectory(w, c.req.query('q') ?? '');
+    const items = await searchDirectory(w, c.req.query('q') ?? '');
     return c.json({ ok: true, items, workspaceId: w.person });
   })
   .post('/rooms/presence', async (c) => {
@@ -221,7 +227,7 @@ export const rooms = new Hono<ApiEnv>()
       const inviteUrl = await inviteByEmail(context, email, getGuestOrigin(c));
       return c.json({ ok: true, inviteUrl });
     }
-    addParticipant(context, {
+    await addParticipant(context, {
       kind: input.oneOf('kind', participantKinds),
       id: input.text('id', { max: 400 }),
       payer: input.optionalOneOf('payer', ['room', 'bot_owner']) ?? 'room',

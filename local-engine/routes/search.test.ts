@@ -211,5 +211,5 @@ it('searches for the beginning of an endless query of a model', async () => {
   const w = workspaceOf(engine.engine, LOOPBACK_ACCOUNT);
   const text = `${'plum cake '.repeat(30)}${'zebra '.repeat(50_000)}`;
   const query = { text, scope: 'messages', withoutRoutines: false, limit: 5 } as const;
-  expect(search(w, query).results).not.toEqual([]);
+  expect((await search(w, query)).results).not.toEqual([]);
 });

@@ -7,11 +7,11 @@ import { search as runSearch } from '../workspaces/search/search';
 import { MAX_QUERY_LENGTH, searchScopes } from '../workspaces/search/searchQuery';
 
 export const search = new Hono<ApiEnv>()
-  .get('/tolva-search', (c) => {
+  .get('/tolva-search', async (c) => {
     const query = new Input(c.req.query());
     const limit = Number(c.req.query('limit') ?? 30);
     return c.json(
-      runSearch(c.var.workspace, {
+      await runSearch(c.var.workspace, {
         text: query.optionalText('q', { max: MAX_QUERY_LENGTH, mayBeBlank: true }) ?? '',
         scope: query.optionalOneOf('scope', searchScopes) ?? 'all',
         withoutRoutines: c.req.query('exclude_cron') !== '0',

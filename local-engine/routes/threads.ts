@@ -17,6 +17,8 @@ import {
   changeThread,
   countThreads,
   describeThread,
+  findThreadsByTitle,
+  findWaitingThreads,
   listThreads,
   requireThreadOfBot,
   touchThread,
@@ -35,11 +37,14 @@ export const threads = new Hono<ApiEnv>()
     const found = listThreads(w, bot.id, { state, limit: limit + 1, text, before });
     const page = found.slice(0, limit);
     const hasMore = found.length > limit;
+    const waiting = findWaitingThreads(w);
     return c.json({
-      threads: page.map((thread) => describeThread(w, thread)),
+      threads: page.map((thread) => describeThread(w, thread, waiting)),
       nextBefore: hasMore ? page.at(-1)?.id : null,
       hasMore,
-      total: text ? listThreads(w, bot.id, { state, text }).length : countThreads(w, bot.id)[state],
+      total: text
+        ? findThreadsByTitle(w, bot.id, { state, text }).length
+        : countThreads(w, bot.id)[state],
     });
   })
   .get('/bots/:botId/threads/:id', (c) => {

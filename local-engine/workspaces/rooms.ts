@@ -45,14 +45,17 @@ export interface Room {
   settings: RoomSettings;
 }
 
-type RoomRow = Omit<Room, 'settings'> & { record: string };
+export type RoomRow = Omit<Room, 'settings'> & { record: string };
+
+export const parseRoom = ({ record, ...room }: RoomRow): Room => ({
+  ...room,
+  settings: JSON.parse(record),
+});
 
 /** Returns undefined for the workspace of a person. */
 export function findRoom({ db }: Pick<Engine, 'db'>, id: string): Room | undefined {
   const row = db.first<RoomRow>('SELECT * FROM rooms WHERE id = ?', id);
-  if (!row) return undefined;
-  const { record, ...room } = row;
-  return { ...room, settings: JSON.parse(record) };
+  return row && parseRoom(row);
 }
 
 export function requireRoom(engine: Pick<Engine, 'db'>, id: string): Room {

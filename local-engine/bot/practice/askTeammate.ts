@@ -20,10 +20,10 @@ const findPlaces: TurnHandler = async (turn) => {
     name: 'session_search',
     detail: translate(w, 'picnic'),
     delayMs: 1800,
-    work: () =>
-      translate(w, 'Found {count} messages.', {
-        count: searchEarlierChats(turn, translate(w, 'picnic'), 'messages').length,
-      }),
+    work: async () => {
+      const found = await searchEarlierChats(turn, translate(w, 'picnic'), 'messages');
+      return translate(w, 'Found {count} messages.', { count: found.length });
+    },
   });
   const search = translate(w, 'I looked through our conversations first. {found}', { found });
   return { text: `${translate(w, picnicPlaces)}\n\n${search}` };

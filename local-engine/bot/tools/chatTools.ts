@@ -2,7 +2,7 @@ import { getText } from '../../base/http/input';
 import { newId } from '../../base/ids';
 import { createCardText } from '../../base/texts/translatableText';
 import { requireBot } from '../../workspaces/bots/bots';
-import { search } from '../../workspaces/search/search';
+import { searchMessagesAtOnce } from '../../workspaces/search/search';
 import { applyCardChange } from '../../workspaces/threads/cardChanges';
 import { logDecision } from '../../workspaces/threads/decisionLog';
 import { addMessage } from '../../workspaces/threads/messages';
@@ -33,9 +33,9 @@ function matchChatsByText(
   text: string,
   state: ThreadState,
 ): (chat: Thread) => boolean {
-  const query = { text, scope: 'messages', botId, withoutRoutines: false } as const;
+  const query = { text, botId, withoutRoutines: false };
   const withArchive = state === 'archived';
-  const { results } = search(w, { ...query, withArchive, limit: 50 });
+  const { results } = searchMessagesAtOnce(w, { ...query, withArchive, limit: 50 });
   const threadIds = new Set(results.map((hit) => 'threadId' in hit && hit.threadId));
   return ({ id }) => id !== threadId && threadIds.has(id);
 }

@@ -30,7 +30,11 @@ const findQuestion = ({ w, id, threadId }: Turn): number | undefined =>
  * Searches earlier conversations and notes. The current question is excluded, because it contains
  * the same words. So are the questions of bots that wait for this answer.
  */
-export function searchEarlierChats(turn: Turn, words: string, scope: SearchQuery['scope'] = 'all') {
+export async function searchEarlierChats(
+  turn: Turn,
+  words: string,
+  scope: SearchQuery['scope'] = 'all',
+): Promise<Fields[]> {
   const { w, botId } = turn;
   const openTurns = w.turns
     .listByAccount(w.accountId)
@@ -48,7 +52,7 @@ export function searchEarlierChats(turn: Turn, words: string, scope: SearchQuery
     leftOut: excluded,
     ...scopeFilter,
   };
-  return search(w, query).results as Fields[];
+  return (await search(w, query)).results as Fields[];
 }
 
 export const searchChatsTool: BuiltInTool = {
@@ -58,9 +62,10 @@ export const searchChatsTool: BuiltInTool = {
   parameters: { words: { type: 'string' } },
   required: ['words'],
   describeStep: (input) => getText(input, 'words').slice(0, MAX_QUERY_LENGTH),
-  run: (turn, input) => {
+  run: async (turn, input) => {
     const { w } = turn;
-    const lines = searchEarlierChats(turn, getText(input, 'words')).map((hit) => {
+    const hits = await searchEarlierChats(turn, getText(input, 'words'));
+    const lines = hits.map((hit) => {
       const { botName, threadTitle, title, snippet, updatedAt, messageId } = hit;
       const [day] = localDateTimeOf(w, Number(updatedAt));
       const mark = messageId ? ` [${getMessageMark(String(messageId))}]` : '';

@@ -1,6 +1,6 @@
 import { ApiError } from '../../base/http/apiError';
 import type { Workspace } from '../../context';
-import { decryptSecret, listSecrets, type StoredSecret } from '../../workspaces/vault/secrets';
+import { listSecretValues, type StoredSecret } from '../../workspaces/vault/secrets';
 import type { SourceItem } from './sourceVault';
 
 type Conflict = 'new' | 'same_newer_in_target' | 'same_equal' | 'same_older_in_target';
@@ -28,8 +28,10 @@ export const contentOf = ({ password, totp = '' }: { password: string; totp?: st
 
 /** Returns the items in Tolva's vault by their keys. */
 export function readStoredItems(w: Workspace): Map<string, StoredItem> {
-  const open = (kind: SourceItem['kind'], { id, name, bots, updatedAt }: StoredSecret) => {
-    const value = decryptSecret(w, kind, id);
+  const read = (
+    kind: SourceItem['kind'],
+    { id, name, bots, updatedAt, value }: ReturnType<typeof listSecretValues>[number],
+  ) => {
     const login = kind === 'login' ? JSON.parse(value) : { username: '', password: value };
     const key = itemKeyOf({ kind, name, username: login.username });
     return [key, { id, bots, updatedAt, content: contentOf(login) }] as const;
@@ -37,7 +39,7 @@ export function readStoredItems(w: Workspace): Map<string, StoredItem> {
   try {
     return new Map(
       (['login', 'secret'] as const).flatMap((kind) =>
-        listSecrets(w, kind).map((stored) => open(kind, stored)),
+        listSecretValues(w, kind).map((stored) => read(kind, stored)),
       ),
     );
   } catch {

@@ -205,6 +205,9 @@ function describeBot(
   };
 }
 
+/** The client gets older ones when it lists all threads of the bot. */
+const MAX_WAITING_THREADS = 500;
+
 /**
  * The threads that the client gets without asking: the main one, the latest, those in folders,
  * and those that run or wait for the user.
@@ -217,7 +220,10 @@ function listVisibleThreads(
   const recent = listThreads(w, bot.id, { state: 'open', limit: MAX_RECENT_THREADS });
   const known = new Set(recent.map((thread) => thread.id));
   const runningIds = w.turns.listByBot(bot.id).map((turn) => turn.threadId);
-  const waitingIds = [...waiting].filter(([, botId]) => botId === bot.id).map(([id]) => id);
+  const waitingIds = [...waiting]
+    .filter(([, botId]) => botId === bot.id)
+    .map(([id]) => id)
+    .slice(-MAX_WAITING_THREADS);
   const inFolders = bot.settings.projects?.length ? listThreadsInFolders(w, bot.id) : [];
   const others = new Set(
     [bot.threadId, ...runningIds, ...waitingIds, ...inFolders].filter((id) => !known.has(id)),

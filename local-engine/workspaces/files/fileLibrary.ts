@@ -1,3 +1,4 @@
+import { createPacer } from '../../base/letOthersPass';
 import type { Workspace } from '../../context';
 import type { AttachmentRecord, MessageRecord } from '../../wire';
 import { type Bot, listBots, requireBot } from '../bots/bots';
@@ -33,32 +34,56 @@ const listBotFolder = (w: Workspace, { id, threadId, settings }: Bot) =>
 
 const originColumns = `messages.threadId, messages.id AS messageId, messages.at, bots.id AS botId,
   bots.record ->> 'name' AS botName, threads.title AS threadTitle`;
-const botJoins = `JOIN threads ON threads.id = messages.threadId
-  JOIN bots ON bots.id = threads.botId`;
+const botJoins = `CROSS JOIN threads ON threads.id = messages.threadId
+  CROSS JOIN bots ON bots.id = threads.botId`;
 const botFilter = `messages.accountId = ? AND (? IS NULL OR bots.id = ?)
-  AND (? OR NOT COALESCE(bots.record ->> 'hidden', 0))`;
+  AND (? OR NOT COALESCE(bots.record ->> 'hidden', 0))
+  AND messages.seq > ? AND messages.seq <= ?`;
+
+const MESSAGES_PER_STEP = 100;
+
+/**
+ * Finds rows in the messages, newest first. No index contains the files of messages, so all of them
+ * may have to be read, and others are answered in between.
+ */
+async function findInMessages<Row>(
+  w: Workspace,
+  sql: string,
+  { botId = '', withHidden, limit }: LibraryQuery,
+): Promise<Row[]> {
+  const rows: Row[] = [];
+  const pace = createPacer();
+  const newest = w.db.first<{ seq: number | null }>('SELECT MAX(seq) AS seq FROM messages')?.seq;
+  for (let to = newest ?? 0; to > 0 && rows.length < limit; to -= MESSAGES_PER_STEP) {
+    await pace();
+    const values = [w.accountId, botId || null, botId || null, Number(withHidden)];
+    rows.push(...w.db.all<Row>(sql, ...values, to - MESSAGES_PER_STEP, to));
+  }
+  return rows.slice(0, limit);
+}
 
 /**
  * Returns the files in messages, the pages that bots have created in them, and the files in the
  * bots' folders, newest first.
  */
-export function listFileLibrary(w: Workspace, { botId = '', withHidden, limit }: LibraryQuery) {
-  const values = [w.accountId, botId || null, botId || null, Number(withHidden), limit];
-  const files = w.db.all<Origin & { attachment: string; bytes: number | null }>(
+export async function listFileLibrary(w: Workspace, query: LibraryQuery) {
+  const files = await findInMessages<Origin & { attachment: string; bytes: number | null }>(
+    w,
     `SELECT ${originColumns}, part.value AS attachment, files.bytes
-      FROM messages JOIN json_each(messages.record, '$.attachments') AS part ${botJoins}
+      FROM messages CROSS JOIN json_each(messages.record, '$.attachments') AS part ${botJoins}
       LEFT JOIN files
         ON files.accountId = messages.accountId AND files.path = part.value ->> 'path'
       WHERE ${botFilter} AND messages.record ->> 'kind' IS NOT 'screen'
-      ORDER BY messages.seq DESC LIMIT ?`,
-    ...values,
+      ORDER BY messages.seq DESC`,
+    query,
   );
-  const messages = w.db.all<Origin & { record: string }>(
+  const messages = await findInMessages<Origin & { record: string }>(
+    w,
     `SELECT ${originColumns}, messages.record FROM messages ${botJoins}
       WHERE ${botFilter} AND messages.record ->> 'role' = 'bot'
         AND (messages.record -> 'html' IS NOT NULL OR messages.record LIKE '%\`\`\`html%')
-      ORDER BY messages.seq DESC LIMIT ?`,
-    ...values,
+      ORDER BY messages.seq DESC`,
+    query,
   );
   const generated = messages.flatMap(({ record, ...row }) =>
     extractPages(JSON.parse(record) as MessageRecord).map(({ html, ...page }) => ({
@@ -68,9 +93,9 @@ export function listFileLibrary(w: Workspace, { botId = '', withHidden, limit }:
       isApp: /<script\b/i.test(html),
     })),
   );
-  const folders = botId
-    ? [requireBot(w, botId)]
-    : listBots(w).filter(({ settings }) => withHidden || !settings.hidden);
+  const folders = query.botId
+    ? [requireBot(w, query.botId)]
+    : listBots(w).filter(({ settings }) => query.withHidden || !settings.hidden);
   return {
     pages: generated.filter(({ isApp }) => !isApp),
     apps: generated.filter(({ isApp }) => isApp),

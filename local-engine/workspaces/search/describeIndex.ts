@@ -1,5 +1,5 @@
 import type { Workspace } from '../../context';
-import type { SearchableRoom } from './searchQuery';
+import type { SearchQuery } from './searchQuery';
 import { isAccessible, listRoomThreadIds } from './searchThreads';
 
 /**
@@ -17,7 +17,7 @@ function measureIndex({ db }: Workspace): number {
   return (row?.pages ?? 0) * INDEX_PAGE_BYTES;
 }
 
-export function describeIndex(w: Workspace, rooms: SearchableRoom[]) {
+export function describeIndex(w: Workspace, rooms: SearchQuery['rooms']) {
   const count = (sql: string, ...more: string[]) =>
     w.db.first<{ count: number }>(sql, w.accountId, ...more)?.count ?? 0;
   const roomThreads = listRoomThreadIds(rooms);

@@ -1,4 +1,5 @@
 import { includesAllWords, parseSearchQuery } from '../../../src/i18n/highlightMatches';
+import { calculateInSteps } from '../../base/database/runInSteps';
 import { notFound } from '../../base/http/apiError';
 import type { Workspace } from '../../context';
 import { type Bot, listBots } from '../bots/bots';
@@ -26,14 +27,24 @@ function parseCursor(text: string): SearchCursor {
   return { reading, before };
 }
 
-function searchThreads(w: Workspace, bots: Map<string, Bot>, words: string[], query: SearchQuery) {
-  return listSearchableThreads(w, query).flatMap((row) => {
+function searchThreads(
+  w: Workspace,
+  bots: Map<string, Bot>,
+  words: string[],
+  query: SearchQuery,
+  limit: number,
+) {
+  const hits = [];
+  for (const row of listSearchableThreads(w, query)) {
+    if (hits.length >= limit) break;
     const isExcluded = query.leftOut?.some(({ threadId }) => threadId === row.threadId);
-    if (isExcluded || !includesAllWords(row.threadTitle, words)) return [];
+    if (isExcluded || !includesAllWords(row.threadTitle, words)) continue;
     const threadHit = describeThreadHit(bots, query, row);
-    if (!threadHit) return [];
-    return [{ ...threadHit, id: `thread:${row.threadId}`, type: 'thread', title: row.threadTitle }];
-  });
+    if (!threadHit) continue;
+    const { threadId, threadTitle: title } = row;
+    hits.push({ ...threadHit, id: `thread:${threadId}`, type: 'thread', title });
+  }
+  return hits;
 }
 
 const MAX_THREADS = 20;
@@ -61,16 +72,21 @@ function searchTitlesWithMessages(
     .slice(0, query.limit);
 }
 
-function findAll(w: Workspace, bots: Map<string, Bot>, words: string[], query: SearchQuery) {
+function* findAll(
+  w: Workspace,
+  bots: Map<string, Bot>,
+  words: string[],
+  query: SearchQuery,
+): Generator<void, { results: object[]; next: number | undefined }> {
   const { scope, limit } = query;
   // Titles and notes must leave room for messages in the results.
   const maxOthers = scope === 'all' ? Math.ceil(limit / 4) : limit;
   const has = (one: typeof scope) => scope === 'all' || scope === one;
   const others = [
-    ...(has('threads') ? searchThreads(w, bots, words, query).slice(0, maxOthers) : []),
-    ...(has('memory') ? searchNotes(w, bots, words, query).slice(0, maxOthers) : []),
+    ...(has('threads') ? searchThreads(w, bots, words, query, maxOthers) : []),
+    ...(has('memory') ? yield* searchNotes(w, bots, words, query, maxOthers) : []),
     ...(has('memory') && query.withSkills
-      ? searchSkills(w, bots, words, query).slice(0, maxOthers)
+      ? yield* searchSkills(w, bots, words, query, maxOthers)
       : []),
   ].slice(0, limit);
   if (!has('messages')) return { results: others, next: undefined };
@@ -84,15 +100,26 @@ function findAll(w: Workspace, bots: Map<string, Bot>, words: string[], query: S
   return { results: [...others, ...(stopped.length > 0 ? messages : hits)], next };
 }
 
+interface SearchResponse {
+  results: object[];
+  totalReturned: number;
+  tookMs: number;
+  next?: string;
+}
+
 /**
  * Finds entries that contain all words of the query, also within longer words, newest first. If
  * there are none, the query is tried again in the other alphabet, Latin or Cyrillic.
  */
-export function search(w: Workspace, query: SearchQuery) {
+function* searchInSteps(w: Workspace, query: SearchQuery): Generator<void, SearchResponse> {
   const start = performance.now();
   const bots = new Map(listBots(w).map((bot) => [bot.id, bot]));
   const readings = parseSearchQuery(query.text.slice(0, MAX_QUERY_LENGTH));
-  const createResponse = (results: object[], reading: number, before: number | undefined) => ({
+  const createResponse = (
+    results: object[],
+    reading: number,
+    before: number | undefined,
+  ): SearchResponse => ({
     results,
     totalReturned: results.length,
     tookMs: performance.now() - start,
@@ -106,7 +133,7 @@ export function search(w: Workspace, query: SearchQuery) {
     return createResponse(hits, reading, next);
   }
   for (const [reading, words] of readings.entries()) {
-    const { results, next } = findAll(w, bots, words, query);
+    const { results, next } = yield* findAll(w, bots, words, query);
     if (results.length > 0) return createResponse(results, reading, next);
   }
   const isAboutMessages = query.scope === 'all' || query.scope === 'messages';
@@ -116,4 +143,19 @@ export function search(w: Workspace, query: SearchQuery) {
     0,
     undefined,
   );
+}
+
+export const search = (w: Workspace, query: SearchQuery): Promise<SearchResponse> =>
+  calculateInSteps(searchInSteps(w, query));
+
+/** Searches only messages, without a pause. */
+export function searchMessagesAtOnce(
+  w: Workspace,
+  query: Omit<SearchQuery, 'scope'>,
+): SearchResponse {
+  const work = searchInSteps(w, { ...query, scope: 'messages' });
+  for (;;) {
+    const { done, value } = work.next();
+    if (done) return value;
+  }
 }

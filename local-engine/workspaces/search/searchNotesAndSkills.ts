@@ -5,36 +5,39 @@ import { isLog } from '../memory/memory';
 import { withoutFrontMatter } from '../skills/skillText';
 import type { SearchQuery } from './searchQuery';
 
-interface NoteRow {
-  botId: string;
-  path: string;
-  text: string;
-  modifiedAt: number;
-}
+/**
+ * Both searches read one text at a time and pause after it: all notes and skills together may not
+ * fit into the memory.
+ */
+type TextSearch = Generator<void, object[]>;
 
-export function searchNotes(
+export function* searchNotes(
   w: Workspace,
   bots: Map<string, Bot>,
   words: string[],
   query: SearchQuery,
-) {
+  limit: number,
+): TextSearch {
   if (query.threadId) return [];
-  const rows = w.db.all<NoteRow>(
-    `SELECT botId, path, text, modifiedAt FROM notes
+  const rows = w.db.all<{ botId: string; path: string; modifiedAt: number }>(
+    `SELECT botId, path, modifiedAt FROM notes
       WHERE botId IN (SELECT id FROM bots WHERE accountId = ?) AND (? IS NULL OR botId = ?)
       ORDER BY modifiedAt DESC`,
     w.accountId,
     query.botId ?? null,
     query.botId ?? null,
   );
-  return rows.flatMap(({ botId, path, text, modifiedAt }) => {
+  const hits = [];
+  for (const { botId, path, modifiedAt } of rows) {
+    if (hits.length >= limit) break;
     const bot = bots.get(botId);
     // A search in everything skips daily logs. They quote messages, which the search finds
     // anyway.
-    const isDuplicate = query.scope === 'all' && isLog(path);
-    if (!bot || isDuplicate || !includesAllWords(`${path}\n${text}`, words)) return [];
-    return [
-      {
+    if (!bot || (query.scope === 'all' && isLog(path))) continue;
+    const sql = 'SELECT text FROM notes WHERE botId = ? AND path = ?';
+    const text = w.db.first<{ text: string }>(sql, botId, path)?.text;
+    if (text !== undefined && includesAllWords(`${path}\n${text}`, words)) {
+      hits.push({
         id: `memory:${botId}:${path}`,
         type: 'memory',
         botId,
@@ -44,32 +47,38 @@ export function searchNotes(
         snippet: highlightMatches(text, words),
         updatedAt: modifiedAt,
         score: 0,
-      },
-    ];
-  });
+      });
+    }
+    yield;
+  }
+  return hits;
 }
 
 /** Also finds disabled skills, because the documents of imported projects are stored as skills. */
-export function searchSkills(
+export function* searchSkills(
   w: Workspace,
   bots: Map<string, Bot>,
   words: string[],
   query: SearchQuery,
-) {
+  limit: number,
+): TextSearch {
   if (query.threadId) return [];
-  const rows = w.db.all<{ botId: string; name: string; text: string }>(
-    `SELECT botId, name, text FROM skills
+  const rows = w.db.all<{ botId: string; name: string }>(
+    `SELECT botId, name FROM skills
       WHERE botId IN (SELECT id FROM bots WHERE accountId = ?) AND (? IS NULL OR botId = ?)
       ORDER BY name`,
     w.accountId,
     query.botId ?? null,
     query.botId ?? null,
   );
-  return rows.flatMap(({ botId, name, text }) => {
+  const hits = [];
+  for (const { botId, name } of rows) {
+    if (hits.length >= limit) break;
     const bot = bots.get(botId);
-    if (!bot || !includesAllWords(`${name}\n${text}`, words)) return [];
-    return [
-      {
+    const sql = 'SELECT text FROM skills WHERE botId = ? AND name = ?';
+    const text = w.db.first<{ text: string }>(sql, botId, name)?.text;
+    if (bot && text !== undefined && includesAllWords(`${name}\n${text}`, words)) {
+      hits.push({
         id: `skill:${botId}:${name}`,
         type: 'skill',
         botId,
@@ -78,7 +87,9 @@ export function searchSkills(
         snippet: highlightMatches(withoutFrontMatter(text), words),
         updatedAt: 0,
         score: 0,
-      },
-    ];
-  });
+      });
+    }
+    yield;
+  }
+  return hits;
 }

@@ -6,7 +6,6 @@ export const MAX_QUERY_LENGTH = 300;
 /** A room of which the searching person is a member at this moment. */
 export interface SearchableRoom {
   id: string;
-  threadId: string;
   /** Returns the message as the members see it, or undefined if it is hidden from them. */
   find(messageId: string): { id: string; authorName: string } | undefined;
 }
@@ -28,7 +27,8 @@ export interface SearchQuery {
    * on.
    */
   leftOut?: { threadId: string; since: number }[];
-  rooms?: SearchableRoom[];
+  /** By the id of their thread. */
+  rooms?: Map<string, SearchableRoom>;
   /**
    * The `next` value of an earlier response. The search then continues after it, and returns only
    * messages.

@@ -1,7 +1,7 @@
 import type { Workspace } from '../../context';
 import type { Bot } from '../bots/bots';
 import type { ThreadSettings } from '../threads/threads';
-import type { SearchableRoom, SearchQuery } from './searchQuery';
+import type { SearchQuery } from './searchQuery';
 
 export interface ThreadRow {
   threadId: string;
@@ -32,8 +32,8 @@ const isTitleSearchable = `(t.archivedAt IS NULL OR t.record ->> '$.importedFrom
 export const isContentSearchable = `(${isTitleSearchable} OR (t.archivedAt > 0 AND t.record ->> '$.automation' IS 1))`;
 /** SQL condition for threads that belong to the workspace or to one of the given rooms. */
 export const isAccessible = '(t.accountId = ? OR t.id IN (SELECT value FROM json_each(?)))';
-export const listRoomThreadIds = (rooms: SearchableRoom[]) =>
-  JSON.stringify(rooms.map(({ threadId }) => threadId));
+export const listRoomThreadIds = (rooms: SearchQuery['rooms']) =>
+  JSON.stringify([...(rooms?.keys() ?? [])]);
 export const matchesQuery = `${isAccessible}
   AND (? IS NULL OR t.botId = ?) AND (? IS NULL OR t.id = ?)
   AND (? = 0 OR t.record ->> '$.automation' IS NOT 1)`;
@@ -41,11 +41,11 @@ export const matchesQuery = `${isAccessible}
 export function queryValues(w: Workspace, query: SearchQuery) {
   const [bot, thread] = [query.botId ?? null, query.threadId ?? null];
   const flags = [query.withoutRoutines, query.withArchive].map((isSet) => (isSet ? 1 : 0));
-  return [w.accountId, listRoomThreadIds(query.rooms ?? []), bot, bot, thread, thread, ...flags];
+  return [w.accountId, listRoomThreadIds(query.rooms), bot, bot, thread, thread, ...flags];
 }
 
 export const findRoomOfThread = ({ rooms }: SearchQuery, { threadId }: ThreadRow) =>
-  rooms?.find((room) => room.threadId === threadId);
+  rooms?.get(threadId);
 
 /** Returns undefined if the bot of the thread was deleted. */
 export function describeThreadHit(bots: Map<string, Bot>, query: SearchQuery, row: ThreadRow) {

@@ -264,27 +264,46 @@ export interface ThreadQuery {
 const isSearchable = `(archivedAt IS NULL
   OR (archivedAt > 0 AND record ->> '$.importedFrom' IS NOT NULL))`;
 
-/** Returns the threads of a bot that match the query, those with the latest activity first. */
-export function listThreads(w: Workspace, botId: string, query: ThreadQuery): Thread[] {
-  const last = query.before ? requireThread(w, query.before) : null;
-  const text = normalizeForSearch(query.text ?? '');
+/** Selects the threads of a bot, those with the latest activity first. */
+function selectThreads<Row>(
+  w: Workspace,
+  botId: string,
+  { state, before, text, limit }: ThreadQuery,
+  selection: string,
+  ...values: string[]
+): Row[] {
+  const last = before ? requireThread(w, before) : null;
   const isOpen = text ? isSearchable : 'archivedAt IS NULL';
-  const isInState = query.state === 'open' ? isOpen : 'archivedAt > 0';
-  const rows = w.db.all<ThreadRow>(
-    `SELECT ${columns} FROM threads
+  const isInState = state === 'open' ? isOpen : 'archivedAt > 0';
+  return w.db.all<Row>(
+    `SELECT ${selection} FROM threads
       WHERE botId = ? AND accountId = ? AND ${isInState} AND (updatedAt, id) < (?, ?)
       ORDER BY updatedAt DESC, id DESC LIMIT ?`,
-    w.person,
+    ...values,
     botId,
     w.accountId,
     last?.updatedAt ?? Number.POSITIVE_INFINITY,
     last?.id ?? '',
-    // SQLite ignores case only in English letters, so titles are compared here.
-    text ? -1 : (query.limit ?? -1),
+    limit ?? -1,
   );
-  const found = text ? rows.filter(({ title }) => normalizeForSearch(title).includes(text)) : rows;
-  return found.slice(0, query.limit).map(parseThread);
 }
+
+/** Returns the ids of the threads whose title contains the text. */
+export function findThreadsByTitle(w: Workspace, botId: string, query: ThreadQuery): string[] {
+  const text = normalizeForSearch(query.text ?? '');
+  // SQLite ignores case only in English letters, so titles are compared here.
+  return selectThreads<Thread>(w, botId, { ...query, limit: -1 }, 'id, title')
+    .filter(({ title }) => normalizeForSearch(title).includes(text))
+    .map(({ id }) => id);
+}
+
+/** Returns the threads of a bot that match the query, those with the latest activity first. */
+export const listThreads = (w: Workspace, botId: string, query: ThreadQuery): Thread[] =>
+  query.text
+    ? findThreadsByTitle(w, botId, query)
+        .slice(0, query.limit)
+        .map((id) => requireThread(w, id))
+    : selectThreads<ThreadRow>(w, botId, query, columns, w.person).map(parseThread);
 
 export function countThreads(w: Workspace, botId: string) {
   const count = w.db.first<{ open: number; archived: number }>(
@@ -299,12 +318,13 @@ export function countThreads(w: Workspace, botId: string) {
 
 /**
  * Returns the ids of the threads that wait for a decision of the user, with the ids of their
- * bots. Requests of the kind "owner" wait for another person.
+ * bots, those with the latest request last. Requests of the kind "owner" wait for another person.
  */
 export function findWaitingThreads(w: Workspace): Map<string, string> {
   const rows = w.db.all<{ threadId: string; botId: string }>(
-    `SELECT DISTINCT threadId, botId FROM requests
-      WHERE accountId = ? AND state = 'open' AND kind != 'owner'`,
+    `SELECT threadId, botId FROM requests
+      WHERE accountId = ? AND state = 'open' AND kind != 'owner'
+      GROUP BY threadId ORDER BY MAX(rowid)`,
     w.accountId,
   );
   return new Map(rows.map((row) => [row.threadId, row.botId]));

@@ -86,6 +86,20 @@ export const listSecrets = (w: WorkspaceData, kind: SecretKind): StoredSecret[] 
     )
     .map(parseSecret);
 
+/** Like `listSecrets()`, with the decrypted values. */
+export const listSecretValues = (
+  w: WorkspaceData,
+  kind: SecretKind,
+): (StoredSecret & { value: string })[] =>
+  w.db
+    .all<SecretRow & { sealed: string }>(
+      `SELECT ${columns}, sealed FROM secrets
+        WHERE accountId = ? AND kind = ? ORDER BY name`,
+      w.accountId,
+      kind,
+    )
+    .map(({ sealed, ...row }) => ({ ...parseSecret(row), value: w.vault.decrypt(sealed) }));
+
 export function findSecret(
   w: WorkspaceData,
   kind: SecretKind,

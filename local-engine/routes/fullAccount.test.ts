@@ -1,0 +1,90 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { LOOPBACK_ACCOUNT } from '../people/sessions';
+import { TestEngine } from '../testEngine';
+
+const [ROOMS, THREADS, REQUESTS, LONG_NOTES, DEVICES] = [5000, 40_000, 10_000, 200, 3000];
+const MAX_BLOCK_MS = 1000;
+let tolva: TestEngine;
+let botId: string;
+
+/** Fills the account by SQL, which is much faster than by requests. `n` counts the rows. */
+function fillAccount(): void {
+  const { db } = tolva.engine;
+  const add = (count: number, table: string, row: string) =>
+    db.exec(`INSERT INTO ${table} WITH RECURSIVE numbers (n) AS
+      (SELECT 1 UNION ALL SELECT n + 1 FROM numbers WHERE n < ${count}) SELECT ${row} FROM numbers`);
+  const thread = 'threads (id, accountId, botId, title, createdAt, updatedAt, record)';
+  db.transaction(() => {
+    add(
+      THREADS,
+      thread,
+      `'chat' || n, '${LOOPBACK_ACCOUNT}', '${botId}', 'Chat ' || n, n, n, '{}'`,
+    );
+    add(
+      REQUESTS,
+      'requests (messageId, id, accountId, botId, threadId, kind, state)',
+      `'ask' || n, 'ask' || n, '${LOOPBACK_ACCOUNT}', '${botId}', 'chat' || n, 'question', 'open'`,
+    );
+    const text = 'hex(zeroblob(100000))';
+    add(LONG_NOTES, 'notes (botId, path, text, modifiedAt)', `'${botId}', n || '.md', ${text}, n`);
+    add(
+      DEVICES,
+      'sessions (id, accountId, tokenHash, label, scopes, agent, createdAt, lastSeenAt, expiresAt)',
+      `'device' || n, '${LOOPBACK_ACCOUNT}', n, 'Phone', '["client"]', '', n, n, 1e15`,
+    );
+    add(ROOMS, 'accounts (id, createdAt)', "'room' || n, n");
+    add(ROOMS, thread, "'talk' || n, 'room' || n, NULL, 'Room', n, n, '{}'");
+    const settings = { title: 'Room', kind: 'project_group', tier: 'team_office', capUsd: null };
+    add(
+      ROOMS,
+      'rooms (id, ownerId, threadId, record)',
+      `'room' || n, '${LOOPBACK_ACCOUNT}', 'talk' || n, '${JSON.stringify(settings)}'`,
+    );
+    add(ROOMS, 'members (home, person, role)', `'room' || n, '${LOOPBACK_ACCOUNT}', 'owner'`);
+  });
+}
+
+beforeAll(async () => {
+  tolva = await TestEngine.start();
+  botId = (await tolva.mainBot()).id;
+  fillAccount();
+});
+afterAll(() => tolva.remove());
+
+/** Returns for how many milliseconds at most the engine answered nobody during the request. */
+async function measureBlock(path: string, method = 'GET'): Promise<number> {
+  let [last, longest] = [performance.now(), 0];
+  const update = () => {
+    const now = performance.now();
+    longest = Math.max(longest, now - last);
+    last = now;
+  };
+  const timer = setInterval(update, 5);
+  const { status } = await tolva.call(method, path);
+  update();
+  clearInterval(timer);
+  expect(status).toBe(200);
+  return longest;
+}
+
+test.each([
+  '/rooms',
+  '/rooms/directory?q=nobody',
+  '/inbox/count',
+  '/bots?messages=1',
+  '/bots/:id/threads',
+  '/bots/:id/threads?q=chat',
+  '/tolva-search?q=chat',
+  '/tolva-search?scope=memory&q=nowhere',
+])(
+  'a full account opens %s without blocking the engine',
+  async (path) => {
+    expect(await measureBlock(`/api${path.replace(':id', botId)}`)).toBeLessThan(MAX_BLOCK_MS);
+  },
+  60_000,
+);
+
+test('a full account signs out its other devices without blocking the engine', async () => {
+  const path = '/api/tolva-devices/revoke-others';
+  expect(await measureBlock(path, 'POST')).toBeLessThan(MAX_BLOCK_MS);
+}, 60_000);
