@@ -7,6 +7,7 @@ import {
   describeServer,
   findServer,
   listServers,
+  listServersInSteps,
   type McpServer,
   updateServerSetup,
   updateServerState,
@@ -41,9 +42,9 @@ export const mcpSignInCallback = new Hono<ApiEnv>().get(
 );
 
 export const mcp = new Hono<ApiEnv>()
-  .get('/mcp/servers', (c) => {
+  .get('/mcp/servers', async (c) => {
     const w = c.var.workspace;
-    const servers = listServers(w);
+    const servers = await listServersInSteps(w);
     const isLocked = servers.some(({ setup }) => setup === null);
     return c.json({
       servers: servers.map((server) => describeServer(w, server, hasFullRights(c.var.caller))),
@@ -86,10 +87,10 @@ export const mcp = new Hono<ApiEnv>()
     const auth = await startSignIn(c.var.workspace, c.req.param('name'), pageOrigin(c));
     return c.json({ ok: true, auth });
   })
-  .get('/bots/:id/mcp-servers', (c) => {
+  .get('/bots/:id/mcp-servers', async (c) => {
     const w = c.var.workspace;
     const { mcpServers } = requireBot(w, c.req.param('id')).settings;
-    const servers = listServers(w).map(({ name, enabled }) => ({
+    const servers = (await listServersInSteps(w)).map(({ name, enabled }) => ({
       name,
       on: enabled && (mcpServers?.includes(name) ?? true),
     }));

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Workspace } from '../../context';
 import {
-  listServers,
+  listServersInSteps,
   type McpServer,
   updateServerState,
 } from '../../integrations/connectors/mcpServers';
@@ -18,8 +18,8 @@ const TOOL_LIST_TIMEOUT = 10_000;
 const RETRY_INTERVAL = 60_000;
 const DAY = 24 * 3600_000;
 
-const listUsableServices = (owner: ResourceOwner): McpServer[] =>
-  listServers(owner.w).filter((server) => findServiceBlock(owner, server) === null);
+const listUsableServices = async (owner: ResourceOwner): Promise<McpServer[]> =>
+  (await listServersInSteps(owner.w)).filter((server) => findServiceBlock(owner, server) === null);
 
 /** Returns what the user has to do before the server can be used, or null. */
 const getRequiredAction = ({ auth }: McpServer): string | null =>
@@ -32,7 +32,7 @@ async function waitForTools(w: Workspace, name: string, listing: Promise<unknown
   const hasEnded = listing.then(() => true);
   if (await Promise.race([hasEnded, wait(TOOL_LIST_TIMEOUT, false, { ref: false })])) return;
   // The server may have been deleted meanwhile.
-  const isListed = listServers(w).some((server) => server.name === name);
+  const isListed = (await listServersInSteps(w)).some((server) => server.name === name);
   if (isListed) updateServerState(w, name, { isSlow: true });
 }
 
@@ -59,10 +59,12 @@ async function refreshTools(w: Workspace, servers: McpServer[]): Promise<void> {
 export async function findLentServices(turn: Turn, loan: Loan): Promise<McpServer[]> {
   const { w, botId } = getOriginalBot(loan);
   const names = loan.invite.terms.computer?.apps.map((name) => name.toLowerCase()) ?? [];
-  const named = () =>
-    listUsableServices({ w, botId }).filter(({ name }) => names.includes(name.toLowerCase()));
-  await turn.until(refreshTools(w, named()));
-  return named();
+  const listNamed = async () =>
+    (await listUsableServices({ w, botId })).filter(({ name }) =>
+      names.includes(name.toLowerCase()),
+    );
+  await turn.until(refreshTools(w, await listNamed()));
+  return listNamed();
 }
 
 /**
@@ -70,8 +72,8 @@ export async function findLentServices(turn: Turn, loan: Loan): Promise<McpServe
  * are not available.
  */
 export async function findServices(turn: Turn): Promise<{ servers: McpServer[]; note: string }> {
-  await turn.until(refreshTools(turn.w, listUsableServices(turn)));
-  const all = listServers(turn.w);
+  await turn.until(refreshTools(turn.w, await listUsableServices(turn)));
+  const all = await listServersInSteps(turn.w);
   const servers = all.filter((server) => findServiceBlock(turn, server) === null);
   // The note becomes part of the system prompt, so it contains no text that a server has written.
   const unavailable = all.flatMap((server) => {

@@ -1,3 +1,4 @@
+import { createPacer } from '../../base/letOthersPass';
 import type { McpServer } from '../../integrations/connectors/mcpServers';
 import { getHostedPlace, type Loan } from '../../sharing/loan';
 import { readBranch } from '../../workspaces/threads/threadContext';
@@ -73,22 +74,31 @@ export class Toolbox {
     if (this.fits) return;
     this.activeEntries = [];
     this.ownTools.push(this.makeSearchTool());
-    this.restoreActive();
   }
 
   static async open(turn: Turn, contextWindow: number): Promise<Toolbox> {
     const { servers, note } = await findServices(turn);
-    const entriesOf = (all: McpServer[], loan?: Loan) =>
-      all.flatMap(({ name: server, tools = [] }) =>
-        tools.map((tool) => makeEntry({ server, tool, loan })),
-      );
-    const own = entriesOf(servers).filter(({ service: { server, tool } }) =>
+    const pace = createPacer();
+    const entriesOf = async (all: McpServer[], loan?: Loan) => {
+      const entries: ServiceEntry[] = [];
+      for (const { name: server, tools = [] } of all) {
+        for (const tool of tools) {
+          await pace();
+          entries.push(makeEntry({ server, tool, loan }));
+        }
+      }
+      return entries;
+    };
+    const own = (await entriesOf(servers)).filter(({ service: { server, tool } }) =>
       canUseService(turn, server, tool.name),
     );
     const { services: loan } = getTurnResources(turn);
-    const lent = loan ? entriesOf(await findLentServices(turn, loan), loan) : [];
-    const others = lent.filter(({ name }) => !own.some((one) => one.name === name));
-    return new Toolbox(turn, [...own, ...others], contextWindow / 10, note);
+    const lent = loan ? await entriesOf(await findLentServices(turn, loan), loan) : [];
+    const ownNames = new Set(own.map(({ name }) => name));
+    const others = lent.filter(({ name }) => !ownNames.has(name));
+    const toolbox = new Toolbox(turn, [...own, ...others], contextWindow / 10, note);
+    await toolbox.restoreActive();
+    return toolbox;
   }
 
   find(name: string): BotTool | undefined {
@@ -165,8 +175,11 @@ export class Toolbox {
   }
 
   /** Activates the tools again that were found or called earlier in this conversation. */
-  private restoreActive(): void {
+  private async restoreActive(): Promise<void> {
+    if (this.activeEntries === this.entries) return;
+    const pace = createPacer();
     for (const { call } of readBranch(this.turn.w, this.turn.threadId)) {
+      await pace();
       if (call?.name === 'find_tools') this.search(String(call.input.words ?? ''));
       else if (call) this.keepActive(call.name);
     }

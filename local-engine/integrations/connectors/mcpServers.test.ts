@@ -287,3 +287,24 @@ test('aborts a response that is too large, and reports the reason', async () => 
   service.notes.splice(0, 1, 'Roses');
   expect((await read()).text).toBe('Roses');
 });
+
+test('answers others while it lists several servers with megabytes of tools', async () => {
+  const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  const tool = { name: 'read', description: 'word '.repeat(800), inputSchema: {}, isReading: true };
+  for (let index = 0; index < 12; index += 1) {
+    const name = `notes${index}`;
+    await create({ name, type: 'http', url: 'http://127.0.0.1:1', enabled: false });
+    updateServerState(w, name, { tools: Array.from({ length: 900 }, () => tool) });
+  }
+  const start = performance.now();
+  let [longest, last] = [0, start];
+  const update = () => {
+    const now = performance.now();
+    [longest, last] = [Math.max(longest, now - last), now];
+  };
+  const timer = setInterval(update, 1);
+  expect(await list()).toHaveLength(12);
+  clearInterval(timer);
+  update();
+  expect(longest).toBeLessThan((last - start) / 2);
+});

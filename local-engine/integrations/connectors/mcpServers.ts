@@ -1,6 +1,7 @@
 import { maskUrlSecrets } from '../../../src/engine/maskUrlSecrets';
 import { ApiError, notFound } from '../../base/http/apiError';
 import { hashOf } from '../../base/ids';
+import { createPacer } from '../../base/letOthersPass';
 import { maskArgs } from '../../base/maskSecrets';
 import { translate } from '../../base/texts/language';
 import type { Workspace, WorkspaceData } from '../../context';
@@ -120,14 +121,36 @@ export const listServers = (w: WorkspaceData): McpServer[] =>
     .all<Row>('SELECT name, record FROM mcpServers WHERE accountId = ? ORDER BY name', w.accountId)
     .map((row) => readServer(w, row));
 
-export function findServer(w: Workspace, name: string): McpServer {
-  const row = w.db.first<Row>(
+const findRow = (w: WorkspaceData, name: string): Row | undefined =>
+  w.db.first<Row>(
     'SELECT name, record FROM mcpServers WHERE accountId = ? AND name = ?',
     w.accountId,
     name,
   );
+
+export function findServer(w: Workspace, name: string): McpServer {
+  const row = findRow(w, name);
   if (!row) throw notFound('mcp_server');
   return readServer(w, row);
+}
+
+/**
+ * Like `listServers()`, but others are answered in between. The tools of each server can be
+ * megabytes.
+ */
+export async function listServersInSteps(w: WorkspaceData): Promise<McpServer[]> {
+  const pace = createPacer();
+  const names = w.db.all<Pick<Row, 'name'>>(
+    'SELECT name FROM mcpServers WHERE accountId = ? ORDER BY name',
+    w.accountId,
+  );
+  const servers: McpServer[] = [];
+  for (const { name } of names) {
+    await pace();
+    const row = findRow(w, name);
+    if (row) servers.push(readServer(w, row));
+  }
+  return servers;
 }
 
 export function addServer(w: Workspace, name: string, setup: Setup): McpServer {

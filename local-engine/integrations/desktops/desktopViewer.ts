@@ -1,5 +1,6 @@
 import type { WSEvents } from 'hono/ws';
 import type { WebSocket } from 'ws';
+import { createPacer } from '../../base/letOthersPass';
 import { ByteReader } from './byteReader';
 import { DesktopHeartbeat } from './desktopHeartbeat';
 import type { DesktopConnection } from './openDesktop';
@@ -53,9 +54,14 @@ export function serveViewer(
       heartbeat.markAlive();
       send(bytes);
     });
+    const pace = createPacer();
     while (true) {
       const message = await readViewerMessage(viewer);
       if (!message.isInput || rights.canControl()) heartbeat.send(message);
+      // One frame can hold a hundred thousand messages. The next one waits until they are handled.
+      page.pause();
+      await pace();
+      page.resume();
     }
   }
 

@@ -1,3 +1,4 @@
+import { createPacer } from '../../base/letOthersPass';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import { encodePng } from '../simulated/landscapeImage';
 import { type Desktop, openDesktop } from './openDesktop';
@@ -26,6 +27,7 @@ export async function takeScreenshot(desktop: Desktop): Promise<Buffer> {
     request.writeUInt16BE(height, 8);
     socket.write(Buffer.concat([PIXEL_FORMAT, RAW_ENCODING, request]));
 
+    const pace = createPacer();
     const rows = Buffer.alloc((width * 3 + 1) * height);
     for (let missingPixels = width * height; missingPixels > 0; ) {
       const type = (await reader.read(1)).readUInt8();
@@ -41,10 +43,13 @@ export async function takeScreenshot(desktop: Desktop): Promise<Buffer> {
           number,
         ];
         const pixels = await reader.read(w * h * 4);
-        for (let pixel = 0; pixel < w * h; pixel += 1) {
-          const row = y + Math.floor(pixel / w);
-          const to = row * (width * 3 + 1) + 1 + (x + (pixel % w)) * 3;
-          pixels.copy(rows, to, pixel * 4, pixel * 4 + 3);
+        for (let row = 0; row < h; row += 1) {
+          await pace();
+          const to = (y + row) * (width * 3 + 1) + 1 + x * 3;
+          for (let column = 0; column < w; column += 1) {
+            const from = (row * w + column) * 4;
+            pixels.copy(rows, to + column * 3, from, from + 3);
+          }
         }
         missingPixels -= w * h;
       }

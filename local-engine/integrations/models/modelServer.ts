@@ -7,6 +7,7 @@ import { limitModelResponse } from './limitModelResponse';
 import { localContextWindow, type ServerSoftware } from './localContextWindow';
 import { readEfforts } from './modelEfforts';
 import { createOllamaFetch } from './ollama';
+import { pauseBetweenParts } from './pauseBetweenParts';
 import { type Price, readPrice } from './prices';
 import { adaptRequest, type ProtocolVariant, protocolAdapterFor } from './protocols';
 import { replaceBrokenCharacters } from './replaceBrokenCharacters';
@@ -195,6 +196,8 @@ export function createModel(
   return wrapLanguageModel({
     model,
     middleware: [
+      // The first one reads the result of the others.
+      pauseBetweenParts,
       adaptRequest(adapter),
       replaceBrokenCharacters,
       separateUnmarkedReasoning,

@@ -1,5 +1,5 @@
 import { promisify } from 'node:util';
-import { deflate } from 'node:zlib';
+import { crc32, deflate } from 'node:zlib';
 
 type Colour = [number, number, number];
 
@@ -54,26 +54,16 @@ export async function encodePng(rows: Buffer, width: number, height: number): Pr
   head.set([8, 2, 0, 0, 0], 8);
   return Buffer.concat([
     Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]),
-    pngChunk('IHDR', head),
-    pngChunk('IDAT', await promisify(deflate)(rows)),
-    pngChunk('IEND', Buffer.alloc(0)),
+    ...pngChunk('IHDR', head),
+    ...pngChunk('IDAT', await promisify(deflate)(rows)),
+    ...pngChunk('IEND', Buffer.alloc(0)),
   ]);
 }
 
-function pngChunk(name: string, data: Buffer): Buffer {
-  const body = Buffer.concat([Buffer.from(name, 'latin1'), data]);
-  const frame = Buffer.alloc(8);
-  frame.writeUInt32BE(data.length, 0);
-  frame.writeUInt32BE(crc32(body), 4);
-  return Buffer.concat([frame.subarray(0, 4), body, frame.subarray(4)]);
-}
-
-/** The checksum of the PNG format. */
-function crc32(data: Buffer): number {
-  let sum = 0xffffffff;
-  for (const byte of data) {
-    sum ^= byte;
-    for (let bit = 0; bit < 8; bit += 1) sum = (sum >>> 1) ^ (sum & 1 ? 0xedb88320 : 0);
-  }
-  return ~sum >>> 0;
+function pngChunk(name: string, data: Buffer): Buffer[] {
+  const type = Buffer.from(name, 'latin1');
+  const [length, checksum] = [Buffer.alloc(4), Buffer.alloc(4)];
+  length.writeUInt32BE(data.length);
+  checksum.writeUInt32BE(crc32(data, crc32(type)));
+  return [length, type, data, checksum];
 }
