@@ -188,6 +188,7 @@ class ModelConversation {
       const beside = this.extras(notes);
       await pace();
       const { system, messages } = await this.promptBuilder.build(beside);
+      await pace();
       noticeSkippedFiles(turn);
       const sent = { system, messages: unsupported.withoutPictures(messages), ...beside };
       try {

@@ -135,6 +135,7 @@ export class PromptBuilder {
       thoughts: Object.keys(tools).length > 0 ? this.thoughts : 'words',
     } as const;
     const all = await this.buildMessages(reader, { maxTokens, inputLimit }, addedNotes);
+    await pace();
     const fitted =
       countAllTokens(all) > maxTokens * TOLERANCE ? trimToolResults(all, maxTokens) : all;
     this.size = fixed + countAllTokens([...fitted, ...tail]);
