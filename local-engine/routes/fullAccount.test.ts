@@ -1,6 +1,11 @@
+import { mkdtempSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expectSinglePass } from '../../src/engine/testSpeed';
+import { workspaceOf } from '../context';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import { TestEngine } from '../testEngine';
+import { takeSnapshot } from '../workspaces/backup/snapshot';
 
 const [ROOMS, THREADS, REQUESTS, LONG_NOTES, DEVICES] = [5000, 40_000, 10_000, 200, 3000];
 const MAX_BLOCK_MS = 1000;
@@ -83,6 +88,12 @@ test.each([
   },
   60_000,
 );
+
+test('a backup reads no table again for each room that it leaves out', async () => {
+  const folder = mkdtempSync(join(tolva.engine.settings.dataFolder, 'backup-'));
+  const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  await expectSinglePass(() => takeSnapshot(w, folder));
+}, 60_000);
 
 test('a full account signs out its other devices without blocking the engine', async () => {
   const path = '/api/tolva-devices/revoke-others';

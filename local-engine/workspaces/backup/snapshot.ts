@@ -72,6 +72,22 @@ function reencryptSecrets(db: Database, from: Vault, to: Vault): void {
   }
 }
 
+/**
+ * Returns statements that add an index for each reference between tables. Without them, SQLite
+ * would read whole tables for each deleted account.
+ */
+const buildIndexSteps = (db: Database) =>
+  db
+    .all<{ table: string; column: string }>(
+      `SELECT tables.name AS "table", reference."from" AS "column"
+        FROM pragma_table_list AS tables JOIN pragma_foreign_key_list(tables.name) AS reference
+        WHERE tables.schema = 'main' AND tables.type = 'table'`,
+    )
+    .map(({ table, column }, index) => ({
+      add: `CREATE INDEX reference${index} ON ${table} (${column})`,
+      remove: `DROP INDEX reference${index}`,
+    }));
+
 export const databasePathIn = (folder: string) => join(folder, 'workspace.db');
 
 /**
@@ -81,7 +97,9 @@ export const databasePathIn = (folder: string) => join(folder, 'workspace.db');
 export async function takeSnapshot(w: Workspace, folder: string): Promise<void> {
   const path = databasePathIn(folder);
   await w.db.copyTo(path);
+  const indexes = buildIndexSteps(w.db);
   await runInWorker(path, [
+    ...indexes.map(({ add }): [string] => [add]),
     ...buildSaveRoomsSteps(w),
     ['DELETE FROM accounts WHERE id <> ?', w.accountId],
     ...engineTables
@@ -101,6 +119,7 @@ export async function takeSnapshot(w: Workspace, folder: string): Promise<void> 
     // do not report old events.
     ['UPDATE appTriggers SET known = NULL'],
     ["INSERT INTO meta (key, value) VALUES ('savedAt', ?)", String(w.clock.now())],
+    ...indexes.map(({ remove }): [string] => [remove]),
   ]);
   const copy = new Database(path);
   try {
