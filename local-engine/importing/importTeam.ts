@@ -1,6 +1,6 @@
-import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
 import { MAIN_NOTE } from '../../src/engine/memoryPaths';
 import { ApiError } from '../base/http/apiError';
+import { createPacer } from '../base/letOthersPass';
 import { readInSubprocess, UnreadableError } from '../base/readInSubprocess';
 import type { Workspace } from '../context';
 import { publishBot, requireBot } from '../workspaces/bots/bots';
@@ -108,9 +108,10 @@ export const importTeam = (w: Workspace, content: Uint8Array): Promise<ImportedT
     if (newBotCount > 0) requireBelowLimit(w, 'maxBots', defaults.botCount + newBotCount - 1);
     const team: ImportedTeam = { bots: [], routines: [], offeredSkills: [], skipped: [] };
     await addBotsInSteps(w, (createdIds) => addTeam(w, lines, defaults, team, createdIds));
+    const pace = createPacer();
     for (const { id } of team.bots) {
       publishBot(w, id);
-      await yieldToEventLoop();
+      await pace();
     }
     team.skipped.push(...strayRoutines.map((name) => ({ name })));
     return team;

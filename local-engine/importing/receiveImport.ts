@@ -1,4 +1,3 @@
-import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
 import type { Context } from 'hono';
 import { JsonItemParser } from '../../src/engine/migration/jsonStream';
 import {
@@ -10,6 +9,7 @@ import { redactInSteps } from '../../src/engine/migration/redactDocument';
 import { calculateInSteps } from '../base/database/runInSteps';
 import { ApiError, BadInput } from '../base/http/apiError';
 import { asFields, type Fields } from '../base/http/input';
+import { letOthersPass } from '../base/letOthersPass';
 import { checkChat } from './readChat';
 
 const MB = 1024 * 1024;
@@ -72,10 +72,10 @@ export async function receiveParts(c: Context, takesChats = true): Promise<Impor
 }
 
 export async function parseImport({ fields, chats }: ImportParts): Promise<ReceivedImport> {
-  await yieldToEventLoop();
+  await letOthersPass();
   const document = readMigrationDocument(fields.document);
   if (!document) throw new BadInput('document', 'must be an import document');
-  await yieldToEventLoop();
+  await letOthersPass();
   return { fields, document: await calculateInSteps(redactInSteps(document)), chats };
 }
 

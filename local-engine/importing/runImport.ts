@@ -1,4 +1,3 @@
-import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
 import {
   type ArchiveCounts,
   getRecordId,
@@ -11,6 +10,7 @@ import {
 } from '../../src/engine/migration/migrationDocument';
 import { mergeRedactionReports, type RedactionReport } from '../../src/engine/migration/redaction';
 import { slugify } from '../../src/engine/migration/text';
+import { createPacer } from '../base/letOthersPass';
 import type { Workspace } from '../context';
 import { listBots, publishBot, requireBot } from '../workspaces/bots/bots';
 import { requireBelowLimit } from '../workspaces/settings/limits';
@@ -57,11 +57,12 @@ async function importHistory(
   );
   // Exports list the newest chat first.
   const { archive, report } = await importChats(w, ownedChats.reverse());
+  const pace = createPacer();
   for (const botId of new Set(bots.values())) {
     archive.total_in_archive += countImportedMessages(w, botId);
     introduceChats(w, { botId, maker });
     publishBot(w, botId);
-    await yieldToEventLoop();
+    await pace();
   }
   for (const [agent, botId] of bots) saveImportedAgent(w, agentKeyOf(document, agent), botId);
   settleInterruptedImports(w, document.source.platform);
@@ -137,9 +138,10 @@ export const runImport = (
       addAgents(w, document, disabledCards, added, createdIds),
     );
     const { bots, saved, skipped, hasNew } = added;
+    const pace = createPacer();
     for (const botId of bots.values()) {
       publishBot(w, botId);
-      await yieldToEventLoop();
+      await pace();
     }
     const { archive, report } = await importHistory(w, received, bots);
     const earlier = w.db.first<{ answer: string }>(

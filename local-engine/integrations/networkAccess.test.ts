@@ -1,6 +1,7 @@
 import names from 'node:dns/promises';
 import { syncBuiltinESMExports } from 'node:module';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { expectOthersAnswered } from '../../src/engine/testSpeed';
 import { type Workspace, workspaceOf } from '../context';
 import { findOrCreateAccount } from '../people/accounts';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
@@ -80,16 +81,6 @@ test('blocks private IP addresses in every notation', async () => {
 });
 
 test('others are answered while thousands of addresses are checked', async () => {
-  let [last, longest] = [performance.now(), 0];
-  const measure = () => {
-    longest = Math.max(longest, performance.now() - last);
-    last = performance.now();
-  };
-  const timer = setInterval(measure, 1);
   const urls = Array.from({ length: 20_000 }, (_, index) => `https://shop${index}.example`);
-  const start = performance.now();
-  await requireUrlAccess(guest(), urls);
-  measure();
-  clearInterval(timer);
-  expect(longest).toBeLessThan((performance.now() - start) / 2);
+  await expectOthersAnswered(() => requireUrlAccess(guest(), urls));
 });

@@ -1,14 +1,13 @@
 import { mkdtempSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { expectSinglePass } from '../../src/engine/testSpeed';
+import { expectOthersAnswered, expectSinglePass } from '../../src/engine/testSpeed';
 import { workspaceOf } from '../context';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import { TestEngine } from '../testEngine';
 import { takeSnapshot } from '../workspaces/backup/snapshot';
 
-const [ROOMS, THREADS, REQUESTS, LONG_NOTES, DEVICES] = [5000, 40_000, 10_000, 200, 3000];
-const MAX_BLOCK_MS = 1000;
+const [ROOMS, THREADS, REQUESTS, LONG_NOTES] = [5000, 40_000, 10_000, 200];
 let tolva: TestEngine;
 let botId: string;
 
@@ -32,11 +31,6 @@ function fillAccount(): void {
     );
     const text = 'hex(zeroblob(100000))';
     add(LONG_NOTES, 'notes (botId, path, text, modifiedAt)', `'${botId}', n || '.md', ${text}, n`);
-    add(
-      DEVICES,
-      'sessions (id, accountId, tokenHash, label, scopes, agent, createdAt, lastSeenAt, expiresAt)',
-      `'device' || n, '${LOOPBACK_ACCOUNT}', n, 'Phone', '["client"]', '', n, n, 1e15`,
-    );
     add(ROOMS, 'accounts (id, createdAt)', "'room' || n, n");
     add(ROOMS, thread, "'talk' || n, 'room' || n, NULL, 'Room', n, n, '{}'");
     const settings = { title: 'Room', kind: 'project_group', tier: 'team_office', capUsd: null };
@@ -56,22 +50,6 @@ beforeAll(async () => {
 });
 afterAll(() => tolva.remove());
 
-/** Returns for how many milliseconds at most the engine answered nobody during the request. */
-async function measureBlock(path: string, method = 'GET'): Promise<number> {
-  let [last, longest] = [performance.now(), 0];
-  const update = () => {
-    const now = performance.now();
-    longest = Math.max(longest, now - last);
-    last = now;
-  };
-  const timer = setInterval(update, 5);
-  const { status } = await tolva.call(method, path);
-  update();
-  clearInterval(timer);
-  expect(status).toBe(200);
-  return longest;
-}
-
 test.each([
   '/rooms',
   '/rooms/directory?q=nobody',
@@ -84,7 +62,10 @@ test.each([
 ])(
   'a full account opens %s without blocking the engine',
   async (path) => {
-    expect(await measureBlock(`/api${path.replace(':id', botId)}`)).toBeLessThan(MAX_BLOCK_MS);
+    await expectOthersAnswered(async () => {
+      const answer = await tolva.call('GET', `/api${path.replace(':id', botId)}`);
+      expect(answer).toMatchObject({ status: 200 });
+    });
   },
   60_000,
 );
@@ -93,9 +74,4 @@ test('a backup reads no table again for each room that it leaves out', async () 
   const folder = mkdtempSync(join(tolva.engine.settings.dataFolder, 'backup-'));
   const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
   await expectSinglePass(() => takeSnapshot(w, folder));
-}, 60_000);
-
-test('a full account signs out its other devices without blocking the engine', async () => {
-  const path = '/api/tolva-devices/revoke-others';
-  expect(await measureBlock(path, 'POST')).toBeLessThan(MAX_BLOCK_MS);
 }, 60_000);

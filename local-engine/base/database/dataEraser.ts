@@ -1,5 +1,5 @@
 import { rmSync } from 'node:fs';
-import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
+import { letOthersPass } from '../letOthersPass';
 import type { Database } from './database';
 import { updateCopyPath } from './openDatabase';
 
@@ -45,7 +45,7 @@ export class DataEraser {
     // to merge the whole index, and a positive one continues the merge.
     for (const index of searchIndexes) {
       for (let pages = -MERGE_PAGES; await this.merge(index, pages); pages = MERGE_PAGES)
-        await yieldToEventLoop();
+        await letOthersPass();
     }
     rmSync(updateCopyPath(this.folder), { force: true });
     await this.db.retryUntilStored(() =>

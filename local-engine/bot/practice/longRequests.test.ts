@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, test } from 'vitest';
+import { expectOthersAnswered } from '../../../src/engine/testSpeed';
 import { TestEngine } from '../../testEngine';
 
 let tolva: TestEngine;
@@ -13,9 +14,7 @@ test.each([
   ['a routine to move', `Move${gap}it`],
   ['a term to remember', `Remember for all${gap}it`],
   ['a command for a server', `Run${gap}it`],
-  ['the choice in an app', `🧩 ${'«'.repeat(40_000)}`],
+  ['the choice in an app', `🧩 ${'«'.repeat(150_000)}`],
 ])('finds soon that a message does not name %s', async (_, text) => {
-  const start = performance.now();
-  await tolva.ask(text);
-  expect(performance.now() - start).toBeLessThan(2000);
+  await expectOthersAnswered(() => tolva.ask(text));
 });

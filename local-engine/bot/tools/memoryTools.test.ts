@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { expectSinglePass } from '../../../src/engine/testSpeed';
 import { localDateTimeOf } from '../../base/texts/timeZone';
 import { workspaceOf } from '../../context';
 import { type Reply, TestModel } from '../../integrations/models/testModel';
@@ -304,7 +305,6 @@ test('a model gets only the notes that fit, and reads and changes the rest with 
 
 test('compares a long text with a long note without blocking the engine', async () => {
   await write('a\n'.repeat(100_000));
-  const start = performance.now();
-  await tolva.ask(`Remember that ${'this is long '.repeat(10_000)}`);
-  expect(performance.now() - start).toBeLessThan(5000);
+  const text = `Remember that ${'this is long '.repeat(10_000)}`;
+  await expectSinglePass(() => tolva.ask(text));
 });

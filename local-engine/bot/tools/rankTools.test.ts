@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { expectSinglePass } from '../../../src/engine/testSpeed';
 import { rankTools } from './rankTools';
 
 const tools = Array.from({ length: 1000 }, (_, index) => ({
@@ -6,9 +7,7 @@ const tools = Array.from({ length: 1000 }, (_, index) => ({
   description: 'Word '.repeat(800),
 }));
 
-test('a search with thousands of words takes no longer than one with a few', () => {
-  const words = Array.from({ length: 3000 }, (_, index) => `w${index}`).join(' ');
-  const start = performance.now();
-  expect(rankTools(tools, `tool_17 ${words}`)).toContain(tools[17]);
-  expect(performance.now() - start).toBeLessThan(1500);
+test('a search with thousands of words takes no longer than one with a few', async () => {
+  const words = Array.from({ length: 40_000 }, (_, index) => `w${index}`).join(' ');
+  await expectSinglePass(() => expect(rankTools(tools, `tool_17 ${words}`)).toContain(tools[17]));
 });

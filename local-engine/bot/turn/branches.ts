@@ -1,6 +1,6 @@
-import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
 import { ApiError } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
+import { letOthersPass } from '../../base/letOthersPass';
 import { translate } from '../../base/texts/language';
 import { guestIdOf, type Workspace } from '../../context';
 import { requireAnswerable } from '../../sharing/loan';
@@ -109,7 +109,7 @@ export async function forkThread(w: Workspace, thread: Thread, messageId: string
   try {
     for (let at = 0; at < ids.length; at += COPY_BATCH) {
       w.db.transaction(() => ids.slice(at, at + COPY_BATCH).forEach(copyMessage));
-      await yieldToEventLoop();
+      await letOthersPass();
     }
     return w.db.transaction(() => {
       for (const answer of listStoppedAnswers(w, thread.id, copied)) {

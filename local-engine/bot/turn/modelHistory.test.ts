@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { expectSinglePass } from '../../../src/engine/testSpeed';
 import { writeZip } from '../../../src/migration/testing/writeZip';
 import { type ModelRequest, type Reply, TestModel } from '../../integrations/models/testModel';
 import { TestEngine } from '../../testEngine';
@@ -69,9 +70,8 @@ test('an attached file stays in the conversation, and can be read again after a 
 
 test('a long gap after a bracket does not hold up a summary', async () => {
   await tolva.ask(`a <${' '.repeat(300_000)}b`);
-  const start = performance.now();
-  await tolva.call('POST', `/api/threads/${bot.threadId}/compact`, {});
-  expect(performance.now() - start).toBeLessThan(2000);
+  const path = `/api/threads/${bot.threadId}/compact`;
+  await expectSinglePass(() => tolva.call('POST', path, {}));
   expect(lastMessages()).toContain('Sum up the conversation');
 });
 

@@ -1,7 +1,7 @@
-import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import type { CallToolResult, ListToolsResult, Tool } from '@modelcontextprotocol/sdk/types.js';
 import { ApiError } from '../../base/http/apiError';
+import { createPacer } from '../../base/letOthersPass';
 import { maskSecrets } from '../../base/maskSecrets';
 import type { Workspace } from '../../context';
 import { openHttpTransport } from './httpTransport';
@@ -73,6 +73,7 @@ export class Connection {
       '@modelcontextprotocol/sdk/types.js'
     );
     const found: ServerTool[] = [];
+    const pace = createPacer();
     let length = 0;
     // A faulty server may repeat its pages, or return empty ones without end.
     const cursors = new Set<string>();
@@ -88,7 +89,7 @@ export class Connection {
         for (const received of tools) {
           // Each tool is checked on its own and without huge schemas, because checking all of them
           // at once can block the engine.
-          await yieldToEventLoop();
+          await pace();
           const {
             name,
             description = '',

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { expectOthersAnswered } from '../../../src/engine/testSpeed';
 import { workspaceOf } from '../../context';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
@@ -296,15 +297,5 @@ test('answers others while it lists several servers with megabytes of tools', as
     await create({ name, type: 'http', url: 'http://127.0.0.1:1', enabled: false });
     updateServerState(w, name, { tools: Array.from({ length: 900 }, () => tool) });
   }
-  const start = performance.now();
-  let [longest, last] = [0, start];
-  const update = () => {
-    const now = performance.now();
-    [longest, last] = [Math.max(longest, now - last), now];
-  };
-  const timer = setInterval(update, 1);
-  expect(await list()).toHaveLength(12);
-  clearInterval(timer);
-  update();
-  expect(longest).toBeLessThan((last - start) / 2);
+  await expectOthersAnswered(async () => expect(await list()).toHaveLength(12));
 });

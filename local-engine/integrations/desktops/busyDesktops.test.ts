@@ -3,23 +3,10 @@ import { EventEmitter } from 'node:events';
 import { type AddressInfo, createServer } from 'node:net';
 import type { WSEvents } from 'hono/ws';
 import { expect, test } from 'vitest';
+import { expectOthersAnswered } from '../../../src/engine/testSpeed';
 import { ByteReader } from './byteReader';
 import { serveViewer } from './desktopViewer';
 import { takeScreenshot } from './takeScreenshot';
-
-/** Returns the longest time for which nobody else was answered during the work. */
-async function measureBlock(work: () => Promise<unknown>): Promise<number> {
-  let [longest, last] = [0, performance.now()];
-  const update = () => {
-    const now = performance.now();
-    [longest, last] = [Math.max(longest, now - last), now];
-  };
-  const timer = setInterval(update, 1);
-  await work();
-  clearInterval(timer);
-  update();
-  return longest;
-}
 
 test('a frame full of input does not block the engine', async () => {
   let written = 0;
@@ -40,12 +27,12 @@ test('a frame full of input does not block the engine', async () => {
   send(Buffer.from('RFB 003.008\n\x01\x00'));
   await expect.poll(() => written).toBe(1);
   const keys = Buffer.alloc(1_600_000, Buffer.from([4, 1, 0, 0, 0, 0, 0, 1]));
-  const block = await measureBlock(async () => {
+  await expectOthersAnswered(async () => {
+    const before = written;
     send(keys);
-    await expect.poll(() => written, { timeout: 20_000 }).toBe(keys.length + 1);
+    await expect.poll(() => written, { timeout: 20_000 }).toBe(before + keys.length);
   });
   events.onClose({ code: 1000 } as CloseEvent, {} as never);
-  expect(block).toBeLessThan(600);
 });
 
 test('a picture of a large desktop does not block the engine', async () => {
@@ -70,7 +57,6 @@ test('a picture of a large desktop does not block the engine', async () => {
   });
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   const { port } = server.address() as AddressInfo;
-  const block = await measureBlock(() => takeScreenshot({ host: '127.0.0.1', port }));
+  await expectOthersAnswered(() => takeScreenshot({ host: '127.0.0.1', port }));
   server.close();
-  expect(block).toBeLessThan(600);
 });

@@ -1,8 +1,8 @@
 import { existsSync, readdirSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
-import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
 import { Database, type Value } from '../../base/database/database';
 import { newId } from '../../base/ids';
+import { letOthersPass } from '../../base/letOthersPass';
 import type { Workspace } from '../../context';
 import { renewImportedId } from '../threads/importedIds';
 import { openVault } from '../vault/vault';
@@ -49,7 +49,7 @@ async function rewriteTexts(copy: Database, table: string, replace: (text: strin
   const names = listColumns(copy, table).map(({ name }) => name);
   const list = names.map((name) => `"${name}"`);
   const sql = `UPDATE "${table}" SET ${list.map((name) => `${name} = ?`).join(', ')} WHERE rowid = ?`;
-  for (let last = 0; ; await yieldToEventLoop()) {
+  for (let last = 0; ; await letOthersPass()) {
     const rows = copy.all<Record<string, Value> & { rowId: number }>(
       `SELECT rowid AS rowId, ${list.join(', ')} FROM "${table}" WHERE rowid > ? ORDER BY rowid LIMIT ${BATCH_SIZE}`,
       last,

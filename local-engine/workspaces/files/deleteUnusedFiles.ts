@@ -1,6 +1,6 @@
 import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
+import { letOthersPass } from '../../base/letOthersPass';
 import type { Engine } from '../../context';
 import { listColumns, listWorkspaceTables } from '../backup/snapshot';
 
@@ -25,7 +25,7 @@ async function findReferencedFiles({ db }: Engine): Promise<Set<string>> {
         for (const [, id = ''] of text.matchAll(pathInText)) fileIds.add(id);
       }
     }
-    await yieldToEventLoop();
+    await letOthersPass();
   }
   return fileIds;
 }

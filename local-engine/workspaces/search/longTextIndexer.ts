@@ -1,7 +1,7 @@
-import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
 import type { Database } from '../../base/database/database';
 import { readRecord } from '../../base/database/readRecord';
 import { asFields } from '../../base/http/input';
+import { letOthersPass } from '../../base/letOthersPass';
 
 /** In characters. Indexing one piece takes about 20 ms. */
 const PIECE_LENGTH = 50_000;
@@ -37,7 +37,7 @@ export class LongTextIndexer {
   }
 
   private async indexAll(): Promise<void> {
-    do await yieldToEventLoop();
+    do await letOthersPass();
     while (await this.db.retryUntilStored(() => this.indexNextPiece()));
   }
 

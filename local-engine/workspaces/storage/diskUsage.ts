@@ -1,6 +1,6 @@
 import { join } from 'node:path';
-import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
 import { updateCopyPath } from '../../base/database/openDatabase';
+import { createPacer } from '../../base/letOthersPass';
 import type { Workspace } from '../../context';
 import { isComputerOwner } from '../../people/access';
 import { listColumns, listWorkspaceTables } from '../backup/snapshot';
@@ -38,12 +38,13 @@ async function measureTable({ db, accountId }: Workspace, table: string): Promis
     FROM (SELECT rowid AS row, ${size} AS size, ${isOwn} AS isOwn FROM "${table}"
       WHERE ?1 IS NOT NULL AND rowid > ?2 ORDER BY rowid LIMIT ${ROWS_PER_STEP})`;
   const total = { own: 0, all: 0 };
+  const pace = createPacer();
   for (let row: number | null = 0; row !== null; ) {
     const step: TableStep | undefined = db.first(sql, accountId, row);
     total.own += step?.own ?? 0;
     total.all += step?.all ?? 0;
     row = step?.lastRow ?? null;
-    await yieldToEventLoop();
+    await pace();
   }
   return total;
 }

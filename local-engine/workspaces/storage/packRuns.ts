@@ -1,8 +1,8 @@
 import { mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
 import { gunzipSync, gzipSync } from 'node:zlib';
 import type { Database, Value } from '../../base/database/database';
 import { newId } from '../../base/ids';
+import { letOthersPass } from '../../base/letOthersPass';
 import type { Workspace } from '../../context';
 import { listColumns } from '../backup/snapshot';
 import type { RunBundle } from './oldRuns';
@@ -101,7 +101,7 @@ async function unpackBundle(w: Workspace, { id }: SetAsideItem): Promise<void> {
         );
       }
     });
-    await yieldToEventLoop();
+    await letOthersPass();
   }
   w.db.run('DELETE FROM setAside WHERE id = ?', id);
   rmSync(path, { force: true });
@@ -121,7 +121,7 @@ async function processBundles<Bundle>(
       failed += 1;
     }
     onProgress((at + 1) / bundles.length);
-    await yieldToEventLoop();
+    await letOthersPass();
   }
   return failed;
 }

@@ -1,4 +1,4 @@
-import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
+import { createPacer } from '../../../base/letOthersPass';
 import { getAttribute, readXml } from './xml';
 
 /** Data of the workbook to which the cells of all sheets refer. */
@@ -89,15 +89,13 @@ const parseColumn = (name: string): number =>
 /** The maximum number of empty cells that are written before a filled one. */
 const MAX_EMPTY_CELLS = 50;
 
-/** After this many rows, other work gets a turn. */
-const ROWS_PER_STEP = 1000;
-
 /** Returns the sheet as text: a line for each row that is not empty, with `|` between the cells. */
 export async function readSheet(xml: string, book: Workbook): Promise<string> {
   const rows: string[] = [];
   let row: string[] = [];
   let cell: Cell | null = null;
   let isValue = false;
+  const pace = createPacer();
   for (const part of readXml(xml)) {
     const { name, isEnd, text } = part;
     if (name === 'c' && !isEnd) {
@@ -113,7 +111,7 @@ export async function readSheet(xml: string, book: Workbook): Promise<string> {
       const last = row.findLastIndex((one) => one !== '');
       if (last >= 0) rows.push(row.slice(0, last + 1).join(' | '));
       row = [];
-      if (rows.length % ROWS_PER_STEP === 0) await yieldToEventLoop();
+      await pace();
     } else if (isValue && cell) cell.value += text;
   }
   return rows.join('\n');
