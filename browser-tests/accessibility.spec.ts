@@ -192,7 +192,8 @@ test('opens a bot, sends a message and changes a setting by keyboard alone', asy
   await expect(page.getByText('Time zone')).toBeVisible();
   await tabTo(page, /^Appearance/);
   await page.keyboard.press('Enter');
-  await expect(page.getByText('Face style')).toBeVisible();
+  // The themes load after the faces.
+  await expect(page.getByText('Light', { exact: true })).toBeVisible();
   await tabTo(page, /^Light/);
   await page.keyboard.press('Enter');
   await expect(page.locator('html')).toHaveAttribute('data-theme', 'light');
