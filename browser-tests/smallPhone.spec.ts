@@ -103,12 +103,16 @@ test('closing a photo or getting a new bot screen does not move the layout', asy
   // The buttons below the answer also appear only when the turn has ended.
   await expect(answer.locator('[data-bookmark-seq69]')).toBeAttached();
   const measurePositions = () => getStableBoxes(photo, message.locator('.message-text'), answer);
-  // If the answer still grew, the chat would return to its end after the scrolling below.
-  await measurePositions();
-  // Scrolls the photo to a place where it can be tapped. Otherwise the real tap would do this,
-  // and it would look as if the layout had moved.
-  await photo.tap({ trial: true });
-  const positions = await measurePositions();
+  // Scrolls the photo to a place where it can be tapped. Otherwise the real tap would do this, and
+  // it would look as if the layout had moved. Shortly after a message was sent, the chat returns to
+  // its end, so this repeats until nothing moves.
+  let positions = await measurePositions();
+  await expect(async () => {
+    const previous = positions;
+    await photo.tap({ trial: true });
+    positions = await measurePositions();
+    expect(positions).toEqual(previous);
+  }).toPass();
   expect(positions[0].right).toBe(positions[1].right);
   await photo.tap();
   const panel = page.locator('[data-side577]');

@@ -1,4 +1,4 @@
-import type { Bot, Message, RuntimeEvent } from '../../engine/records/types';
+import type { Bot, Message, RuntimeEvent, StreamFrame } from '../../engine/records/types';
 import { createStore, type Store } from '../../engine/store';
 import type { DeferredEnvironment, EngineEnvironment } from './environment';
 import { createDeltaBuffer } from './live/deltaBuffer';
@@ -8,6 +8,13 @@ import { consumeReloadNotice } from './reloadNotice';
 import { readFollowUps } from './sending/followUpStorage';
 import { readOpenThreads } from './threads/openThreadStorage';
 import type { EngineActions, EngineContext, EngineCore } from './types';
+
+/** What the event stream has reported while a bot list was loading. */
+export interface BotListChanges {
+  /** The threads whose turn has started (true) or ended (false). */
+  turns: Map<string, boolean>;
+  bots: Extract<StreamFrame, { type: 'bot' }>[];
+}
 
 /** The objects that the files in this folder share, in addition to those of `EngineContext`. */
 export interface InnerContext extends EngineContext {
@@ -23,11 +30,8 @@ export interface InnerContext extends EngineContext {
   /** Adds streamed text to the answers. The live feed sets this function when it is created. */
   applyDeltas(deltas: RuntimeEvent[]): void;
   stoppingThreads: Set<string>;
-  /**
-   * For each bot list that is loading: the threads whose turn has started (true) or ended (false)
-   * meanwhile.
-   */
-  turnsDuringBotLoads: Set<Map<string, boolean>>;
+  /** For each bot list that is loading: what has changed meanwhile. */
+  changesDuringBotLoads: Set<BotListChanges>;
   /** For each page of messages that is loading: the messages that have changed meanwhile, by id. */
   changesDuringPageLoads: Set<Map<string, Message>>;
   /**
@@ -127,7 +131,7 @@ export function createContext(
     deltaBuffer,
     applyDeltas() {},
     stoppingThreads: new Set(),
-    turnsDuringBotLoads: new Set(),
+    changesDuringBotLoads: new Set(),
     changesDuringPageLoads: new Set(),
     switchingThreads: new Map(),
     engineQueueUpdates: 0,

@@ -8,6 +8,7 @@ import {
   makeBot,
   makeEngine,
   makeMessage,
+  makeThread,
   runtime,
   settle,
   textDelta,
@@ -113,6 +114,25 @@ it('keeps a turn running that began while the bot list was loading', async () =>
   await refresh;
   expect(engine.get().busy).toBe(true);
   expect(engine.get().selectedStream[0]?.text).toBe('word');
+});
+
+it('keeps a turn ended that ended while the bot list was loading', async () => {
+  const { engine, calls, page } = await connectedEngine();
+  const makeOwnBot = (busy: boolean) =>
+    makeBot('a', { isDefault: true, busy, tasks: [makeThread('a-main', { busy })] });
+  let answer = (_bots: ReturnType<typeof makeBot>[]) => {};
+  calls.getBots.mockReturnValue(new Promise((resolve) => (answer = resolve)));
+  page.emit(runtime('turn.started'));
+  const refresh = engine.refreshBots();
+  page.emit(
+    runtime('turn.completed'),
+    { type: 'bot', bot: makeOwnBot(false), tasksPartial: false },
+    { type: 'bot', bot: makeBot('deleted'), tasksPartial: false },
+  );
+  answer([makeOwnBot(true)]);
+  await refresh;
+  expect(engine.get().busy).toBe(false);
+  expect(engine.get().bots.map(({ id }) => id)).toEqual(['a']);
 });
 
 it('ignores a bot list that is older than the current one', async () => {

@@ -133,7 +133,7 @@ export function createLiveFeed(context: InnerContext) {
     }));
     if (!hasEnded && event.type !== 'turn.started') return;
     stoppingThreads.delete(threadId);
-    for (const turns of context.turnsDuringBotLoads) turns.set(threadId, !hasEnded);
+    for (const { turns } of context.changesDuringBotLoads) turns.set(threadId, !hasEnded);
   }
 
   function applyLiveFrame(frame: StreamFrame): void {
@@ -142,6 +142,7 @@ export function createLiveFeed(context: InnerContext) {
         applyMessageFrame(frame);
         break;
       case 'bot':
+        for (const { bots } of context.changesDuringBotLoads) bots.push(frame);
         core.set(({ allBots, liveBusySeq70 }) => ({
           allBots: keepOpenedThreads(
             allBots,

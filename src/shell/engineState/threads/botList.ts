@@ -1,7 +1,7 @@
 import { describeError } from '../../../engine/describeError';
 import { getBots } from '../../../engine/endpoints/conversation';
 import type { Bot } from '../../../engine/records/types';
-import type { InnerContext } from '../context';
+import type { BotListChanges, InnerContext } from '../context';
 import { loadDeferredEngineState } from '../lazyEngineState';
 import { filterKeys } from '../maps';
 import { reuseUnchanged, sameJson } from '../sameJson';
@@ -21,6 +21,7 @@ import {
   keepOpenedThreads,
 } from './bots';
 import { readOpenThread } from './openThreadStorage';
+import { replaceBot } from './replaceBot';
 import { cacheLatestPage } from './threadCache';
 
 /** Adds opened threads to a newly loaded bot list, which contains only the recently used ones. */
@@ -35,6 +36,12 @@ async function addOpenedThreads(context: InnerContext, bots: Bot[]): Promise<Bot
     ? (await loadDeferredEngineState()).addMissingThreads(context, bots, missing)
     : bots;
 }
+
+/** Replaces the bots that have changed since the list was requested. Deleted ones stay away. */
+const applyBotChanges = (list: Bot[], changes: BotListChanges): Bot[] =>
+  changes.bots
+    .filter(({ bot }) => list.some(({ id }) => id === bot.id))
+    .reduce((bots, { bot, tasksPartial }) => replaceBot(bots, bot, tasksPartial), list);
 
 /** Parses the engine's follow-up queues. Returns the current queues if nothing has changed. */
 export function mergeEngineQueues(
@@ -81,7 +88,7 @@ function takeBots(context: InnerContext): Promise<Bot[]> {
 }
 
 export function createBotListActions(context: InnerContext) {
-  const { api, recentThreads, environment, turnsDuringBotLoads } = context;
+  const { api, recentThreads, environment, changesDuringBotLoads } = context;
   let lastRequest = 0;
   let lastApplied = 0;
 
@@ -89,13 +96,13 @@ export function createBotListActions(context: InnerContext) {
     async refreshBots(): Promise<Bot[]> {
       const sessionCore = context.getSessionCore();
       const number = ++lastRequest;
-      // Turns that start or end during the request are newer than the bot list. Without them, a
-      // turn that has just started would lose its Stop button.
-      const turns = new Map<string, boolean>();
-      turnsDuringBotLoads.add(turns);
+      // What changes during the request is newer than the bot list. Without it, a turn that has
+      // just started would lose its Stop button, and one that has just ended would keep it.
+      const changes: BotListChanges = { turns: new Map(), bots: [] };
+      changesDuringBotLoads.add(changes);
       const answer = await takeBots(context)
         .then((received) => addOpenedThreads(context, received))
-        .finally(() => turnsDuringBotLoads.delete(turns));
+        .finally(() => changesDuringBotLoads.delete(changes));
       // A newer response has already been applied.
       if (number < lastApplied) return answer;
       lastApplied = number;
@@ -104,9 +111,9 @@ export function createBotListActions(context: InnerContext) {
       sessionCore.set((state) => {
         const allBots = reuseUnchanged(
           state.allBots,
-          keepOpenedThreads(state.allBots, answer, recentThreads),
+          keepOpenedThreads(state.allBots, applyBotChanges(answer, changes), recentThreads),
         );
-        const busy = { ...getBusyThreads(allBots), ...Object.fromEntries(turns) };
+        const busy = { ...getBusyThreads(allBots), ...Object.fromEntries(changes.turns) };
         const liveBusySeq70 = sameJson(busy, state.liveBusySeq70) ? state.liveBusySeq70 : busy;
         const isBusy = (threadId: string) => liveBusySeq70[threadId] === true;
         let threads = {
