@@ -11,9 +11,9 @@ const readers: Record<string, (content: Buffer) => Promise<string | null>> = {
   office: async (content) =>
     (await import('./workspaces/files/office/readOffice')).readOffice(content),
   pdf: async (content) => (await import('./workspaces/files/readPdf')).readPdf(content),
-  email: async (content) => {
-    const { decodeMailHtml, mailHtmlToText } = await import('./integrations/mail/mailHtmlToText');
-    return mailHtmlToText(decodeMailHtml(content));
+  inbox: async (content) => {
+    const { readInbox } = await import('./integrations/mail/readInbox');
+    return readInbox(JSON.parse(content.toString()), (line) => process.stdout.write(line));
   },
   table: async (content) =>
     (await import('./workspaces/data/importTable')).importTable(content.toString()),
@@ -41,6 +41,13 @@ const watchdogSource = `
   const end = () => process.kill(process.pid, 'SIGKILL');
   setTimeout(end, ${Number(within)});
   setInterval(() => process.memoryUsage.rss() > ${MAX_MEMORY} && end(), 50);
+  setInterval(() => {
+    try {
+      process.kill(${process.ppid}, 0);
+    } catch {
+      end();
+    }
+  }, 1000);
 `;
 new Worker(watchdogSource, { eval: true }).unref();
 // Gives this process a lower priority than the engine, which must stay responsive.

@@ -1,6 +1,3 @@
-/** Every job may use a lot of memory, so only a few run at the same time. */
-const MAX_RUNNING = 2;
-
 interface QueuedJob {
   accountId: string;
   begin: () => void;
@@ -15,6 +12,9 @@ export class FairQueue {
   private readonly lastTurns = new Map<string, number>();
   private turns = 0;
   private waiting: QueuedJob[] = [];
+
+  /** Every job may use a lot of memory, so only a few run at the same time. */
+  constructor(private readonly maxRunning = 2) {}
 
   async run<Result>(accountId: string, work: () => Promise<Result>): Promise<Result> {
     await new Promise<void>((begin) => {
@@ -61,7 +61,7 @@ export class FairQueue {
   private hasSlotFor(accountId: string): boolean {
     const counts = [...this.runningCounts.values()];
     const all = counts.reduce((sum, count) => sum + count, 0);
-    const isFilledByOne = all === MAX_RUNNING && counts.length === 1;
-    return all < MAX_RUNNING || (isFilledByOne && this.countRunning(accountId) === 0);
+    const isFilledByOne = all === this.maxRunning && counts.length === 1;
+    return all < this.maxRunning || (isFilledByOne && this.countRunning(accountId) === 0);
   }
 }

@@ -163,6 +163,20 @@ test.each([
   expect(all).toEqual([...new Set(all)].sort((one, other) => one - other));
 });
 
+test('an unreadable e-mail reaches the bot once, and does not hold up the next ones', async () => {
+  await connectMail();
+  await create('email', 'new_email');
+  const part = { type: 'PLAIN', content: '', fileName: 'a.txt' } as const;
+  mail.messages[8] = { ...part, others: Array.from({ length: 70_000 }, () => part) };
+  mail.messageCount = 3;
+  for (const _ of 'abc') await checkApps();
+  const files = await Promise.all((await listRuns()).reverse().map(readEventFile));
+  expect(files).toEqual([
+    expect.stringMatching(/^anna@example\.org\/8\n\[This email cannot be read/),
+    expect.stringMatching(/^anna@example\.org\/9\n.*They are grün\.$/s),
+  ]);
+});
+
 test('a mail server that hangs delays no other events', async () => {
   await connectMail();
   await create('email', 'new_email');
@@ -183,6 +197,10 @@ test('a mailbox that hangs delays no other mailbox, and is not asked twice at on
   await connectMail('otto@example.org', slow.ports);
   await create('email', 'new_email');
   const countRequests = () => slow.receivedLines.filter((line) => / EXAMINE /.test(line)).length;
+  // The engine's own poll, which comes once a minute, would disturb the count.
+  const atFirst = countRequests();
+  tolva.engine.clock.advance(60_000);
+  await expect.poll(countRequests).toBeGreaterThan(atFirst);
   const before = countRequests();
   slow.hangsAt = 'EXAMINE';
   slow.messageCount = 2;

@@ -2,7 +2,7 @@ import type { ImapFlow } from 'imapflow';
 import { translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
 import type { PollResult } from '../../workspaces/routines/appTriggers';
-import { readMailMessage, withInbox } from './readMail';
+import { readMailMessages, withInbox } from './readMail';
 import { isAuthError } from './signInToMail';
 
 /**
@@ -19,32 +19,33 @@ export type SeenMessages = Record<string, InboxPosition>;
 const MAX_MESSAGES = 20;
 const MAX_MESSAGE_LENGTH = 4000;
 
+/** Returns the position after all messages in an inbox, and the ids of those that are new. */
+async function findNewUids(
+  inbox: ImapFlow,
+  last: InboxPosition | undefined,
+): Promise<{ end: InboxPosition; uids: number[] }> {
+  const { uidNext, uidValidity } = inbox.mailbox || { uidNext: 1, uidValidity: 0 };
+  const end = { validity: String(uidValidity), next: uidNext };
+  if (last?.validity !== end.validity || last.next >= uidNext) return { end, uids: [] };
+  const range = { uid: `${last.next}:${uidNext - 1}` };
+  const uids = (await inbox.search(range, { uid: true })) || [];
+  return { end, uids: uids.sort((a, b) => a - b) };
+}
+
 /** Returns the position after the last message that was read, and the messages. */
 async function readNewMessages(
   w: Workspace,
-  inbox: ImapFlow,
   address: string,
   last: InboxPosition | undefined,
 ): Promise<{ position: InboxPosition; messages: string[] }> {
-  const { uidNext, uidValidity } = inbox.mailbox || { uidNext: 1, uidValidity: 0 };
-  const position = { validity: String(uidValidity), next: uidNext };
-  const messages: string[] = [];
-  if (last?.validity !== position.validity || last.next >= uidNext) return { position, messages };
-  const range = { uid: `${last.next}:${uidNext - 1}` };
-  const uids = ((await inbox.search(range, { uid: true })) || []).sort((a, b) => a - b);
-  for (const [index, uid] of uids.entries()) {
-    const stopHere = { position: { ...position, next: uid }, messages };
-    if (index === MAX_MESSAGES) return stopHere;
-    try {
-      const message = await readMailMessage(w, inbox, String(uid));
-      if (message) messages.push(`${address}/${uid}\n${message.slice(0, MAX_MESSAGE_LENGTH)}`);
-    } catch (error) {
-      // Over a slow line, the time may end before all messages are read.
-      if (messages.length > 0) return stopHere;
-      throw error;
-    }
-  }
-  return { position, messages };
+  const { end, uids } = await withInbox(w, address, (inbox) => findNewUids(inbox, last));
+  if (uids.length === 0) return { position: end, messages: [] };
+  const found = await readMailMessages(w, address, uids.slice(0, MAX_MESSAGES));
+  const messages = [...found].flatMap(([uid, message]) =>
+    message ? [`${address}/${uid}\n${message.slice(0, MAX_MESSAGE_LENGTH)}`] : [],
+  );
+  const next = uids.find((uid) => !found.has(uid)) ?? end.next;
+  return { position: { ...end, next }, messages };
 }
 
 /**
@@ -61,9 +62,7 @@ export async function findNewMessages(
   let problem = '';
   const checkInbox = async (address: string): Promise<string[]> => {
     try {
-      const { position, messages } = await withInbox(w, address, (inbox) =>
-        readNewMessages(w, inbox, address, known[address]),
-      );
+      const { position, messages } = await readNewMessages(w, address, known[address]);
       positions[address] = position;
       return messages;
     } catch (error) {

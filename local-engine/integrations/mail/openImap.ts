@@ -3,10 +3,11 @@ import type { ImapFlow } from 'imapflow';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import type { MailServer, MailServers } from './findMailServers';
 
-export interface MailSignIn extends MailServers {
+export interface ImapSignIn extends Pick<MailServers, 'imap'> {
   address: string;
   password: string;
 }
+export type MailSignIn = ImapSignIn & MailServers;
 
 export const isLocalMailServer = (host: string) =>
   host === 'localhost' || (isIP(host) === 4 && host.startsWith('127.'));
@@ -43,7 +44,7 @@ export const getConnectionOptions = (server: MailServer) => ({
  * minute.
  */
 export async function openImap(
-  { imap, address, password }: MailSignIn,
+  { imap, address, password }: ImapSignIn,
   maxDuration = MAX_CONNECTION_MS,
 ): Promise<ImapFlow> {
   const { ImapFlow: Client } = await import('imapflow');

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { expectOthersAnswered } from '../../../src/engine/testSpeed';
 import { saveTimeZone } from '../../base/texts/timeZone';
 import { workspaceOf } from '../../context';
 import { TestEngine } from '../../testEngine';
@@ -146,6 +147,19 @@ test.each([
     `From: Otto <otto@example.org>\n${expected}`,
   );
   if (message.type === 'PLAIN') expect(await listMailMessages(w, '')).not.toContain('undefined');
+});
+
+test('e-mails that take seconds to read keep nobody waiting', async () => {
+  await add();
+  const w = workspaceOf(tolva.engine, 'local');
+  mail.message = { ...hello, subject: '=?utf-8?q?a?= '.repeat(570_000) };
+  await expectOthersAnswered(async () => {
+    expect(await listMailMessages(w, '')).toMatch(/^- anna@example\.org\/7: .*: a+… \(unread\)$/);
+  });
+  mail.message = { ...hello, encoding: '('.repeat(100_000) };
+  await expectOthersAnswered(async () => {
+    expect(await openMailMessage(w, 'anna@example.org/7')).toMatch(/\n\nHello\.$/);
+  });
 });
 
 test('a bot reads one mailbox while another is out of reach, and learns which one', async () => {

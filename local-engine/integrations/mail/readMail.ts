@@ -1,21 +1,16 @@
-import type {
-  ImapFlow,
-  MessageAddressObject,
-  MessageEnvelopeObject,
-  MessageStructureObject,
-} from 'imapflow';
-import { collapseText } from '../../../src/engine/migration/text';
+import type { ImapFlow } from 'imapflow';
 import { isUsableTime } from '../../../src/i18n/isUsableTime';
-import { readInSubprocess } from '../../base/readInSubprocess';
+import { readInSubprocess, UnreadableError } from '../../base/readInSubprocess';
+import { scaleTimeout } from '../../base/scaleTimeout';
 import { localDateTimeOf } from '../../base/texts/timeZone';
 import type { Workspace } from '../../context';
 import { listMailAccounts, readMailPassword } from '../../workspaces/vault/mailAccounts';
-import { openImap } from './openImap';
+import { type ImapSignIn, openImap } from './openImap';
+import type { InboxFailure, InboxLine, InboxRequest, ListedMessage } from './readInbox';
 import { resolveMailServer } from './resolveMailServer';
 import { isAuthError } from './signInToMail';
 
-const MAX_LISTED = 20;
-const MAX_TEXT = 200_000;
+const TIMEOUT_MS = scaleTimeout(60_000);
 const UNREADABLE = '[This email cannot be read because of its format. Tell the user so.]';
 
 /** Mailboxes without servers exist only in tests, where they are simulated. */
@@ -25,17 +20,23 @@ export const listMailboxes = (w: Workspace) =>
 const noMailbox = () =>
   new Error('No such mailbox is connected. The user can connect one under “Apps”.');
 
-/** Opens the inbox of a mailbox in read-only mode, and closes it after `read`. */
+async function findMailbox(w: Workspace, wanted: string): Promise<ImapSignIn> {
+  const { servers } = listMailboxes(w).find(({ address }) => address === wanted) ?? {};
+  const password = readMailPassword(w, wanted);
+  if (!servers || password === undefined) throw noMailbox();
+  return { imap: await resolveMailServer(w, servers.imap), address: wanted, password };
+}
+
+/**
+ * Opens the inbox of a mailbox in read-only mode, and closes it after `read`. Use it only for what
+ * no sender can influence: `askReader` reads the messages.
+ */
 export async function withInbox<Result>(
   w: Workspace,
   wanted: string,
   read: (inbox: ImapFlow) => Promise<Result>,
 ): Promise<Result> {
-  const { servers } = listMailboxes(w).find(({ address }) => address === wanted) ?? {};
-  const password = readMailPassword(w, wanted);
-  if (!servers || password === undefined) throw noMailbox();
-  const imap = await resolveMailServer(w, servers.imap);
-  const inbox = await openImap({ ...servers, imap, address: wanted, password });
+  const inbox = await openImap(await findMailbox(w, wanted));
   try {
     await inbox.mailboxOpen('INBOX', { readOnly: true });
     return await read(inbox);
@@ -44,38 +45,77 @@ export async function withInbox<Result>(
   }
 }
 
+/**
+ * Reads messages in a subprocess, because a single one can occupy the IMAP library for minutes.
+ * Returns what was found, by the ids of the messages, and the error that ended it early. A message
+ * that took too much time or memory is `UNREADABLE`.
+ */
+async function askReader<Found>(
+  w: Workspace,
+  address: string,
+  request: Pick<InboxRequest, 'uids' | 'searchText'>,
+): Promise<{ found: Map<number, Found | typeof UNREADABLE>; error?: Error }> {
+  const mailbox = await findMailbox(w, address);
+  const content = JSON.stringify({ ...request, mailbox, within: TIMEOUT_MS });
+  const { readerPath } = w.settings;
+  const reading = { as: 'inbox', accountId: w.accountId, content, within: TIMEOUT_MS } as const;
+  let stopped: UnreadableError | undefined;
+  const output = await readInSubprocess(readerPath, reading).catch((error: unknown) => {
+    if (!(error instanceof UnreadableError)) throw error;
+    stopped = error;
+    return error.output;
+  });
+  const found = new Map<number, Found | typeof UNREADABLE>();
+  let error: Error | undefined;
+  // The last line is empty, or incomplete if the reader was stopped.
+  for (const text of output.split('\n').slice(0, -1)) {
+    const line: InboxLine | InboxFailure = JSON.parse(text);
+    if (Array.isArray(line)) found.set(line[0], line[1] as Found);
+    else error = Object.assign(new Error(line.message), { authenticationFailed: line.isRefused });
+  }
+  for (const [uid, message] of found) {
+    if (message !== undefined) continue;
+    if (stopped) found.set(uid, UNREADABLE);
+    else found.delete(uid);
+  }
+  if (stopped && found.size === 0) throw stopped;
+  return { found, error };
+}
+
+/**
+ * Reads as many of these messages as the time allows, at least one. A message that no longer
+ * exists is null.
+ */
+export async function readMailMessages(
+  w: Workspace,
+  address: string,
+  uids: number[],
+): Promise<Map<number, string | null>> {
+  const { found, error } = await askReader<string | null>(w, address, { uids });
+  if (error && found.size === 0) throw error;
+  return found;
+}
+
 const describeFailure = (address: string, error: unknown): string =>
   isAuthError(error)
     ? `The mailbox ${address} cannot be read, because its server no longer accepts the password. The user can connect it again under “Apps”.`
     : `The mailbox ${address} cannot be read right now: ${(error as Error).message}`;
 
-const formatSender = ([sender]: MessageAddressObject[] = []): string =>
-  [sender?.name, sender?.address && `<${sender.address}>`].filter(Boolean).join(' ');
-
-/** Some mails have an invalid date. */
-function formatDate(w: Workspace, date: string | Date = ''): string {
-  const at = new Date(date).getTime();
-  return isUsableTime(at) ? localDateTimeOf(w, at).join(' ') : '?';
-}
+const formatDate = (w: Workspace, at: number | null): string =>
+  isUsableTime(at) ? localDateTimeOf(w, at).join(' ') : '?';
 
 /**
  * Lists the latest messages, or those that contain the search text. Each line has the name by
  * which `openMailMessage` finds the message.
  */
 export async function listMailMessages(w: Workspace, searchText: string): Promise<string> {
-  const query = searchText ? { text: searchText } : { all: true };
-  const listInbox = async (inbox: ImapFlow, address: string): Promise<string[]> => {
-    const uids = (await inbox.search(query, { uid: true })) || [];
-    if (uids.length === 0) return [];
-    const messages = await inbox.fetchAll(
-      uids.slice(-MAX_LISTED),
-      { envelope: true, flags: true },
-      { uid: true },
-    );
-    return messages.reverse().map(({ uid, envelope, flags }) => {
-      const day = formatDate(w, envelope?.date);
-      const isNew = flags && !flags.has('\\Seen') ? ' (unread)' : '';
-      return `- ${address}/${uid}: ${day}, ${formatSender(envelope?.from)}: ${formatSubject(envelope)}${isNew}`;
+  const listInbox = async (address: string): Promise<string[]> => {
+    const { found, error } = await askReader<ListedMessage>(w, address, { searchText });
+    if (error) throw error;
+    return [...found].reverse().map(([uid, message]) => {
+      if (message === UNREADABLE) return `- ${address}/${uid}: ${UNREADABLE}`;
+      const { at, sender, subject, isNew } = message;
+      return `- ${address}/${uid}: ${formatDate(w, at)}, ${sender}: ${subject}${isNew ? ' (unread)' : ''}`;
     });
   };
   const addresses = listMailboxes(w).map(({ address }) => address);
@@ -83,7 +123,7 @@ export async function listMailMessages(w: Workspace, searchText: string): Promis
   const failures: string[] = [];
   const lists = await Promise.all(
     addresses.map((address) =>
-      withInbox(w, address, (inbox) => listInbox(inbox, address)).catch((error) => {
+      listInbox(address).catch((error) => {
         failures.push(describeFailure(address, error));
         return [];
       }),
@@ -93,80 +133,9 @@ export async function listMailMessages(w: Workspace, searchText: string): Promis
   return [lists.flat().join('\n') || 'No email was found.', ...failures].join('\n\n');
 }
 
-/** Returns the parts of a message that contain no others. An attached email counts as one part. */
-const listParts = (part: MessageStructureObject): MessageStructureObject[] =>
-  part.childNodes && part.type !== 'message/rfc822' ? part.childNodes.flatMap(listParts) : [part];
-
-const getFileName = (part: MessageStructureObject): string | undefined =>
-  part.dispositionParameters?.filename || part.parameters?.name;
-
-/** Separates the text of a message, in all its versions, from the attachments. */
-function sortParts(structure: MessageStructureObject) {
-  const parts = listParts(structure);
-  // Some programs attach a text file without calling it an attachment, but always with a name.
-  const isText = (part: MessageStructureObject) =>
-    part.type.startsWith('text/') &&
-    part.disposition !== 'attachment' &&
-    (parts.length === 1 || !getFileName(part));
-  const texts = parts.filter(isText);
-  const isPlain = ({ type }: MessageStructureObject) => type === 'text/plain';
-  return {
-    texts: [...texts.filter(isPlain), ...texts.filter((part) => !isPlain(part))],
-    attachments: parts.filter((part) => !isText(part)),
-  };
-}
-
-const formatSubject = (envelope: MessageEnvelopeObject | undefined): string =>
-  collapseText(envelope?.subject ?? '') || '(no subject)';
-
-const formatAttachment = (part: MessageStructureObject): string =>
-  collapseText(getFileName(part) ?? part.envelope?.subject ?? '') || part.type;
-
-async function readTextPart(
-  { settings, accountId }: Workspace,
-  inbox: ImapFlow,
-  uid: string,
-  { part = '1', type }: MessageStructureObject,
-): Promise<string> {
-  const { content } = await inbox.download(uid, part, { uid: true, maxBytes: MAX_TEXT });
-  const chunks: Buffer[] = [];
-  for await (const chunk of content ?? []) chunks.push(chunk as Buffer);
-  const body = Buffer.concat(chunks);
-  if (type !== 'text/html') return body.toString('utf8');
-  const reading = { as: 'email', accountId, content: body } as const;
-  return readInSubprocess(settings.readerPath, reading).catch(() => UNREADABLE);
-}
-
-export async function readMailMessage(
-  w: Workspace,
-  inbox: ImapFlow,
-  uid: string,
-): Promise<string | undefined> {
-  const fields = { envelope: true, bodyStructure: true };
-  const message = await inbox.fetchOne(uid, fields, { uid: true });
-  if (!message) return undefined;
-  const { envelope, bodyStructure } = message;
-  const { texts, attachments } = bodyStructure
-    ? sortParts(bodyStructure)
-    : { texts: [], attachments: [] };
-  const head = [
-    `From: ${formatSender(envelope?.from)}`,
-    `Subject: ${formatSubject(envelope)}`,
-    ...(attachments.length > 0
-      ? [`Attached: ${attachments.map(formatAttachment).join(', ')}`]
-      : []),
-  ].join('\n');
-  for (const part of texts) {
-    const text = await readTextPart(w, inbox, uid, part);
-    // Some programs send an empty plain text beside the HTML.
-    if (text.trim()) return `${head}\n\n${text}`;
-  }
-  return `${head}\n\n[This email has no text.]`;
-}
-
 export async function openMailMessage(w: Workspace, name: string): Promise<string> {
-  const [, address, uid = ''] = /^(.+)\/(\d+)$/.exec(name) ?? [];
-  const text = await withInbox(w, address ?? name, (inbox) => readMailMessage(w, inbox, uid));
-  if (text === undefined) throw new Error('This email no longer exists.');
+  const [, address = name, uid = 0] = /^(.+)\/(\d+)$/.exec(name) ?? [];
+  const [text] = (await readMailMessages(w, address, [Number(uid)])).values();
+  if (typeof text !== 'string') throw new Error('This email no longer exists.');
   return text;
 }

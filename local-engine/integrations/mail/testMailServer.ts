@@ -9,6 +9,8 @@ interface TestPart {
   /** UTF-8 by default. Empty: the headers name none. */
   charset?: string;
   fileName?: string;
+  /** What the headers name as the encoding. */
+  encoding?: string;
 }
 interface TestMessage extends TestPart {
   date?: string;
@@ -18,9 +20,9 @@ interface TestMessage extends TestPart {
   others?: TestPart[];
 }
 
-const getPartHeaders = ({ type, charset = 'utf-8' }: TestPart) => [
+const getPartHeaders = ({ type, charset = 'utf-8', encoding = 'quoted-printable' }: TestPart) => [
   `Content-Type: text/${type.toLowerCase()}${charset && `; charset=${charset}`}`,
-  'Content-Transfer-Encoding: quoted-printable',
+  `Content-Transfer-Encoding: ${encoding}`,
 ];
 const formatEnvelope = ({
   date = 'Wed, 23 Dec 2026 10:00:00 +0000',
@@ -40,8 +42,9 @@ const literal = (text: string) => `{${text.length}}\r\n${text}`;
 
 const FIRST_UID = 7;
 
-function answerFetch(command: string, message: TestMessage): string {
+function answerFetch(command: string, { message: usual, messages }: TestMailServer): string {
   const uid = Number(/FETCH (\d+)/.exec(command)?.[1] ?? FIRST_UID);
+  const message = messages[uid] ?? usual;
   const [, section = 'TEXT'] = /\[(\d+|TEXT)\]/.exec(command) ?? [];
   const part = [message, ...(message.others ?? [])][Number(section) - 1] ?? message;
   const head = `${getPartHeaders(part).join('\r\n')}\r\n\r\n`;
@@ -72,7 +75,7 @@ function answerSearch(command: string, count: number): string {
 const createImapHandler =
   (server: TestMailServer): LineHandler =>
   (line, socket) => {
-    const { password, messageCount: count, message } = server;
+    const { password, messageCount: count } = server;
     const [tag = '*', command = ''] = line.split(' ');
     const done = `${tag} OK done`;
     if (command.toUpperCase() === server.hangsAt) {
@@ -92,7 +95,7 @@ const createImapHandler =
         return `* ${count} EXISTS\r\n* OK [UIDVALIDITY 1]\r\n* OK [UIDNEXT ${FIRST_UID + count}]\r\n${tag} OK [READ-ONLY] done`;
       case 'UID':
         if (/ SEARCH /.test(line)) return `${answerSearch(line, count)}\r\n${done}`;
-        return `${answerFetch(line, message)}\r\n${done}`;
+        return `${answerFetch(line, server)}\r\n${done}`;
       case 'LOGOUT':
         socket.end(`* BYE\r\n${done}\r\n`);
         return undefined;
@@ -125,6 +128,8 @@ export class TestMailServer {
   readonly receivedLines: string[] = [];
   messageCount = 1;
   message: TestMessage = { type: 'PLAIN', content: 'They are gr=C3=BCn.' };
+  /** Messages that are unlike the others, by their ids. */
+  readonly messages: Record<number, TestMessage> = {};
   /** The server refuses every password for a while. */
   isDown = false;
   /** The server never completes this command, although it keeps sending something. */
