@@ -1,7 +1,7 @@
 import { newId } from '../base/ids';
 import { type Engine, type Workspace, workspaceOf } from '../context';
 import { requireInvite } from './botInvites';
-import { isRevoked, requireOwnGrant } from './grants';
+import { type Grant, isRevoked, requireOwnGrant } from './grants';
 import { isInviteBudgetUsedUp } from './inviteBudget';
 import { extendGrant, notifyGuests, renewBudget, renewedCap } from './manageSharing';
 import { notifyOwner } from './ownerRequest';
@@ -86,9 +86,17 @@ export const findDeclinedRequest = (
   )?.id;
 
 /**
- * Answers a request once; repeated calls change nothing. An approval renews both the time and the
- * budget, because either of them may have run out. All guests of the invite share the budget.
+ * Renews both the time and the budget of a guest, because either of them may have run out. All
+ * guests of the invite share the budget.
  */
+export function renewAccess(w: Workspace, { id, inviteId }: Grant, days: number): void {
+  // First the budget: once there is more time, it may no longer count as used up.
+  const isRenewed = renewBudget(w, inviteId);
+  extendGrant(w, id, days);
+  if (isRenewed) approveAfterTopUp(w, inviteId);
+}
+
+/** Answers a request once; repeated calls change nothing. */
 export function answerAccessRequest(w: Workspace, id: string, days: number | null): void {
   w.db.transaction(() => {
     const sql = 'SELECT grantId, status FROM accessRequests WHERE id = ?';
@@ -96,12 +104,7 @@ export function answerAccessRequest(w: Workspace, id: string, days: number | nul
     const access = request && requireOwnGrant(w, request.grantId);
     if (access?.side !== 'owner') throw new SharingError('ERR_GRANT_NOT_FOUND');
     if (request?.status !== 'pending') return;
-    if (days !== null) {
-      // First the budget: once there is more time, it may no longer count as used up.
-      const isRenewed = renewBudget(w, access.invite.id);
-      extendGrant(w, access.grant.id, days);
-      if (isRenewed) approveAfterTopUp(w, access.invite.id);
-    }
+    if (days !== null) renewAccess(w, access.grant, days);
     const status = days === null ? 'declined' : 'approved';
     w.db.run('UPDATE accessRequests SET status = ? WHERE id = ?', status, id);
     if (days === null) notifyGuests(w, [access.grant]);

@@ -80,7 +80,7 @@ export function createInvite(w: Workspace, botId: string, input: Terms): Invite 
  * bot after a demo, until the owner grants a budget. The owner's list does not contain such
  * invites.
  */
-const hasNoBudget = ({ terms: { cap } }: Invite): boolean =>
+export const hasNoBudget = ({ terms: { cap } }: Invite): boolean =>
   cap.unit === 'tokens' && cap.amount === 0;
 
 export const listBotInvites = (w: Workspace): Invite[] =>

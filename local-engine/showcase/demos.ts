@@ -1,4 +1,5 @@
 import { timingSafeEqual } from 'node:crypto';
+import { runInSteps } from '../base/database/runInSteps';
 import { ApiError, notFound } from '../base/http/apiError';
 import { hashOf, newId, newToken } from '../base/ids';
 import { type Engine, workspaceOf } from '../context';
@@ -31,12 +32,13 @@ export function deleteDemoWorkspace({ db, turns }: Engine, id: string): void {
   db.afterCommit(() => turns.abortAccount(id));
 }
 
-function deleteOldDemos(engine: Engine): void {
+function* deleteOldDemos(engine: Engine): Generator<void> {
   const { db, clock } = engine;
   const sql = 'SELECT id FROM demos WHERE startedAt < ?';
   for (const { id } of db.all<{ id: string }>(sql, clock.now() - DEMO_LIFETIME)) {
     deleteDemoWorkspace(engine, id);
     db.run('DELETE FROM demos WHERE id = ?', id);
+    yield;
   }
 }
 
@@ -47,7 +49,9 @@ function deleteOldDemos(engine: Engine): void {
 export function openDemo(engine: Engine, listingId: string, visitor: Visitor) {
   return engine.db.transaction(() => {
     const listing = requireVisibleListing(engine, listingId);
-    deleteOldDemos(engine);
+    engine.db.afterCommit(() => {
+      runInSteps(engine.db, deleteOldDemos(engine)).catch(console.error);
+    });
     const now = engine.clock.now();
     const existing = engine.db.first<Demo>(
       `SELECT * FROM demos WHERE visitor = ? AND listingId = ? AND startedAt >= ?

@@ -107,17 +107,20 @@ function copyBuiltInBot(w: Workspace, { slug, botId }: Listing): string {
   return bot.id;
 }
 
+/** Returns the access that a person has to another person's bot already. It can be paused. */
+export const findCurrentGrant = (w: Workspace, botId: string): Grant | undefined =>
+  listCurrentGrants(w).find((grant) => {
+    const invite = requireInvite(w, grant.inviteId);
+    return invite.botId === botId && getGrantState(grant, invite, w.clock.now()) !== 'ended';
+  });
+
 /**
  * Gives a person a bot without an end date. Another person's bot uses its owner's model only
  * after the owner has agreed. Someone who has been lent the bot already keeps what they have.
  */
 export function giveListedBot(w: Workspace, listing: Listing): string {
   if (listing.ownerId === SHOWCASE_ACCOUNT) return copyBuiltInBot(w, listing);
-  const existing = listCurrentGrants(w).find((grant) => {
-    const invite = requireInvite(w, grant.inviteId);
-    const isActive = getGrantState(grant, invite, w.clock.now()) === 'active';
-    return invite.botId === listing.botId && isActive;
-  });
+  const existing = findCurrentGrant(w, listing.botId);
   if (existing) return changeBot(w, existing.botId, { hidden: false }).id;
   return lendListedBot(w, listing, 'claim').botId;
 }

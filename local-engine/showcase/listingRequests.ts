@@ -3,15 +3,18 @@ import { ApiError } from '../base/http/apiError';
 import { newId } from '../base/ids';
 import { translate } from '../base/texts/language';
 import { type Engine, type Workspace, workspaceOf } from '../context';
-import { ACCESS_REQUEST_TEXT, listAccessRequests } from '../sharing/accessRequests';
+import { ACCESS_REQUEST_TEXT, listAccessRequests, renewAccess } from '../sharing/accessRequests';
+import { hasNoBudget, requireInvite } from '../sharing/botInvites';
+import type { Grant } from '../sharing/grants';
 import { SHOWCASE_ACCOUNT } from '../sharing/hostModel';
+import { renewedCap } from '../sharing/manageSharing';
 import { notifyOwner } from '../sharing/ownerRequest';
-import { publishBot, requireBot } from '../workspaces/bots/bots';
+import { changeBot, publishBot } from '../workspaces/bots/bots';
 import { guardRow } from '../workspaces/threads/guardRow';
 import { IS_ANSWER, publishInbox } from '../workspaces/threads/inboxRows';
 import { postBotMessage } from '../workspaces/threads/postBotMessage';
 import { closeRequest, listOpenAccessRequests } from '../workspaces/threads/userRequests';
-import { giveListedBot, lendListedBot } from './lendListedBot';
+import { findCurrentGrant, giveListedBot, lendListedBot } from './lendListedBot';
 import { type Listing, requireListing } from './listings';
 
 interface ListingRequestRow {
@@ -59,23 +62,41 @@ export function requestListedBot(
   return undefined;
 }
 
+/**
+ * Returns the access of a person to whom the owner lends the bot already. An approval renews it:
+ * the terms of the showcase would replace its own, which may be better.
+ */
+function findRenewableGrant(guest: Workspace, botId: string): Grant | undefined {
+  const grant = findCurrentGrant(guest, botId);
+  if (!grant) return undefined;
+  const invite = requireInvite(guest, grant.inviteId);
+  // Renewing would not end a pause of the owner, so the person gets new access.
+  const isPausedByOwner = invite.status === 'paused' || grant.stoppedAt !== undefined;
+  return isPausedByOwner || hasNoBudget(invite) ? undefined : grant;
+}
+
 export function listListingRequests(w: Workspace, side: 'creator' | 'requester', status: string) {
   const personColumn = side === 'creator' ? 'ownerId' : 'listingRequests.accountId';
   const rows = w.db.all<ListingRequestRow & { name: string }>(
-    `SELECT listingRequests.*, email, ${jsonFieldSql('bots.record', '$.name')} AS name FROM listingRequests
+    `SELECT listingRequests.*, email, listings.botId, ${jsonFieldSql('bots.record', '$.name')} AS name FROM listingRequests
       JOIN listings ON listings.id = listingId JOIN bots ON bots.id = botId
       JOIN accounts ON accounts.id = listingRequests.accountId
       WHERE ${personColumn} = ? AND status = ? ORDER BY listingRequests.createdAt DESC`,
     w.accountId,
     status,
   );
-  return rows.map(({ id, createdAt, message, email, name }) => ({
-    request_id: id,
-    listing_title: name,
-    ...(email && { requester_email: email }),
-    created_at: createdAt,
-    message,
-  }));
+  return rows.map(({ id, accountId, botId, createdAt, message, email, name }) => {
+    const current = side === 'creator' && findRenewableGrant(workspaceOf(w, accountId), botId);
+    const cap = current && renewedCap(w, requireInvite(w, current.inviteId));
+    return {
+      request_id: id,
+      listing_title: name,
+      ...(email && { requester_email: email }),
+      created_at: createdAt,
+      message,
+      ...(cap && { renews: { cap_unit: cap.unit, cap_amount: cap.amount } }),
+    };
+  });
 }
 
 /**
@@ -92,11 +113,13 @@ export function answerListingRequest(w: Workspace, id: string, days: number | nu
     if (request?.status !== 'pending') return true;
     if (days !== null) {
       const guest = workspaceOf(w, request.accountId);
-      const { id: botId, threadId } = requireBot(
-        guest,
-        lendListedBot(guest, listing, 'request', days).botId,
-      );
-      const text = 'You asked for me, and here I am for {days} days. Where shall we start?';
+      const current = findRenewableGrant(guest, listing.botId);
+      if (current) renewAccess(w, current, days);
+      const { botId } = current ?? lendListedBot(guest, listing, 'request', days);
+      const { threadId } = changeBot(guest, botId, { hidden: false });
+      const text = current
+        ? 'You asked for me, and here I am. Where shall we start?'
+        : 'You asked for me, and here I am for {days} days. Where shall we start?';
       postBotMessage(guest, botId, threadId, translate(guest, text, { days }));
     }
     const status = days === null ? 'declined' : 'approved';

@@ -191,6 +191,28 @@ test('limits the free messages of a demo per visitor, and the visitors per netwo
   expect((await new Visitor('2001:db8:1:3::1').open(listing)).status).toBe(200);
 });
 
+test('opening a demo deletes old ones with their messages', async () => {
+  const [{ listing_id } = { listing_id: '' }] = await list();
+  const openFrom = async (address: string) => {
+    const visitor = new Visitor(address);
+    const { body: demo } = await visitor.open(listing_id);
+    await visitor.say(demo, 'hello');
+    return demo.demo_session_id;
+  };
+  const old = [await openFrom('192.0.2.1'), await openFrom('192.0.2.2')];
+  const count = (ids: string[]) =>
+    ['accounts', 'messages', 'turns'].map((table) => {
+      const column = table === 'accounts' ? 'id' : 'accountId';
+      const sql = `SELECT 1 FROM ${table} WHERE ${column} IN (SELECT value FROM json_each(?))`;
+      return tolva.engine.db.all(sql, JSON.stringify(ids)).length;
+    });
+  expect(count(old)).not.toContain(0);
+  tolva.engine.clock.advance(3 * 24 * 3600_000);
+  const latest = await openFrom('192.0.2.3');
+  await expect.poll(() => count(old)).toEqual([0, 0, 0]);
+  expect(count([latest])).not.toContain(0);
+});
+
 test('a demo conversation moves into a new account once, and the bot continues there', async () => {
   const [{ listing_id } = { listing_id: '' }] = await list();
   const visitor = new Visitor('192.0.2.1');

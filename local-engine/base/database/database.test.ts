@@ -116,3 +116,11 @@ test('a migration reads JSON that an earlier version nested too deeply', () => {
   expect(old.all('SELECT * FROM names')).toEqual([{ name: 'Tea' }]);
   old.close();
 });
+
+test.each(['accounts', 'bots'])('deleting one of the %s does not read all messages', (table) => {
+  migrate(db);
+  const plan = db.all<{ detail: string }>(`EXPLAIN QUERY PLAN DELETE FROM ${table} WHERE id = ?`);
+  const steps = plan.map(({ detail }) => detail);
+  expect(steps).toContainEqual(expect.stringMatching(/^SEARCH turns/));
+  expect(steps).not.toContainEqual(expect.stringMatching(/^SCAN (messages|turns)/));
+});

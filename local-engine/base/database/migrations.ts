@@ -1047,4 +1047,15 @@ export const migrations = [
       WHERE seq = new.seq AND length(new.record) <= 100000;
   END;
   `,
+  `
+  -- These rows are deleted with their thread, and the thread with its account. A second reference
+  -- to the account made SQLite read the whole tables for each deleted account. An index for it
+  -- would be worse: SQLite would often use it to find the messages of a single thread.
+  ALTER TABLE messages ALTER COLUMN accountId TO accountId TEXT NOT NULL;
+  ALTER TABLE turns ALTER COLUMN accountId TO accountId TEXT NOT NULL;
+  ALTER TABLE queue ALTER COLUMN accountId TO accountId TEXT NOT NULL;
+  ALTER TABLE requests ALTER COLUMN accountId TO accountId TEXT NOT NULL;
+  CREATE INDEX turnsOfBot ON turns (botId, startedAt);
+  CREATE INDEX turnsOfGuest ON turns (guestId) WHERE guestId IS NOT NULL;
+  `,
 ];

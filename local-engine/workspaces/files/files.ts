@@ -161,10 +161,10 @@ export async function removeFile(w: Workspace, { id }: StoredFile): Promise<void
 export const listUnsentFiles = (w: Workspace, botId: string): StoredFile[] =>
   w.db.all<StoredFile>(
     `SELECT ${columns} FROM files
-      WHERE accountId = ? AND botId = ? AND path NOT LIKE 'data/%' AND path NOT IN (
+      WHERE accountId = ?1 AND botId = ?2 AND path NOT LIKE 'data/%' AND path NOT IN (
         SELECT part.value ->> 'path' FROM messages
         JOIN json_each(messages.record, '$.attachments') AS part
-        WHERE messages.accountId = files.accountId
+        WHERE messages.accountId = ?1
       ) ORDER BY createdAt DESC`,
     w.accountId,
     botId,

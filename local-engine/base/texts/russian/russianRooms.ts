@@ -54,6 +54,8 @@ export const russianRooms: Record<string, string> = {
     '**{guest}** просит меня. Ответить можно в [«Кодах и доступах»](tolva://access), «Заявки».',
   'You asked for me, and here I am for {days} days. Where shall we start?':
     'Вы просили меня, и вот я здесь на {days} дней. С чего начнём?',
+  'You asked for me, and here I am. Where shall we start?':
+    'Вы просили меня, и вот я здесь. С чего начнём?',
   'Reading your message…': 'Читаю ваше сообщение…',
   spam: 'спам',
   fraud: 'мошенничество',
