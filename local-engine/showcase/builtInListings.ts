@@ -15,7 +15,7 @@ export interface BuiltInListing {
   instructions: string;
 }
 
-const instructionFiles = import.meta.glob<string>('./own/*.md', {
+const instructionFiles = import.meta.glob<string>('./builtIn/*.md', {
   query: '?raw',
   import: 'default',
   eager: true,
@@ -127,7 +127,7 @@ export const builtInPriceTexts: Record<Language, string> = {
 export const builtInListings: BuiltInListing[] = Object.entries(texts).map(([slug, listing]) => ({
   slug,
   ...listing,
-  instructions: instructionFiles[`./own/${slug}.md`]?.trim() ?? '',
+  instructions: instructionFiles[`./builtIn/${slug}.md`]?.trim() ?? '',
 }));
 
 export const findBuiltInListing = (slug: string): BuiltInListing | undefined =>

@@ -239,19 +239,27 @@ test('a demo conversation moves into a new account once, and the bot continues t
   expect((await bob.call('POST', '/api/demo/claim', claim)).status).toBe(409);
 });
 
-test('a built-in showcase bot is added to an account only once', async () => {
+test('each built-in showcase bot is added to an account once, with its own instructions', async () => {
   const ada = new Guest(tolva, 'ada@example.test');
-  const [{ listing_id } = { listing_id: '' }] = await list();
   const before = (await ada.bots()).length;
-  const ask = async () =>
-    (await ada.call('POST', '/api/access-requests', { listing_id })).body.bot_id;
-  const id = await ask();
-  expect(await ask()).toBe(id);
-  const bots = await ada.bots();
-  expect(bots).toHaveLength(before + 1);
-  const bot = bots.find((one) => one.id === id);
-  expect(bot).toMatchObject({ modelSelection: { instanceId: 'practice' } });
-  expect(bot).not.toHaveProperty('shared');
+  const listings = await list();
+  const ask = async ({ listing_id }: Listed) =>
+    String((await ada.call('POST', '/api/access-requests', { listing_id })).body.bot_id);
+  const ids = await Promise.all(listings.map(ask));
+  expect(await Promise.all(listings.map(ask))).toEqual(ids);
+  const added = (await ada.bots()).slice(before);
+  expect(added.map(({ id }) => id)).toEqual(ids);
+  const instructions = await Promise.all(
+    ids.map(async (id) =>
+      String((await ada.call('GET', `/api/bots/${id}/instructions`)).body.text),
+    ),
+  );
+  expect(new Set(instructions).size).toBe(listings.length);
+  for (const text of instructions) expect(text).toMatch(/^You /);
+  for (const bot of added) {
+    expect(bot).toMatchObject({ modelSelection: { instanceId: 'practice' } });
+    expect(bot).not.toHaveProperty('shared');
+  }
 });
 
 test('a bot published in the showcase is lent for a limited time after its owner approves', async () => {
