@@ -1,7 +1,7 @@
 import { Blocks, X } from 'lucide-react';
 import { useDeferredValue, useEffect, useMemo, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { mediaMatches } from '../../shell/device/probe';
+import { findScrollParent } from '../../shell/kit/findScrollParent';
 import { IconButton } from '../../shell/kit/IconButton';
 import { PageTitle } from '../../shell/kit/PageTitle';
 import { Pill } from '../../shell/kit/Pill';
@@ -60,9 +60,12 @@ export function ConnectorStorefront() {
       const card = section.current?.querySelector<HTMLElement>(
         `[data-connector-id="${focused.id}"]`,
       );
-      const behavior = mediaMatches('(prefers-reduced-motion: reduce)') ? 'auto' : 'smooth';
-      card?.scrollIntoView({ block: 'center', behavior });
-      card?.focus({ preventScroll: true });
+      if (!card) return;
+      const visibleHeight = findScrollParent(card)?.clientHeight ?? innerHeight;
+      // Without animation: the cards on the way get their real heights only when they come into
+      // view, so a smooth scroll would end too early.
+      card.scrollIntoView({ block: card.offsetHeight > visibleHeight ? 'start' : 'center' });
+      card.focus({ preventScroll: true });
     }, FOCUS_DELAY_MS);
     return () => clearTimeout(timer);
   }, [focused]);
