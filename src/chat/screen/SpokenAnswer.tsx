@@ -22,7 +22,12 @@ function useDeviceVoice() {
     await speakWithBrowser(speakableText(text), { rate, signal, onStart });
     setIsSpeaking(false);
   };
-  return { isSpeaking, read, end: () => abortController.current.abort() };
+  return {
+    isSpeaking,
+    read,
+    end: () => abortController.current.abort(),
+    hasEnded: () => abortController.current.signal.aborted,
+  };
 }
 
 /** Reads an answer aloud. Stops when the user opens another thread. */
@@ -36,6 +41,8 @@ export function SpokenAnswer({ text }: { text: string }) {
   const speak = useEffectEvent(async () => {
     if (isChatMuted()) return;
     const rate = await getSpeechRate(engine.get().selectedBot, settingsStore);
+    // The user has opened another thread meanwhile.
+    if (deviceVoice.hasEnded()) return;
     // If the speech service fails, the device's voice reads the text. The settings show the
     // reason of the failure.
     await play(() => ttsSpeak656(engine.api, { text }), rate).catch(() =>

@@ -107,7 +107,7 @@ function SpendCapsForm({ caps, isHidden }: { caps: UsageCaps; isHidden: boolean 
         Object.entries(now.bots).filter(([id, form]) => form !== typed.bots[id]),
       ),
     }));
-    setChosenStops(null);
+    setChosenStops((now) => (now === chosenStops ? null : now));
     setSaved(true);
   };
 

@@ -1,6 +1,7 @@
-import { cleanup, fireEvent, screen, within } from '@testing-library/react';
+import { act, cleanup, fireEvent, screen, within } from '@testing-library/react';
 import { afterEach, expect, it } from 'vitest';
 import { EngineError } from '../../engine/errors';
+import { pending } from '../../shell/stores/testing/fakes';
 import { claude, createParts, press, show } from '../testing/usageParts';
 import { SpendLimitsSettings } from './SpendLimitsSettings';
 
@@ -32,6 +33,18 @@ it('saves the limits of all edited bots, and selects a bot with an invalid limit
     server: {},
     bots: { Ada: { dailyUsd: 2 }, Max: { dailyTokens: 1500 } },
   });
+});
+
+it('keeps what the user changes while the limits are being saved', async () => {
+  const { save, parts } = createParts({ caps: { stops: 'unattended' } });
+  const stops = 'What to stop when a limit is reached';
+  await show(<SpendLimitsSettings />, parts);
+  const saved = pending<object>();
+  save.mockReturnValueOnce(saved.promise as never);
+  await press('Save limits');
+  fireEvent.change(screen.getByLabelText(stops), { target: { value: 'everything' } });
+  await act(async () => saved.resolve(parts.settingsStore.get().caps ?? {}));
+  expect(screen.getByLabelText<HTMLSelectElement>(stops).value).toBe('everything');
 });
 
 it('keeps the entered limits after a reload or a failed save', async () => {

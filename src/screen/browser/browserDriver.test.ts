@@ -301,6 +301,31 @@ describe('controlling the browser', () => {
     expect(engine.sent.at(-1)).toMatchObject({ type: 'resize', width: 800 });
   });
 
+  it('keeps the next request of a page that arrives before the response to the last one', async () => {
+    await steer();
+    const ask = async (message: string) => {
+      const dialog = { type: 'confirm', message };
+      engine.line().sendEvent('control', { held: true, owned: true, controlling: true, dialog });
+      engine.line().sendEvent('fileChooser', { id: message });
+      await settle();
+    };
+    await ask('first');
+    let succeed = () => {};
+    const success = new Promise<number>((resolve) => (succeed = () => resolve(200)));
+    engine.respond = async () => ({ status: await success });
+    engine.uploadStatus = success;
+    const answers = [driver.dialog(true), driver.upload([new File([''], 'a.txt')])];
+    await ask('second');
+    succeed();
+    await Promise.all(answers);
+    expect(state().control.dialog?.message).toBe('second');
+    expect(state().fileChooser?.id).toBe('second');
+
+    engine.respond = () => ({ status: 200 });
+    await driver.dialog(true);
+    expect(state().control.dialog).toBeNull();
+  });
+
   it('uploads as many files as the page accepts, and reports how many were left out', async () => {
     await steer();
     const files = Array.from({ length: 23 }, (_, index) => new File([''], `${index}.txt`));

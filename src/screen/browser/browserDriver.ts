@@ -234,12 +234,16 @@ export function createBrowserDriver(options: DriverOptions) {
     },
 
     async dialog(accept: boolean, promptText?: string): Promise<boolean> {
+      const { dialog } = state.control;
       const { ok } = await sendAction({
         type: 'dialog',
         accept,
         promptText: promptText?.slice(0, 4096),
       });
-      if (ok) updateState({ control: { ...state.control, dialog: null } });
+      // The page may have opened its next dialog before this response arrived.
+      if (ok && state.control.dialog === dialog) {
+        updateState({ control: { ...state.control, dialog: null } });
+      }
       return ok;
     },
 
@@ -300,7 +304,8 @@ export function createBrowserDriver(options: DriverOptions) {
                 counts,
               )
             : state.notice;
-        updateState({ fileChooser: null, notice });
+        const isSame = state.fileChooser?.id === chooser.id;
+        updateState({ notice, ...(isSame && { fileChooser: null }) });
         return true;
       } catch {
         return false;

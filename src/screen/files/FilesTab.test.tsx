@@ -29,12 +29,14 @@ const library = normalizeLibrary({
 const bot = (id: string) => ({ id, threadId: 't', tasks: [] });
 
 const downloadMessageFile = vi.fn();
+const getLibrary = vi.fn();
 let engine: ReturnType<typeof fakeEngine>;
 
 beforeEach(async () => {
   engine = fakeEngine({ selectedBot: bot('b') } as never);
   const { api } = fakeClient();
-  mockEngineCalls(api, { getLibrary: async () => library, downloadMessageFile });
+  getLibrary.mockResolvedValue(library);
+  mockEngineCalls(api, { getLibrary, downloadMessageFile });
   Object.assign(engine.state, { api });
   render(inWorkspace(<FilesTab />, { engine: engine.state }));
   await screen.findByText('a.pdf');
@@ -60,6 +62,12 @@ it('opens folder files that were also sent in a chat, and only lists the others'
   expect(names()[2]).toBe('b.txtlist only');
   expect(screen.getAllByRole('button', { name: 'Open a.txt' })).toHaveLength(2);
   expect(screen.queryByRole('button', { name: 'Open a.pdf' })).toBeNull();
+});
+
+it('does not list the files of the previous bot while those of another one load', async () => {
+  getLibrary.mockReturnValue(new Promise(() => {}));
+  await act(async () => engine.set({ selectedBot: bot('c') } as never));
+  expect(screen.queryByText('a.pdf')).toBeNull();
 });
 
 it('closes the file preview when the list is refreshed or another bot is selected', async () => {

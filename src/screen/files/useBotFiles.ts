@@ -37,11 +37,12 @@ function groupByThread(bot: Bot, files: LibraryItem[]): ThreadFolder[] {
 /** Loads the files that a bot has sent to the user, and those in its working folders. */
 export function useBotFiles(bot: Bot | null) {
   const { engine } = useWorkspace();
-  const [library, setLibrary] = useState<LibraryListing | null>(null);
+  const [loaded, setLoaded] = useState<{ botId: string; library: LibraryListing } | null>(null);
   const [isLoading, setIsLoading] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const [refreshCount, setRefreshCount] = useState(0);
   const botId = bot?.id;
+  const library = loaded?.botId === botId ? loaded?.library : undefined;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: `refreshCount` loads again
   useEffect(() => {
@@ -51,7 +52,7 @@ export function useBotFiles(bot: Bot | null) {
     setError(null);
     getLibrary(engine.api, botId)
       .then(
-        (response) => isCurrent && setLibrary(response),
+        (response) => isCurrent && setLoaded({ botId, library: response }),
         (failure) => isCurrent && setError(engineErrorText(failure)),
       )
       .finally(() => isCurrent && setIsLoading(false));
@@ -70,7 +71,7 @@ export function useBotFiles(bot: Bot | null) {
   );
   const refresh = () => setRefreshCount((count) => count + 1);
   return {
-    isReady: library !== null,
+    isReady: library !== undefined,
     isLoading,
     error,
     shared,

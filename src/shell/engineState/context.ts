@@ -1,6 +1,7 @@
 import type { Bot, Message, RuntimeEvent, StreamFrame } from '../../engine/records/types';
 import { createStore, type Store } from '../../engine/store';
 import type { DeferredEnvironment, EngineEnvironment } from './environment';
+import type { RoutineFrame } from './live/applyRoutineFrame';
 import { createDeltaBuffer } from './live/deltaBuffer';
 import { readReasoningStore } from './live/reasoning';
 import { readStoppedPartials } from './live/stoppedAnswers';
@@ -14,6 +15,8 @@ export interface BotListChanges {
   /** The threads whose turn has started (true) or ended (false). */
   turns: Map<string, boolean>;
   bots: Extract<StreamFrame, { type: 'bot' }>[];
+  /** The last follow-up queues that the engine has sent. */
+  queues?: unknown;
 }
 
 /** The objects that the files in this folder share, in addition to those of `EngineContext`. */
@@ -32,6 +35,8 @@ export interface InnerContext extends EngineContext {
   stoppingThreads: Set<string>;
   /** For each bot list that is loading: what has changed meanwhile. */
   changesDuringBotLoads: Set<BotListChanges>;
+  /** For each list of routines that is loading: what has changed meanwhile. */
+  changesDuringRoutineLoads: Set<RoutineFrame[]>;
   /** For each page of messages that is loading: the messages that have changed meanwhile, by id. */
   changesDuringPageLoads: Set<Map<string, Message>>;
   /**
@@ -132,6 +137,7 @@ export function createContext(
     applyDeltas() {},
     stoppingThreads: new Set(),
     changesDuringBotLoads: new Set(),
+    changesDuringRoutineLoads: new Set(),
     changesDuringPageLoads: new Set(),
     switchingThreads: new Map(),
     engineQueueUpdates: 0,

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
-import type { Message } from '../../engine/records/types';
+import type { Message, Routine, RoutineRun } from '../../engine/records/types';
 import type { Device } from '../../engine/records/workspaceTypes';
 import {
   connectedEngine,
@@ -124,15 +124,62 @@ it('keeps a turn ended that ended while the bot list was loading', async () => {
   calls.getBots.mockReturnValue(new Promise((resolve) => (answer = resolve)));
   page.emit(runtime('turn.started'));
   const refresh = engine.refreshBots();
-  page.emit(
-    runtime('turn.completed'),
-    { type: 'bot', bot: makeOwnBot(false), tasksPartial: false },
-    { type: 'bot', bot: makeBot('deleted'), tasksPartial: false },
-  );
+  page.emit(runtime('turn.completed'), {
+    type: 'bot',
+    bot: makeOwnBot(false),
+    tasksPartial: false,
+  });
   answer([makeOwnBot(true)]);
   await refresh;
   expect(engine.get().busy).toBe(false);
-  expect(engine.get().bots.map(({ id }) => id)).toEqual(['a']);
+});
+
+it('keeps what has changed while the bot list was loading', async () => {
+  const question = makeMessage('m1', 1, { text: 'May I?' });
+  const listed = [makeBot('a', { isDefault: true, messages: [question] })];
+  const { engine, calls, page, texts } = await connectedEngine(({ calls }) =>
+    calls.getBots.mockResolvedValue(listed),
+  );
+  const queues = { 'a-main': [{ queueId: 'q', text: 'And then?' }] };
+  let answer = (_bots: typeof listed) => {};
+  calls.getBots.mockReturnValue(new Promise((resolve) => (answer = resolve)));
+  const refresh = engine.refreshBots();
+  const deleted = makeBot('deleted', { hidden: true, movedAway: true });
+  page.emit(
+    { ...createMessageEvent({ ...question, text: 'Allowed' }), patch: true },
+    { type: 'queued', queues },
+    { type: 'bot', bot: makeBot('new'), tasksPartial: false },
+    { type: 'bot', bot: deleted, tasksPartial: false },
+  );
+  answer(listed);
+  await refresh;
+  expect(texts()).toEqual(['Allowed']);
+  expect(engine.get().selectedQueued579).toMatchObject([{ text: 'And then?' }]);
+  expect(engine.get().allBots.map(({ id }) => id)).toEqual(['a', 'new']);
+});
+
+it('keeps the changes of routines that arrive while their list is loading', async () => {
+  const { engine, calls, page } = await connectedEngine();
+  const makeRoutine = (id: string, enabled = true) => ({ id, enabled }) as Routine;
+  const makeRun = (status: string) => ({ id: 'run', status }) as RoutineRun;
+  let answer = (_list: object) => {};
+  calls.getRoutines.mockReturnValue(new Promise((resolve) => (answer = resolve as never)));
+  const load = engine.loadSection('routines');
+  page.emit(
+    { type: 'routine', routine: makeRoutine('paused', false) },
+    { type: 'routine.deleted', routineId: 'deleted' },
+    { type: 'routine.run', run: makeRun('done') },
+  );
+  answer({
+    routines: ['paused', 'deleted'].map((id) => makeRoutine(id)),
+    runs: [makeRun('running')],
+  });
+  await load;
+  const { routines, runs } = engine.get();
+  expect({ routines, runs }).toEqual({
+    routines: [makeRoutine('paused', false)],
+    runs: [makeRun('done')],
+  });
 });
 
 it('ignores a bot list that is older than the current one', async () => {

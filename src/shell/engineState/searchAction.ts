@@ -5,10 +5,17 @@ import { addThread, getMainThreadId, isArchivedBot } from './threads/bots';
 
 export function createSearchAction(context: InnerContext) {
   const { api, core } = context;
+  let lastRequest = 0;
   return {
+    /**
+     * Resolves to false if the result cannot be opened. If the user opens something else while an
+     * older thread is loading, that stays open.
+     */
     async openSearchResult(
       hit: Pick<SearchResult, 'botId' | 'threadId' | 'type'>,
     ): Promise<boolean> {
+      const number = ++lastRequest;
+      const { selection } = core.get();
       // Archived bots cannot be opened.
       const bot = core
         .get()
@@ -28,6 +35,8 @@ export function createSearchAction(context: InnerContext) {
         await context.actions.refreshBots();
         const { archivedAt: _, ...opened } = thread;
         core.set(({ allBots }) => ({ allBots: addThread(allBots, bot.id, opened) }));
+        const hasMoved = core.get().selection?.threadId !== selection?.threadId;
+        if (number !== lastRequest || hasMoved) return true;
       }
       context.actions.selectThread(bot.id, threadId);
       return true;

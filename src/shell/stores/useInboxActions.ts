@@ -41,11 +41,15 @@ export function useInboxActions(
         }
         if (!origin) return;
         const { botId, threadId, messageId } = origin;
+        const { selection: before } = engine.get();
         if (!(await engine.openSearchResult({ type: 'message', botId, threadId }))) {
           setError(translate('Этот бот или диалог больше недоступен'));
           return;
         }
         if (!read) await workspaceStore.markInbox(id, 'read');
+        const { selection } = engine.get();
+        // Does not leave a chat that the user has opened meanwhile.
+        if (selection !== before && selection?.threadId !== threadId) return;
         onOpened();
         if (messageId) void lazyFunctions.showMessage(engine, { botId, threadId, id: messageId });
       }),

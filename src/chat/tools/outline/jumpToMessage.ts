@@ -62,23 +62,28 @@ function highlightWords(message: HTMLElement, words: readonly string[]): void {
   if (offset > height * 0.8) scroller.scrollTop += offset - height / 3;
 }
 
+let lastJump = 0;
+
 /**
  * Jumps to a message of the current thread, even if it is not loaded yet, and flashes it. `words`
- * are search words to highlight. Returns false if the shown version of the conversation does not
- * contain the message.
+ * are search words to highlight. A later jump ends this one. Returns false if the shown version of
+ * the conversation does not contain the message.
  */
 export async function jumpToMessage(
   messageId: string,
   words: readonly string[] = [],
 ): Promise<boolean> {
+  const number = ++lastJump;
   emitPageEvent('tolva:reveal-message-seq62', { id: messageId });
   const message = await waitForMessage(`message-${messageId}`);
+  if (number !== lastJump) return true;
   if (!message) return false;
   flash(message);
   await nextFrame();
   scrollToTop(findJumpTarget(message));
   // Images above the message may have loaded and moved it.
   await wait(180);
+  if (number !== lastJump) return true;
   if (isOutOfSight(message)) scrollToTop(findJumpTarget(message));
   highlightWords(message, words);
   return true;

@@ -8,6 +8,7 @@ import { normalizeConfig } from '../../../engine/records/config';
 import { createStore } from '../../../engine/store';
 import type { EngineState } from '../../../shell/engineState/types';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
+import { pending } from '../../../shell/stores/testing/fakes';
 import type { SettingsStore } from '../../../shell/stores/types';
 import { makeInstance } from '../../testing/makeInstance';
 import { CloudComputerKeyCard } from './CloudComputerKeyCard';
@@ -85,6 +86,23 @@ it('explains why the default model cannot be removed, and keeps a saved header v
   type('Header name', ' ');
   await press('Save headers');
   expect(patchInstance).toHaveBeenLastCalledWith('own', { customHeaders: null });
+});
+
+it('keeps what the user types while the name and the models are being saved', async () => {
+  const patchInstance = vi.fn();
+  show(<CustomServerCard instance={server} />, { patchInstance });
+  for (const [label, button] of [
+    ['Name', 'Save name'],
+    ['Models (one per line)', 'Save models'],
+  ] as const) {
+    const saved = pending<object>();
+    patchInstance.mockReturnValueOnce(saved.promise);
+    type(label, 'b');
+    await press(button);
+    type(label, 'b2');
+    await act(async () => saved.resolve({}));
+    expect(typedIn(label)).toBe('b2');
+  }
 });
 
 it('warns about a local address only when the engine runs on another computer', () => {

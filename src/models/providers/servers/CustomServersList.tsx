@@ -35,7 +35,8 @@ export function CustomServerCard({ instance }: { instance: ProviderInstance }) {
 
   const saveName = async () => {
     const isSaved = await server.save('name', { displayName: name }, t('Название сохранено.'));
-    if (isSaved) setName(null);
+    // Keeps what the user has typed during the request.
+    if (isSaved) setName((now) => (now === typedName ? null : now));
   };
   const saveModels = async () => {
     const save = async () => {
@@ -45,7 +46,8 @@ export function CustomServerCard({ instance }: { instance: ProviderInstance }) {
       const merged = mergeList(getModelIds(latest), before, parseModelLines(models));
       await patchInstance(engine.api, instanceId, { models: merged });
     };
-    if (await server.act('models', save, t('Модели сохранены.'))) setModels(null);
+    if (await server.act('models', save, t('Модели сохранены.')))
+      setModels((now) => (now === typedModels ? null : now));
   };
 
   return (

@@ -41,7 +41,7 @@ export function simulateBrowser() {
     line: () => lines.at(-1) as SimulatedStream,
     /** The response to an action. A promise that never settles simulates a lost response. */
     respond: (_: SentAction): SimulatedResponse | Promise<SimulatedResponse> => ({ status: 200 }),
-    uploadStatus: 200,
+    uploadStatus: 200 as number | Promise<number>,
     /** The types of the sent actions, without frame acknowledgements. */
     steps: () => sent.filter(({ type }) => type !== 'ack').map(({ type }) => type),
     fetch: (async (path: string, init: RequestInit = {}) => {
@@ -50,7 +50,7 @@ export function simulateBrowser() {
       if (address.pathname.endsWith('/upload')) {
         const files = (init.body as FormData).getAll('file') as File[];
         uploads.push({ address: path, names: files.map(({ name }) => name) });
-        return json({ status: browser.uploadStatus });
+        return json({ status: await browser.uploadStatus });
       }
       const action = JSON.parse(init.body as string) as SentAction;
       sent.push(action);

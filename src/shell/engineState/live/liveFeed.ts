@@ -8,6 +8,7 @@ import { mergeEngineQueues, refreshCore } from '../threads/botList';
 import { findBotByThread, keepOpenedThreads } from '../threads/bots';
 import { isDefaultThread, replaceBot } from '../threads/replaceBot';
 import { mergeIntoThread } from '../threads/threadCache';
+import { applyRoutineFrame } from './applyRoutineFrame';
 import {
   applyRuntimeEvent,
   draftKey,
@@ -153,22 +154,14 @@ export function createLiveFeed(context: InnerContext) {
         }));
         break;
       case 'routine':
-        core.set(({ routines }) => ({
-          routines: [...routines.filter(({ id }) => id !== frame.routine.id), frame.routine],
-        }));
-        break;
       case 'routine.deleted':
-        core.set(({ routines }) => ({
-          routines: routines.filter(({ id }) => id !== frame.routineId),
-        }));
-        break;
       case 'routine.run':
-        core.set(({ runs }) => ({
-          runs: [frame.run, ...runs.filter(({ id }) => id !== frame.run.id)],
-        }));
+        for (const frames of context.changesDuringRoutineLoads) frames.push(frame);
+        core.set((state) => applyRoutineFrame(state, frame));
         break;
       case 'queued':
         context.engineQueueUpdates += 1;
+        for (const changes of context.changesDuringBotLoads) changes.queues = frame.queues;
         core.set((state) => ({
           engineQueues: mergeEngineQueues(state, state.allBots, frame.queues),
         }));

@@ -38,22 +38,29 @@ export function buildSurfaceStatus(
 
 export function createSurfaceStatusAction(context: InnerContext) {
   const { api, environment } = context;
+  let lastRequest = 0;
+  let lastApplied = 0;
   const readOverview = environment.readComputersOverview ?? (() => fetchComputersOverview());
   return {
     async refreshSurfaceStatus(): Promise<boolean> {
       const sessionCore = context.getSessionCore();
+      const number = ++lastRequest;
       const [config, computers, overview] = await Promise.allSettled([
         getConfig(api),
         getComputerRows(api),
         readOverview(),
       ]);
+      const isLoaded = config.status === 'fulfilled' && computers.status === 'fulfilled';
+      // A newer response has already been applied.
+      if (number < lastApplied) return isLoaded;
+      lastApplied = number;
       if (config.status === 'fulfilled') {
         const host = overview.status === 'fulfilled' ? overview.value.host : {};
         config.value = mergeHostInfo(config.value, host);
         setHostInfo(config.value);
       }
       sessionCore.set({ surfaceStatus: buildSurfaceStatus(config, computers, context.now()) });
-      return config.status === 'fulfilled' && computers.status === 'fulfilled';
+      return isLoaded;
     },
   };
 }

@@ -1,6 +1,6 @@
 import { describeError } from '../../../engine/describeError';
 import { getBots } from '../../../engine/endpoints/conversation';
-import type { Bot } from '../../../engine/records/types';
+import type { Bot, Message } from '../../../engine/records/types';
 import type { BotListChanges, InnerContext } from '../context';
 import { loadDeferredEngineState } from '../lazyEngineState';
 import { filterKeys } from '../maps';
@@ -37,11 +37,29 @@ async function addOpenedThreads(context: InnerContext, bots: Bot[]): Promise<Bot
     : bots;
 }
 
-/** Replaces the bots that have changed since the list was requested. Deleted ones stay away. */
+/**
+ * Adds and replaces the bots that have changed since the list was requested. Deleted bots are
+ * reported as moved away, and are not added again.
+ */
 const applyBotChanges = (list: Bot[], changes: BotListChanges): Bot[] =>
-  changes.bots
-    .filter(({ bot }) => list.some(({ id }) => id === bot.id))
-    .reduce((bots, { bot, tasksPartial }) => replaceBot(bots, bot, tasksPartial), list);
+  changes.bots.reduce((bots, { bot, tasksPartial }) => {
+    const isGone = bot.movedAway && !bots.some(({ id }) => id === bot.id);
+    return isGone ? bots : replaceBot(bots, bot, tasksPartial);
+  }, list);
+
+/** Keeps the cached messages that have changed since the request, because they are newer. */
+function keepChangedMessages(
+  received: Message[],
+  atRequest: Message[] = [],
+  cached: Message[] = [],
+): Message[] {
+  if (cached === atRequest) return received;
+  const unchanged = new Set(atRequest);
+  const changed = new Map(
+    cached.filter((message) => !unchanged.has(message)).map((message) => [message.id, message]),
+  );
+  return received.map((message) => changed.get(message.id) ?? message);
+}
 
 /** Parses the engine's follow-up queues. Returns the current queues if nothing has changed. */
 export function mergeEngineQueues(
@@ -96,6 +114,7 @@ export function createBotListActions(context: InnerContext) {
     async refreshBots(): Promise<Bot[]> {
       const sessionCore = context.getSessionCore();
       const number = ++lastRequest;
+      const { threadsSeq70: threadsAtRequest } = context.core.get();
       // What changes during the request is newer than the bot list. Without it, a turn that has
       // just started would lose its Stop button, and one that has just ended would keep it.
       const changes: BotListChanges = { turns: new Map(), bots: [] };
@@ -106,7 +125,7 @@ export function createBotListActions(context: InnerContext) {
       // A newer response has already been applied.
       if (number < lastApplied) return answer;
       lastApplied = number;
-      const received = api.lastQueued579;
+      const receivedQueues = changes.queues ?? api.lastQueued579;
       context.deltaBuffer.flush();
       sessionCore.set((state) => {
         const allBots = reuseUnchanged(
@@ -120,8 +139,10 @@ export function createBotListActions(context: InnerContext) {
           threadsSeq70: state.threadsSeq70,
           hasEarlierByThread: state.hasEarlierByThread,
         };
-        for (const bot of allBots) {
-          threads = cacheLatestPage(threads, bot.threadId, bot);
+        for (const { threadId, hasMore, messages: received } of answer) {
+          const [atRequest, cached] = [threadsAtRequest[threadId], state.threadsSeq70[threadId]];
+          const messages = keepChangedMessages(received, atRequest, cached);
+          threads = cacheLatestPage(threads, threadId, { messages, hasMore });
         }
         return {
           ...threads,
@@ -129,7 +150,7 @@ export function createBotListActions(context: InnerContext) {
           liveBusySeq70,
           liveActivityByThread: filterKeys(state.liveActivityByThread, isBusy),
           streamsSeq70: filterKeys(state.streamsSeq70, isBusy),
-          engineQueues: mergeEngineQueues(state, allBots, received),
+          engineQueues: mergeEngineQueues(state, allBots, receivedQueues),
           localQueue: removeUnsendable(state.localQueue, allBots),
           selection: chooseSelection(allBots, state.selection ?? readOpenThread(environment.tab)),
           coreError: null,

@@ -5,6 +5,7 @@ import { getRoutines } from '../../../engine/endpoints/routines';
 import { engineErrorText } from '../../../engine/errorTexts';
 import type { ProviderInstance } from '../../../engine/records/providerTypes';
 import type { InnerContext } from '../context';
+import { applyRoutineFrame, type RoutineFrame } from '../live/applyRoutineFrame';
 import { omitKey, put } from '../maps';
 import type { EngineCore } from '../types';
 
@@ -40,8 +41,18 @@ export function createSectionActions(context: InnerContext) {
     }
   }
 
+  /** Changes that the event stream reports during the request are newer than the response. */
+  async function loadRoutines(): Promise<Partial<EngineCore>> {
+    const changes: RoutineFrame[] = [];
+    context.changesDuringRoutineLoads.add(changes);
+    const loaded = await getRoutines(api).finally(() =>
+      context.changesDuringRoutineLoads.delete(changes),
+    );
+    return changes.reduce(applyRoutineFrame, loaded);
+  }
+
   const readers = new Map<string, () => Promise<Partial<EngineCore>>>([
-    ['routines', () => getRoutines(api)],
+    ['routines', loadRoutines],
     ['instances', async () => ({ instances: await getInstances(api) })],
     ['devices', async () => ({ devices: await getDevices(api) })],
     ['codesToPassOn', async () => ({ codesToPassOn: await getCodesToPassOn(api) })],

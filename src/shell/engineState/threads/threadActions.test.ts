@@ -197,6 +197,33 @@ it.each([
   expect(calls.activateThread).toHaveBeenCalledTimes(hit.threadId === 'b-9' && result ? 1 : 0);
 });
 
+it.each([
+  ['another thread is opened meanwhile', ['b-8'], 'b-2', 'b-2'],
+  ['two are opened', ['b-8', 'b-9'], null, 'b-9'],
+  ['two are opened and load in reverse order', ['b-9', 'b-8'], null, 'b-9'],
+])(
+  'keeps the last opened thread if unlisted threads load slowly: %s',
+  async (_, ids, other, openId) => {
+    const { engine, calls } = await connectedEngine();
+    const answers = new Map<string, () => void>();
+    calls.getThreadMetadata.mockImplementation(async (_botId, threadId) => makeThread(threadId));
+    calls.activateThread.mockImplementation(
+      (_botId, threadId) => new Promise<void>((resolve) => answers.set(threadId, resolve)),
+    );
+    const opened = ids
+      .toSorted()
+      .map((threadId) => engine.openSearchResult({ botId: 'b', threadId, type: 'thread' }));
+    await settle();
+    if (other) engine.selectThread('b', other);
+    for (const id of ids) {
+      answers.get(id)?.();
+      await settle();
+    }
+    expect(await Promise.all(opened)).toEqual(ids.map(() => true));
+    expect(engine.get().selection?.threadId).toBe(openId);
+  },
+);
+
 it('keeps an unlisted thread open when the bots are refreshed, until it is archived', async () => {
   const { engine, calls, page } = await connectedEngine();
   calls.getThreadMetadata.mockResolvedValue(makeThread('b-9', { importedFrom: 'Claude' }));
@@ -218,6 +245,23 @@ it('restores an archived thread that is opened from the search', async () => {
   calls.getThreadMetadata.mockResolvedValue({ archivedAt: 5, importedFrom: 'Claude' });
   await engine.openSearchResult({ botId: 'b', threadId: 'b-2', type: 'thread' });
   expect(calls.activateThread).toHaveBeenCalledOnce();
+});
+
+it('keeps the newest status of the computers when an older response arrives later', async () => {
+  const { engine, calls } = await connectedEngine();
+  const answers: ((name: string) => void)[] = [];
+  calls.getComputerRows.mockImplementation(
+    () =>
+      new Promise((resolve) =>
+        answers.push((name) => resolve({ now: null, rows: [{ botId: 'a', name }] } as never)),
+      ),
+  );
+  const refreshes = [engine.refreshSurfaceStatus(), engine.refreshSurfaceStatus()];
+  answers[1]?.('new');
+  await refreshes[1];
+  answers[0]?.('old');
+  await refreshes[0];
+  expect(engine.get().surfaceStatus?.computers).toMatchObject([{ name: 'new' }]);
 });
 
 it('records the error of a section that fails to load, and clears it after a reload', async () => {

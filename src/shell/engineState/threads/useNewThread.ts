@@ -7,9 +7,12 @@ export function useNewThread(engine: EngineState, onCreated: () => void) {
   const { running, run, error, setError } = useAction();
   const create = (botId: string, title: string) =>
     run(botId, async () => {
+      const { selection } = engine.get();
       const threadId = await createThread(engine.api, botId, title);
       if (!threadId) throw new Error('The engine returned no thread id');
       await engine.refreshAll();
+      // Does not leave a chat that the user has opened meanwhile.
+      if (engine.get().selection?.threadId !== selection?.threadId) return;
       engine.selectThread(botId, threadId);
       onCreated();
     });

@@ -42,7 +42,10 @@ export function ThreadFolderList({ bot, formatTitle, onOpen, place }: ThreadFold
     const { threadId } = thread;
     const isKnown = bot.tasks.some((task) => task.threadId === threadId);
     if (!isKnown) {
-      await engine.openSearchResult({ type: 'thread', botId: bot.id, threadId }).catch(() => {});
+      const request = { type: 'thread', botId: bot.id, threadId } as const;
+      const isFound = await engine.openSearchResult(request).catch(() => false);
+      // The user has opened another thread meanwhile.
+      if (isFound && engine.get().selection?.threadId !== threadId) return;
     }
     onOpen(thread);
   };

@@ -7,7 +7,7 @@ import { createStore } from '../../../engine/store';
 import { makeBot, makeThread, settle } from '../../engineState/testEngine';
 import type { EngineState } from '../../engineState/types';
 import { inWorkspace, makeWorkspace } from '../../screens/testing/inWorkspace';
-import { fakeEngine } from '../../stores/testing/fakes';
+import { fakeEngine, pending } from '../../stores/testing/fakes';
 import type { WorkspaceStore, WorkspaceValues } from '../../stores/types';
 import { countOnlineDevices, MobileInbox } from './MobileInbox';
 
@@ -49,7 +49,7 @@ function show(inbox: InboxItem[], tasks = [makeThread('t')]) {
     }));
   });
   const openSearchResult = vi.fn(async () => true);
-  const { state } = fakeEngine({
+  const { state, set } = fakeEngine({
     bots: [makeBot('a', { name: 'Ada', tasks })],
     devices: [],
     liveActivityByThread: {},
@@ -61,7 +61,8 @@ function show(inbox: InboxItem[], tasks = [makeThread('t')]) {
   });
   workspace.navigation.showPane('inbox');
   render(inWorkspace(<MobileInbox />, workspace));
-  return { store, markInbox, openSearchResult, pane: () => workspace.navigation.get().pane };
+  const pane = () => workspace.navigation.get().pane;
+  return { set, store, markInbox, openSearchResult, pane };
 }
 
 async function click(name: RegExp) {
@@ -83,6 +84,18 @@ it('marks an item as read only after its thread has opened', async () => {
   expect(screen.queryByRole('alert')).toBeNull();
   expect(markInbox).toHaveBeenCalledWith('Question', 'read');
   expect(pane()).toBe('chat');
+});
+
+it('does not return to the thread of an item after the user has opened another one', async () => {
+  const { set, markInbox, pane } = show([item('Question', 1)]);
+  const marked = pending<void>();
+  markInbox.mockReturnValueOnce(marked.promise);
+  await click(/^Question/);
+  await act(async () => {
+    set({ selection: { botId: 'a', threadId: 'other' } });
+    marked.resolve();
+  });
+  expect(pane()).toBe('inbox');
 });
 
 it('opens the approval dialog instead of the thread for an approval item', async () => {
