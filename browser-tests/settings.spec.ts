@@ -1,4 +1,5 @@
 import { devices, type Page } from '@playwright/test';
+import { getStableBoxes } from './boundingBoxes';
 import { expect, type TestEngine, test } from './engine';
 
 const { viewport: _, defaultBrowserType: __, ...phone } = devices['iPhone 13'];
@@ -125,5 +126,19 @@ test.describe('on a phone', () => {
     const memory = page.getByRole('dialog', { name: 'Memory' });
     await expect(memory.getByRole('heading', { name: /What the bot \w+ remembers/ })).toBeVisible();
     await expect(memory.getByRole('button', { name: 'Save' })).toBeInViewport({ ratio: 1 });
+  });
+
+  test('authorizing an app opens its card among those of all services', async ({
+    page,
+    engine,
+  }) => {
+    await openWorkspace(page, engine);
+    await openPage(page);
+    await openApps(page);
+    await page.getByRole('button', { name: 'Authorize: Google Drive' }).click();
+    const card = page.locator('[data-seq64-focus]');
+    await expect(card).toBeFocused();
+    await getStableBoxes(card);
+    await expect(card.getByRole('heading')).toBeInViewport();
   });
 });
