@@ -1058,4 +1058,7 @@ export const migrations = [
   CREATE INDEX turnsOfBot ON turns (botId, startedAt);
   CREATE INDEX turnsOfGuest ON turns (guestId) WHERE guestId IS NOT NULL;
   `,
+  `
+  CREATE INDEX messagesWithFiles ON messages (accountId) WHERE instr(record, '"attachments":');
+  `,
 ];

@@ -3,7 +3,7 @@ import type { Workspace } from '../../context';
 import type { AttachmentRecord, MessageRecord } from '../../wire';
 import { type Bot, listBots, requireBot } from '../bots/bots';
 import { extractPages } from '../threads/extractPages';
-import { folderPathOf, listUnsentFiles } from './files';
+import { folderPathOf, HAS_FILES, listUnsentFiles } from './files';
 
 interface Origin {
   threadId: string;
@@ -43,7 +43,7 @@ const botFilter = `messages.accountId = ? AND (? IS NULL OR bots.id = ?)
 const MESSAGES_PER_STEP = 100;
 
 /**
- * Finds rows in the messages, newest first. No index contains the files of messages, so all of them
+ * Finds rows in the messages, newest first. No index contains the pages in messages, so all of them
  * may have to be read, and others are answered in between.
  */
 async function findInMessages<Row>(
@@ -73,7 +73,7 @@ export async function listFileLibrary(w: Workspace, query: LibraryQuery) {
       FROM messages CROSS JOIN json_each(messages.record, '$.attachments') AS part ${botJoins}
       LEFT JOIN files
         ON files.accountId = messages.accountId AND files.path = part.value ->> 'path'
-      WHERE ${botFilter} AND messages.record ->> 'kind' IS NOT 'screen'
+      WHERE ${botFilter} AND ${HAS_FILES} AND messages.record ->> 'kind' IS NOT 'screen'
       ORDER BY messages.seq DESC`,
     query,
   );

@@ -154,6 +154,9 @@ export async function removeFile(w: Workspace, { id }: StoredFile): Promise<void
   await w.files.remove(id);
 }
 
+/** SQL condition for messages with files. There is an index for it, because they are rare. */
+export const HAS_FILES = `instr(messages.record, '"attachments":')`;
+
 /**
  * Files of a bot that no message contains. The client shows them as the bot's folder, without the
  * tables in `data/`.
@@ -164,7 +167,7 @@ export const listUnsentFiles = (w: Workspace, botId: string): StoredFile[] =>
       WHERE accountId = ?1 AND botId = ?2 AND path NOT LIKE 'data/%' AND path NOT IN (
         SELECT part.value ->> 'path' FROM messages
         JOIN json_each(messages.record, '$.attachments') AS part
-        WHERE messages.accountId = ?1
+        WHERE messages.accountId = ?1 AND ${HAS_FILES}
       ) ORDER BY createdAt DESC`,
     w.accountId,
     botId,
