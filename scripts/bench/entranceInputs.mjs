@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import sharp from 'sharp';
 import { runnerImport } from 'vite';
 
@@ -309,6 +310,15 @@ export const entrances = [
     },
   },
   {
+    name: 'tool calls of a model',
+    input: '8,000 in one event',
+    async send(account) {
+      const call = callTool(/^tidy_chat$/, {});
+      account.services.replies = [(names) => ({ calls: list(8000, () => call(names).calls[0]) })];
+      await account.ask('Tidy up.');
+    },
+  },
+  {
     name: 'list of models',
     input: '100,000 models',
     async send(account) {
@@ -354,6 +364,18 @@ export const entrances = [
     name: "website in a bot's browser",
     input: '100,000 paragraphs',
     send: (account) => openWebsite(account, '<p>word</p>'.repeat(100_000)),
+  },
+  {
+    name: "restless website in a bot's browser",
+    input: '1,000 new addresses every few milliseconds, for 5 seconds',
+    async send(account) {
+      const script = `const timer = setInterval(() => {
+          for (let i = 0; i < 1000; i += 1) history.pushState(null, '', '?' + i);
+        });
+        setTimeout(clearInterval, 5000, timer)`;
+      const opened = openWebsite(account, `<p>word</p><script>${script}</script>`);
+      await Promise.all([opened, wait(5000)]);
+    },
   },
   {
     name: 'mailbox',

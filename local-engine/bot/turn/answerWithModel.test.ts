@@ -308,6 +308,7 @@ test.each<[Reply, RegExp]>([
     /sent more at once than an answer can hold/,
   ],
   [{ thought: 'all of it '.repeat(110_000), text: 'Done.' }, /kept writing without end/],
+  [{ calls: Array(1100).fill({ name: 'tidy_chat' }) }, /kept writing without end/],
 ])('aborts a response that is larger than any answer', async (reply, reason) => {
   model.replies = [reply, { text: 'Here I am.' }];
   const failed = await tolva.ask('Anything');

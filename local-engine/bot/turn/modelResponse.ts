@@ -27,6 +27,8 @@ const makeCallId = (): string => newId().replaceAll('-', '').slice(0, 9);
  * adding it to the search index, already takes a tenth of a second.
  */
 const MAX_LENGTH = 1_000_000;
+/** More tool calls than any model makes in one response. A whole answer has room for 250. */
+const MAX_CALLS = 1000;
 
 /** Returns what the model has written in a part of its response. */
 function getWrittenText(part: TextStreamPart<ToolSet>): string {
@@ -69,7 +71,8 @@ export class ModelResponse {
       this.turn.signal.throwIfAborted();
       if (part.type === 'error') throw part.error;
       const written = getWrittenText(part);
-      if (this.rawText.length + written.length > MAX_LENGTH) {
+      const isTooLong = this.rawText.length + written.length > MAX_LENGTH;
+      if (isTooLong || this.calls.length + this.callErrors.length > MAX_CALLS) {
         throw new ModelError('The model kept writing without end, so I stopped it.');
       }
       this.rawText += written;

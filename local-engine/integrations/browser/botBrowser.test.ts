@@ -52,6 +52,20 @@ beforeAll(async () => {
         open('chrome://version');
         Promise.allSettled([fetch(own, options), fetch('/engine', options), socket])
           .then(() => setTimeout(say, 300, 'over'))</script>`,
+      '/restless': `<title>Restless</title><script>
+        for (let i = 1; i <= 1000; i += 1) history.pushState(null, '', '?' + i);
+        const frame = document.createElement('iframe');
+        frame.src = 'http://localhost:' + location.port + '/restless-frame';
+        document.documentElement.append(frame);
+        fetch('/said?' + location.search.slice(1))</script>`,
+      '/restless-frame': `<script>
+        let i = 0;
+        const timer = setInterval(() => {
+          history.replaceState(null, '', '?' + ++i);
+          if (i < 50) return;
+          clearInterval(timer);
+          fetch('/said?over');
+        }, 10)</script>`,
       '/moving': `<title>Moving</title><div id="ball" ${positionAt(0)}>x</div><script>
         let x = 0; (function move() { ball.style.left = (x = (x + 3) % 300) + 'px'; requestAnimationFrame(move); })()</script>`,
     }),
@@ -244,6 +258,19 @@ test('a viewer that does not confirm pictures gets no more, and then the latest 
   await viewer.act({ type: 'ack', seq });
   const next = await viewer.next('frame', (frame) => frame.seq !== seq);
   expect(Number(next.seq)).toBeGreaterThan(seq + 10);
+});
+
+test('a page that changes its address without end causes little work', async () => {
+  const { active } = await browser.open();
+  const requestInfo = vi.spyOn(active.session, 'send');
+  const openSession = vi.spyOn(active.page.context(), 'newCDPSession');
+  await takeControl('/restless');
+  await waitForRequest('over');
+  const [said] = site.requests.filter(({ path }) => path.startsWith('/said'));
+  // Chrome itself ignores most of the changes.
+  expect(Number(said?.path.split('?')[1])).toBeLessThan(500);
+  expect(requestInfo.mock.calls.length).toBeLessThan(100);
+  expect(openSession.mock.calls.length).toBeLessThan(10);
 });
 
 test('only one viewer has control, and keeps it after a lost connection', async () => {

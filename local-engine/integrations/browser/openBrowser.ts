@@ -62,6 +62,9 @@ async function launch({ folder, locale, size }: BrowserOptions, proxy: string) {
     viewport: size,
     locale,
     colorScheme: null,
+    // Keeps Chrome's limit for pages that change their address without end. Each change is an event
+    // here.
+    ignoreDefaultArgs: ['--disable-ipc-flooding-protection'],
     args: [
       ...headlessSwitches,
       // Takes sharp pictures for high-resolution displays. Page and mouse coordinates stay in CSS

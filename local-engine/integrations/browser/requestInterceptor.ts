@@ -50,8 +50,6 @@ export class RequestInterceptor {
     private readonly listener: HeldRequestListener,
   ) {
     this.backgroundRequests = new BackgroundRequests(context);
-    // Playwright only records the failure of a request while there is a listener for this event.
-    context.on('requestfailed', () => {});
   }
 
   /** Starts to hold back requests, before a bot does something in a page without an approval. */
@@ -64,6 +62,7 @@ export class RequestInterceptor {
     this.scheduleStop();
     if (this.isRouted) return;
     this.isRouted = true;
+    this.context.on('requestfailed', this.recordFailure);
     await this.context.route(ALL_URLS, this.handleRequest);
   }
 
@@ -167,8 +166,16 @@ export class RequestInterceptor {
     this.abortedKeys.clear();
     if (isNeeded) return this.scheduleStop();
     this.isRouted = false;
+    this.context.off('requestfailed', this.recordFailure);
     await this.context.unroute(ALL_URLS, this.handleRequest);
   }
+
+  /**
+   * Playwright only records the failure of a request while there is a listener for this event. It
+   * is not always there, because a page that is left can have thousands of requests, which all fail
+   * at once.
+   */
+  private readonly recordFailure = () => {};
 
   private readonly handleRequest = async (route: Route, request: Request): Promise<void> => {
     if (!this.isActive && this.abortedKeys.size === 0) return this.continueRequest(route);

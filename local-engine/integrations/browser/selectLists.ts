@@ -17,6 +17,7 @@ export interface TextField {
 /** Reports which `<select>` elements are opened in a page and which text fields are clicked. */
 export class SelectLists {
   open: SelectList | null = null;
+  private readonly watched = new WeakSet<Page | Frame>();
   private sendChoice: (index: number) => Promise<unknown> = async () => {};
 
   constructor(
@@ -25,13 +26,19 @@ export class SelectLists {
   ) {}
 
   /**
-   * Call it for the page and for each of its frames. A frame from another site needs a DevTools
-   * session of its own. For all other frames no session can be created, and the session of the
-   * page covers them.
+   * Call it for the page, and for each of its frames whenever that navigates. A frame from another
+   * site needs a DevTools session of its own, which stays when the frame navigates again. For all
+   * other frames no session can be created, and the session of the page covers them.
    */
   async watch(context: BrowserContext, target: Page | Frame): Promise<void> {
+    if (this.watched.has(target)) return;
+    this.watched.add(target);
     const session = await context.newCDPSession(target).catch(() => null);
-    if (!session) return;
+    if (!session) {
+      this.watched.delete(target);
+      return;
+    }
+    session.on('close', () => this.watched.delete(target));
     session.on('Runtime.bindingCalled', ({ payload, executionContextId }) =>
       this.handleMessage(session, payload, executionContextId),
     );

@@ -40,6 +40,8 @@ export class Tab {
   private readonly webSockets = new Set<WebSocket>();
   private readonly selectLists: SelectLists;
   private readonly inputQueue: InputQueue;
+  private titleRefresh: Promise<void> | null = null;
+  private isTitleOutdated = false;
 
   private constructor(
     readonly id: string,
@@ -131,14 +133,31 @@ export class Tab {
     await (isSent ? this.page.goto(this.page.url(), options) : this.page.reload(options));
   }
 
+  /**
+   * Reads title and address again. A page can change its address hundreds of times at once, so all
+   * calls during a request share the next one.
+   */
+  refreshTitle(): Promise<void> {
+    this.isTitleOutdated = true;
+    this.titleRefresh ??= this.readTitle();
+    return this.titleRefresh;
+  }
+
   /** Asks the browser instead of the page, which may be busy. */
-  async refreshTitle(): Promise<void> {
-    const info = await this.session.send('Target.getTargetInfo').catch(() => null);
-    if (!info) return;
-    const { title, url } = info.targetInfo;
-    if (title === this.title && url === this.url) return;
-    Object.assign(this, { title, url });
-    this.listener.onTabsChange();
+  private async readTitle(): Promise<void> {
+    try {
+      while (this.isTitleOutdated) {
+        this.isTitleOutdated = false;
+        const info = await this.session.send('Target.getTargetInfo').catch(() => null);
+        if (!info) continue;
+        const { title, url } = info.targetInfo;
+        if (title === this.title && url === this.url) continue;
+        Object.assign(this, { title, url });
+        this.listener.onTabsChange();
+      }
+    } finally {
+      this.titleRefresh = null;
+    }
   }
 
   private setDialog(dialog: Dialog | null): void {

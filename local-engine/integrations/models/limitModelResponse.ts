@@ -1,9 +1,18 @@
-import { limitResponse, MAX_TEXT_BYTES } from '../responseLimit';
+import { limitResponse, MAX_JSON_VALUES, MAX_TEXT_BYTES } from '../responseLimit';
 import { ModelError } from './modelErrors';
 
+/**
+ * Room for thousands of tool calls in one event, which take longer to handle than other JSON. Real
+ * events are largest when a server repeats the definitions of all tools.
+ */
+const MAX_EVENT_VALUES = 100_000;
+
 /** Aborts the response of a model server if it is larger than any real answer. */
-export const limitModelResponse = (response: Response): Response =>
-  limitResponse(response, {
+export function limitModelResponse(response: Response): Response {
+  const isWhole = response.headers.get('content-type')?.startsWith('application/json');
+  return limitResponse(response, {
     text: MAX_TEXT_BYTES,
+    values: isWhole ? MAX_JSON_VALUES : MAX_EVENT_VALUES,
     fail: () => new ModelError('The server sent more at once than an answer can hold.'),
   });
+}

@@ -287,3 +287,17 @@ test.each<[ProtocolVariant, string, object]>([
   }).consumeStream();
   expect(server.requests[0]?.body).toMatchObject(words);
 });
+
+test('refuses an event with more tool calls than a model makes', async () => {
+  const call = { id: 'a', type: 'function', function: { name: 'read', arguments: '{}' } };
+  const tool_calls = Array.from({ length: 20_000 }, (_, index) => ({ index, ...call }));
+  server = await TestServer.start(() => events({ choices: [{ delta: { tool_calls } }] }));
+  const model = createModel({ url: server.url }, 'm', 9000);
+  const readAll = async () => {
+    for await (const part of streamText({ model, prompt: 'Hello', onError() {} }).fullStream) {
+      if (part.type === 'error') throw part.error;
+    }
+  };
+  const message = 'The server sent more at once than an answer can hold.';
+  await expect(readAll()).rejects.toMatchObject({ cause: { message } });
+});

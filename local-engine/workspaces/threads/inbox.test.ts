@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { workspaceOf } from '../../context';
 import { TestEngine } from '../../testEngine';
 import type { Run } from '../routines/routines';
+import { countUnread } from './inbox';
 import { SEEN_TIMEOUT } from './inboxRows';
 
 interface Row {
@@ -117,4 +119,39 @@ test('a question can be marked as done without an answer, and stays open in its 
   expect(await list()).toMatchObject([{ tab: 'done' }]);
   const open = "SELECT state FROM requests WHERE state = 'open'";
   expect(tolva.engine.db.all(open)).toHaveLength(1);
+});
+
+test('counting unread rows takes no longer when there are thousands of them', async () => {
+  await tolva.ask('hello');
+  wait();
+  const { db } = tolva.engine;
+  const addRows = (from: number, to: number) => {
+    const copies = `WITH RECURSIVE copies (n) AS
+      (SELECT ${from} UNION ALL SELECT n + 1 FROM copies WHERE n < ${to})`;
+    db.run(`${copies} INSERT INTO threads (id, accountId, botId, title, createdAt, updatedAt, record)
+      SELECT 'thread' || n, accountId, botId, title, createdAt, updatedAt, record
+        FROM threads, copies WHERE id = '${threadId}'`);
+    db.run(`${copies} INSERT INTO messages (id, accountId, threadId, at, record)
+      SELECT 'message' || n, messages.accountId, 'thread' || n, at, record
+        FROM inbox JOIN messages ON messages.id = messageId, copies
+        WHERE inbox.threadId = '${threadId}'`);
+    db.run(`${copies} INSERT INTO inbox (id, accountId, botId, threadId, messageId, isDone)
+      SELECT 'row' || n, accountId, botId, 'thread' || n, 'message' || n, 0
+        FROM inbox, copies WHERE threadId = '${threadId}'`);
+    db.run(`${copies} INSERT INTO unread (inboxId, accountId)
+      SELECT 'row' || n, accountId FROM inbox, copies WHERE threadId = '${threadId}'`);
+  };
+  const w = workspaceOf(tolva.engine, 'local');
+  const measure = () => {
+    const times = Array.from({ length: 10 }, () => {
+      const start = performance.now();
+      expect(countUnread(w)).toBe(300);
+      return performance.now() - start;
+    });
+    return Math.min(...times);
+  };
+  addRows(1, 1000);
+  const few = measure();
+  addRows(1001, 30_000);
+  expect(measure()).toBeLessThan(10 * few);
 });

@@ -7,6 +7,7 @@ import { toClientMessage } from './messages';
 
 interface InboxRow {
   id: string;
+  seq: number;
   botId: string;
   threadId: string;
   isUnread: number;
@@ -20,23 +21,31 @@ const MAX_ROWS = 300;
 const MAX_ANSWER_LENGTH = 600;
 const MAX_REQUEST_LENGTH = 1500;
 
+/** An answer is open until the person has read it, and a request until it is marked as done. */
+const IS_OPEN = 'isDone = 0 AND (isUnread OR NOT isAnswer)';
+
 /**
- * The inbox rows that the person sees. An answer is done when it was read or its thread was
+ * Selects the latest inbox rows that the person sees. An answer disappears when its thread is
  * archived. A new answer is hidden while a page may still report that it is on screen, unless a
- * routine gave it. Open rows come first, so that the limit cuts off only old ones.
+ * routine gave it. `CASE` makes SQLite check the condition first, because finding the thread of
+ * every row takes much longer.
  */
-const visibleRows = `SELECT id, seq, botId, threadId, messageId, isUnread, isAnswer,
-    isDone = 0 AND (isUnread OR NOT isAnswer) AS isOpen
+const selectRows = (condition: string) => `SELECT *, ${IS_OPEN} AS isOpen
   FROM (SELECT inbox.*, isDone = 0 AND inboxId IS NOT NULL AS isUnread, ${IS_ANSWER} AS isAnswer
     FROM inbox LEFT JOIN unread ON inboxId = inbox.id AND unread.accountId = ?
     WHERE inbox.accountId = ?) inboxed
-  WHERE NOT isAnswer OR EXISTS (
+  WHERE CASE WHEN ${condition} THEN NOT isAnswer OR EXISTS (
     SELECT 1 FROM threads JOIN messages ON messages.id = messageId
       WHERE threads.id = inboxed.threadId AND archivedAt IS NULL
-        AND (at <= ? OR threads.record ->> '$.automation' IS 1))
-  ORDER BY isOpen DESC, seq DESC LIMIT ${MAX_ROWS}`;
+        AND (at <= ? OR threads.record ->> '$.automation' IS 1)) END
+  ORDER BY seq DESC LIMIT ?`;
 
-const getQueryValues = (w: Workspace) => [w.person, w.accountId, w.clock.now() - SEEN_TIMEOUT];
+const getQueryValues = (w: Workspace, limit = MAX_ROWS) => [
+  w.person,
+  w.accountId,
+  w.clock.now() - SEEN_TIMEOUT,
+  limit,
+];
 
 function describeAnswer(w: Workspace, { botId, threadId }: InboxRow, message: MessageRecord) {
   const { id, text, at } = toClientMessage(w, message);
@@ -70,12 +79,17 @@ export function listInbox(w: Workspace) {
   const waiting = new Set(
     w.db.all<{ id: string }>(openAccessRequests, w.accountId).map(({ id }) => id),
   );
-  const found = w.db.all<InboxRow>(
-    `SELECT found.*, record FROM (${visibleRows}) found JOIN messages ON messages.id = messageId
-      ORDER BY found.seq DESC`,
-    ...getQueryValues(w),
-  );
-  return found.map((row) => {
+  const find = (condition: string, limit: number) =>
+    w.db.all<InboxRow>(
+      `SELECT found.*, record FROM (${selectRows(condition)}) found
+        JOIN messages ON messages.id = messageId`,
+      ...getQueryValues(w, limit),
+    );
+  const open = find(IS_OPEN, MAX_ROWS);
+  // Open rows come first, so that the limit cuts off only old ones.
+  const done = find(`NOT (${IS_OPEN})`, MAX_ROWS - open.length);
+  const rows = [...open, ...done].toSorted((one, other) => other.seq - one.seq);
+  return rows.map((row) => {
     const { id, botId, threadId, isUnread, isAnswer, isOpen, record } = row;
     const message: MessageRecord = JSON.parse(record);
     return {
@@ -93,7 +107,7 @@ export function listInbox(w: Workspace) {
 /** Counts only the rows that `listInbox` returns. */
 export const countUnread = (w: Workspace): number =>
   w.db.first<{ count: number }>(
-    `SELECT COUNT(*) AS count FROM (${visibleRows}) WHERE isUnread`,
+    `SELECT COUNT(*) AS count FROM (${selectRows(IS_OPEN)}) WHERE isUnread`,
     ...getQueryValues(w),
   )?.count ?? 0;
 

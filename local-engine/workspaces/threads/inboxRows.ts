@@ -13,10 +13,10 @@ const TIMER_TOLERANCE = 100;
 
 /**
  * SQL condition for rows that ask for nothing. They contain an answer, or a change that a bot has
- * made without asking.
+ * made without asking. "CROSS JOIN" lets SQLite read a message only if it has a request.
  */
 export const IS_ANSWER = `NOT EXISTS (
-  SELECT 1 FROM requests JOIN messages asking ON asking.id = requests.messageId
+  SELECT 1 FROM requests CROSS JOIN messages asking ON asking.id = requests.messageId
     WHERE requests.messageId = inbox.messageId AND kind != 'owner'
       AND asking.record ->> '$.card.autoApplied' IS NOT 1)`;
 
