@@ -34,7 +34,7 @@ function chooseQueue({ as, within = DEFAULT_TIMEOUT_MS }: ReadRequest): FairQueu
 
 /** With these, the owner of this computer decides which certificates and versions of TLS to accept. */
 const tlsOptions = `${process.env.NODE_OPTIONS} ${process.execArgv.join(' ')}`.match(
-  /--(use-\w+-ca|tls-\S+)/g,
+  /--(use-\w+-ca|tls-(min|max)-\S+|tls-\S+=\S+)/g,
 );
 const { NODE_EXTRA_CA_CERTS, NODE_USE_SYSTEM_CA, SSL_CERT_DIR, SSL_CERT_FILE } = process.env;
 const tlsVariables = { NODE_EXTRA_CA_CERTS, NODE_USE_SYSTEM_CA, SSL_CERT_DIR, SSL_CERT_FILE };

@@ -1,6 +1,7 @@
 import { newId } from '../base/ids';
 import { type Workspace, workspaceOf } from '../context';
 import { recordVisit } from '../people/visits';
+import type { ModelSelection } from '../wire';
 import {
   changeBot,
   createBot,
@@ -108,6 +109,15 @@ function renewGrant(w: Workspace, { id, status, setBy }: Grant, botId: string): 
   changeGrant(w, id, { botId, takenAt: w.clock.now(), ...(isReturning && { status: 'active' }) });
 }
 
+/** The model that a guest's bot uses with this access. */
+export const lentSelectionOf = (
+  { id, model: chosen }: Pick<Grant, 'id' | 'model'>,
+  { terms }: Invite,
+): ModelSelection => ({
+  instanceId: lentInstanceId(id),
+  model: getLentModel(terms, chosen).model,
+});
+
 /** Creates a bot in the guest's workspace that borrows what the invite lends. */
 export function redeem(w: Workspace, { code, claimId }: Claim): Redeemed {
   return w.db.transaction(() => {
@@ -123,8 +133,7 @@ export function redeem(w: Workspace, { code, claimId }: Claim): Redeemed {
     const grants = listGrantsOfGuest(w);
     const existing = grants.find(({ inviteId }) => inviteId === invite.id);
     const id = existing?.id ?? newId();
-    const { model } = getLentModel(terms, existing?.model);
-    const modelSelection = { instanceId: lentInstanceId(id), model };
+    const modelSelection = lentSelectionOf({ id, model: existing?.model }, invite);
     const owner = workspaceOf(w, invite.ownerId);
     const earlierBot = findEarlierBot(w, grants, invite);
     if (!earlierBot) requireBelowBotLimit(w);

@@ -63,6 +63,24 @@ test.each([
   expect(await lending.guest.lease()).toMatchObject({ status: 'active' });
 });
 
+test('approving a request from Explore replaces access that the guest paused, or whose model is gone', async () => {
+  const { guest, tolva, instanceId } = lending;
+  const { taken } = await lending.lend(goodTerms);
+  await guest.call('POST', `/api/bot-invites/grants/${taken.grant_id}/pause`, {});
+  await requestInExplore();
+  await approve();
+  expect(await guest.lease()).toMatchObject({ status: 'active' });
+
+  const server = { displayName: 'New maker', url: lending.model.url, key: lending.model.key };
+  const added = (await tolva.call('POST', '/api/instances/openai-compat', server)).body;
+  const modelSelection = { instanceId: added.instanceId, model: 'priced' };
+  await tolva.call('PATCH', `/api/bots/${lending.botId}`, { modelSelection });
+  await tolva.call('POST', `/api/instances/${instanceId}/auth/sign-out`);
+  await requestInExplore();
+  await approve();
+  expect(await lending.ask('Hello', { text: 'Good day.' })).toMatchObject({ text: 'Good day.' });
+});
+
 test('a demo saved during a pause does not replace the paused access', async () => {
   const { taken } = await lending.lend(goodTerms);
   const { guest, tolva } = lending;

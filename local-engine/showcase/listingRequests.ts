@@ -3,13 +3,15 @@ import { ApiError } from '../base/http/apiError';
 import { newId } from '../base/ids';
 import { translate } from '../base/texts/language';
 import { type Engine, type Workspace, workspaceOf } from '../context';
+import { findModel, usesPracticeScript } from '../integrations/models/providers';
 import { ACCESS_REQUEST_TEXT, listAccessRequests, renewAccess } from '../sharing/accessRequests';
 import { hasNoBudget, requireInvite } from '../sharing/botInvites';
 import type { Grant } from '../sharing/grants';
 import { SHOWCASE_ACCOUNT } from '../sharing/hostModel';
 import { renewedCap } from '../sharing/manageSharing';
 import { notifyOwner } from '../sharing/ownerRequest';
-import { changeBot, publishBot } from '../workspaces/bots/bots';
+import { lentSelectionOf } from '../sharing/redeem';
+import { changeBot, publishBot, requireBot } from '../workspaces/bots/bots';
 import { guardRow } from '../workspaces/threads/guardRow';
 import { IS_ANSWER, publishInbox } from '../workspaces/threads/inboxRows';
 import { postBotMessage } from '../workspaces/threads/postBotMessage';
@@ -63,16 +65,19 @@ export function requestListedBot(
 }
 
 /**
- * Returns the access of a person to whom the owner lends the bot already. An approval renews it:
- * the terms of the showcase would replace its own, which may be better.
+ * Returns the access of a person to whom the owner `w` lends the bot already. An approval renews
+ * it: the terms of the showcase would replace its own, which may be better.
  */
-function findRenewableGrant(guest: Workspace, botId: string): Grant | undefined {
+function findRenewableGrant(w: Workspace, guest: Workspace, botId: string): Grant | undefined {
   const grant = findCurrentGrant(guest, botId);
   if (!grant) return undefined;
   const invite = requireInvite(guest, grant.inviteId);
-  // Renewing would not end a pause of the owner, so the person gets new access.
-  const isPausedByOwner = invite.status === 'paused' || grant.stoppedAt !== undefined;
-  return isPausedByOwner || hasNoBudget(invite) ? undefined : grant;
+  const { lent } = invite.terms;
+  const hasModel = !lent || usesPracticeScript(w, lent) || findModel(w, lent) !== undefined;
+  // Renewing would neither end a pause nor replace a model that the owner has disconnected, so the
+  // person gets new access then.
+  const isUsable = invite.status === 'active' && grant.status === 'active' && hasModel;
+  return isUsable && !hasNoBudget(invite) ? grant : undefined;
 }
 
 export function listListingRequests(w: Workspace, side: 'creator' | 'requester', status: string) {
@@ -86,7 +91,7 @@ export function listListingRequests(w: Workspace, side: 'creator' | 'requester',
     status,
   );
   return rows.map(({ id, accountId, botId, createdAt, message, email, name }) => {
-    const current = side === 'creator' && findRenewableGrant(workspaceOf(w, accountId), botId);
+    const current = side === 'creator' && findRenewableGrant(w, workspaceOf(w, accountId), botId);
     const cap = current && renewedCap(w, requireInvite(w, current.inviteId));
     return {
       request_id: id,
@@ -113,10 +118,14 @@ export function answerListingRequest(w: Workspace, id: string, days: number | nu
     if (request?.status !== 'pending') return true;
     if (days !== null) {
       const guest = workspaceOf(w, request.accountId);
-      const current = findRenewableGrant(guest, listing.botId);
-      if (current) renewAccess(w, current, days);
+      const current = findRenewableGrant(w, guest, listing.botId);
       const { botId } = current ?? lendListedBot(guest, listing, 'request', days);
-      const { threadId } = changeBot(guest, botId, { hidden: false });
+      if (current) {
+        renewAccess(w, current, days);
+        const modelSelection = lentSelectionOf(current, requireInvite(w, current.inviteId));
+        changeBot(guest, botId, { hidden: false, modelSelection });
+      }
+      const { threadId } = requireBot(guest, botId);
       const text = current
         ? 'You asked for me, and here I am. Where shall we start?'
         : 'You asked for me, and here I am for {days} days. Where shall we start?';

@@ -152,7 +152,9 @@ export async function readInbox(
   const endAt = Date.now() + within / 2;
   const report: Report = (...line) => write(`${JSON.stringify(line)}\n`);
   try {
-    const inbox = await openImap(mailbox, within);
+    // Ends before the process does: a slow server is asked again later, but a message that keeps
+    // this process busy until its end counts as unreadable.
+    const inbox = await openImap(mailbox, within * 0.9);
     try {
       await inbox.mailboxOpen('INBOX', { readOnly: true });
       if (uids) await readMessages(inbox, uids, endAt, report);

@@ -1,4 +1,4 @@
-import { limitResponse, MAX_JSON_VALUES, MAX_TEXT_BYTES } from '../responseLimit';
+import { limitResponse, MAX_TEXT_BYTES } from '../responseLimit';
 import { ModelError } from './modelErrors';
 
 /**
@@ -9,10 +9,11 @@ const MAX_EVENT_VALUES = 100_000;
 
 /** Aborts the response of a model server if it is larger than any real answer. */
 export function limitModelResponse(response: Response): Response {
-  const isWhole = response.headers.get('content-type')?.startsWith('application/json');
+  // Some servers give their stream another type. It would count as one huge event.
+  const isStream = /event-stream|ndjson/.test(response.headers.get('content-type') ?? '');
   return limitResponse(response, {
     text: MAX_TEXT_BYTES,
-    values: isWhole ? MAX_JSON_VALUES : MAX_EVENT_VALUES,
+    ...(isStream && { values: MAX_EVENT_VALUES }),
     fail: () => new ModelError('The server sent more at once than an answer can hold.'),
   });
 }

@@ -291,7 +291,9 @@ test.each<[ProtocolVariant, string, object]>([
 test('refuses an event with more tool calls than a model makes', async () => {
   const call = { id: 'a', type: 'function', function: { name: 'read', arguments: '{}' } };
   const tool_calls = Array.from({ length: 20_000 }, (_, index) => ({ index, ...call }));
-  server = await TestServer.start(() => events({ choices: [{ delta: { tool_calls } }] }));
+  const body = events({ choices: [{ delta: { tool_calls } }] });
+  const headers = { 'content-type': 'text/event-stream' };
+  server = await TestServer.start(() => new Response(body, { headers }));
   const model = createModel({ url: server.url }, 'm', 9000);
   const readAll = async () => {
     for await (const part of streamText({ model, prompt: 'Hello', onError() {} }).fullStream) {

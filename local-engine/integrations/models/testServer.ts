@@ -44,7 +44,9 @@ export class TestServer extends TestListener {
       const reply = (await answer(recorded)) ?? 404;
       if (reply instanceof URL) return response.writeHead(307, { location: reply.href }).end();
       if (reply instanceof Response) {
-        response.writeHead(reply.status, { 'content-type': 'application/json' });
+        const type = reply.headers.get('content-type') ?? '';
+        const isStream = type.startsWith('text/event-stream');
+        response.writeHead(reply.status, { 'content-type': isStream ? type : 'application/json' });
         return response.end(await reply.text());
       }
       response.statusCode = typeof reply === 'number' ? reply : 200;

@@ -20,7 +20,9 @@ export async function openEntry(engine: EngineState, entry: SearchEntry): Promis
   }
   if (isPutAway && threadId) await activateThread(engine.api, botId, threadId);
   const isOpen = await engine.openSearchResult({ ...entry, type });
-  if (isOpen && messageId && threadId) {
+  // The user may have opened another chat while this one was loading.
+  const isShown = engine.get().selection?.threadId === threadId;
+  if (isOpen && isShown && messageId && threadId) {
     const words = getMarkedTexts(entry.snippet);
     void lazyFunctions.showMessage(engine, { botId, threadId, id: messageId, words });
   }

@@ -15,6 +15,7 @@ export interface BotListChanges {
   /** The threads whose turn has started (true) or ended (false). */
   turns: Map<string, boolean>;
   bots: Extract<StreamFrame, { type: 'bot' }>[];
+  messages: Map<string, Message>;
   /** The last follow-up queues that the engine has sent. */
   queues?: unknown;
 }

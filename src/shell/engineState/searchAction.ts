@@ -14,7 +14,6 @@ export function createSearchAction(context: InnerContext) {
     async openSearchResult(
       hit: Pick<SearchResult, 'botId' | 'threadId' | 'type'>,
     ): Promise<boolean> {
-      const number = ++lastRequest;
       const { selection } = core.get();
       // Archived bots cannot be opened.
       const bot = core
@@ -31,6 +30,7 @@ export function createSearchAction(context: InnerContext) {
         // Of the archived threads, only imported ones and runs of routines can be opened.
         const canOpenFromArchive = thread?.importedFrom !== undefined || thread?.automation;
         if (!thread || (thread.archivedAt && !canOpenFromArchive)) return false;
+        const number = ++lastRequest;
         await activateThread(api, bot.id, threadId);
         await context.actions.refreshBots();
         const { archivedAt: _, ...opened } = thread;

@@ -39,29 +39,18 @@ export interface DataStore<Values extends object> extends Store<Values> {
 export function createDataStore<Values extends object>(initial: Values): DataStore<Values> {
   const store = createStore(initial);
   const calls = new Map<string, number>();
-  /** For each field, the number of the newest change that was stored. */
-  const storedChanges = new Map<string, number>();
-  let lastChange = 0;
   let resetCount = 0;
 
   function beginWrite(topic?: string): Write<Values> {
     const startResetCount = resetCount;
     const call = topic === undefined ? undefined : (calls.get(topic) ?? 0) + 1;
     if (topic !== undefined && call !== undefined) calls.set(topic, call);
-    const number = topic === undefined ? ++lastChange : 0;
     return (change) => {
       const isLatest = topic === undefined || calls.get(topic) === call;
       if (startResetCount !== resetCount || !isLatest) return;
-      if (topic === undefined) {
-        // The response to a later change has arrived first, and contains this one too.
-        if (Object.keys(change).some((field) => (storedChanges.get(field) ?? 0) > number)) return;
-        for (const field in change) {
-          storedChanges.set(field, number);
-          // Requests that are still running may return data from before this change, so their
-          // responses are ignored.
-          beginWrite(field);
-        }
-      }
+      // Requests that are still running may return data from before this change, so their
+      // responses are ignored.
+      if (topic === undefined) for (const field in change) beginWrite(field);
       store.set(change);
     };
   }

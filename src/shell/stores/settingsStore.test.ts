@@ -74,19 +74,6 @@ describe('saving', () => {
     await load;
     expect(store.get().config).toBe(saved);
   });
-
-  it('keeps the last change when the responses to two changes arrive in reverse order', async () => {
-    const { method, store } = setUp();
-    const [first, second] = [pending(), pending()];
-    method('patchConfig').mockReturnValueOnce(first.promise).mockReturnValueOnce(second.promise);
-    const saves = [store.saveConfig({}), store.saveConfig({})];
-    const saved = { privacy: { usageData: false, dailyCheckin: false } };
-    second.resolve(saved);
-    await saves[1];
-    first.resolve({ privacy: { usageData: false, dailyCheckin: true } });
-    await saves[0];
-    expect(store.get().config).toBe(saved);
-  });
 });
 
 describe('import', () => {

@@ -1,6 +1,6 @@
 import { describeError } from '../../../engine/describeError';
 import { getBots } from '../../../engine/endpoints/conversation';
-import type { Bot, Message } from '../../../engine/records/types';
+import type { Bot } from '../../../engine/records/types';
 import type { BotListChanges, InnerContext } from '../context';
 import { loadDeferredEngineState } from '../lazyEngineState';
 import { filterKeys } from '../maps';
@@ -47,20 +47,6 @@ const applyBotChanges = (list: Bot[], changes: BotListChanges): Bot[] =>
     return isGone ? bots : replaceBot(bots, bot, tasksPartial);
   }, list);
 
-/** Keeps the cached messages that have changed since the request, because they are newer. */
-function keepChangedMessages(
-  received: Message[],
-  atRequest: Message[] = [],
-  cached: Message[] = [],
-): Message[] {
-  if (cached === atRequest) return received;
-  const unchanged = new Set(atRequest);
-  const changed = new Map(
-    cached.filter((message) => !unchanged.has(message)).map((message) => [message.id, message]),
-  );
-  return received.map((message) => changed.get(message.id) ?? message);
-}
-
 /** Parses the engine's follow-up queues. Returns the current queues if nothing has changed. */
 export function mergeEngineQueues(
   state: EngineCore,
@@ -106,7 +92,8 @@ function takeBots(context: InnerContext): Promise<Bot[]> {
 }
 
 export function createBotListActions(context: InnerContext) {
-  const { api, recentThreads, environment, changesDuringBotLoads } = context;
+  const { api, recentThreads, environment, changesDuringBotLoads, changesDuringPageLoads } =
+    context;
   let lastRequest = 0;
   let lastApplied = 0;
 
@@ -114,14 +101,17 @@ export function createBotListActions(context: InnerContext) {
     async refreshBots(): Promise<Bot[]> {
       const sessionCore = context.getSessionCore();
       const number = ++lastRequest;
-      const { threadsSeq70: threadsAtRequest } = context.core.get();
       // What changes during the request is newer than the bot list. Without it, a turn that has
       // just started would lose its Stop button, and one that has just ended would keep it.
-      const changes: BotListChanges = { turns: new Map(), bots: [] };
+      const changes: BotListChanges = { turns: new Map(), bots: [], messages: new Map() };
       changesDuringBotLoads.add(changes);
+      changesDuringPageLoads.add(changes.messages);
       const answer = await takeBots(context)
         .then((received) => addOpenedThreads(context, received))
-        .finally(() => changesDuringBotLoads.delete(changes));
+        .finally(() => {
+          changesDuringBotLoads.delete(changes);
+          changesDuringPageLoads.delete(changes.messages);
+        });
       // A newer response has already been applied.
       if (number < lastApplied) return answer;
       lastApplied = number;
@@ -140,8 +130,7 @@ export function createBotListActions(context: InnerContext) {
           hasEarlierByThread: state.hasEarlierByThread,
         };
         for (const { threadId, hasMore, messages: received } of answer) {
-          const [atRequest, cached] = [threadsAtRequest[threadId], state.threadsSeq70[threadId]];
-          const messages = keepChangedMessages(received, atRequest, cached);
+          const messages = received.map((message) => changes.messages.get(message.id) ?? message);
           threads = cacheLatestPage(threads, threadId, { messages, hasMore });
         }
         return {
