@@ -24,6 +24,7 @@ export const isTextLine = (value: unknown): value is TextLine =>
   typeof value === 'string' ||
   (isRecord(value) &&
     typeof value.text === 'string' &&
+    (value.values === undefined || isRecord(value.values)) &&
     Object.values(asFields(value.values)).every(
       (part) => typeof part === 'number' || Array.isArray(part) || isTextLine(part),
     ));

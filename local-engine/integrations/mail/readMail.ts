@@ -120,17 +120,15 @@ export async function listMailMessages(w: Workspace, searchText: string): Promis
   };
   const addresses = listMailboxes(w).map(({ address }) => address);
   if (addresses.length === 0) throw noMailbox();
-  const failures: string[] = [];
   const lists = await Promise.all(
     addresses.map((address) =>
-      listInbox(address).catch((error) => {
-        failures.push(describeFailure(address, error));
-        return [];
-      }),
+      listInbox(address).catch((error) => new Error(describeFailure(address, error))),
     ),
   );
+  const failures = lists.flatMap((list) => (list instanceof Error ? list.message : []));
   if (failures.length === addresses.length) throw new Error(failures.join('\n'));
-  return [lists.flat().join('\n') || 'No email was found.', ...failures].join('\n\n');
+  const found = lists.flatMap((list) => (list instanceof Error ? [] : list));
+  return [found.join('\n') || 'No email was found.', ...failures].join('\n\n');
 }
 
 export async function openMailMessage(w: Workspace, name: string): Promise<string> {

@@ -15,8 +15,7 @@ function renderRoot(entry: PageEntry): ReactNode {
     case 'pairMac':
       return <Screen name="PairMacPage" props={{ userCode: entry.userCode }} />;
     case 'showcase':
-      // With `as="window"`, `Screen` loads all interface texts first. The first bundle does not
-      // contain the texts of this page.
+      // With `as="window"`, `Screen` shows no placeholder while the page loads.
       return <Screen name="PublicShowcasePage" as="window" props={{ slug: entry.slug }} />;
     case 'telegram':
       return (

@@ -1,7 +1,8 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { useEffect } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { I18nProvider } from '../../i18n/I18nProvider';
+import * as loadTexts from '../../i18n/loadTexts';
 import { Screen } from './Screen';
 import { screens } from './screenRegistry';
 import { restoreScreens } from './testing/restoreScreens';
@@ -15,6 +16,8 @@ afterEach(() => {
 function CodePage({ userCode }: { userCode: string | null }) {
   return <p>code {userCode}</p>;
 }
+
+const Inbox = () => <p>inbox</p>;
 
 const events = ['tolva:open-shortcuts'] as const;
 const opened = vi.fn();
@@ -49,6 +52,22 @@ it('shows an error when a screen fails to load, and loads it again on "Retry"', 
   hasNetwork = true;
   fireEvent.click(retry);
   expect(await screen.findByText('code ABCD')).toBeTruthy();
+});
+
+it('shows no screen before its texts have loaded', async () => {
+  let endLoading = () => {};
+  const texts = new Promise<void>((resolve) => (endLoading = resolve));
+  vi.spyOn(loadTexts, 'loadAllTexts').mockReturnValue(texts);
+  Object.assign(screens, { MobileInbox: async () => ({ MobileInbox: Inbox }) });
+  render(
+    <I18nProvider>
+      <Screen name="MobileInbox" />
+    </I18nProvider>,
+  );
+  await act(() => new Promise((resolve) => setTimeout(resolve)));
+  expect(screen.queryByText('inbox')).toBeNull();
+  endLoading();
+  expect(await screen.findByText('inbox')).toBeTruthy();
 });
 
 it('keeps the workspace usable when a screen crashes', async () => {

@@ -21,6 +21,10 @@ const ScreenFailure = lazyNamed(() => import('./ScreenFailure'), 'ScreenFailure'
 
 const loaded = new Map<ScreenName, ComponentType<never>>();
 
+/** The texts that load at the start are only those of the first bundle. */
+const isInFirstBundle = (name: ScreenName): boolean =>
+  ['BotSidebar', 'ChatScreen', 'SplitStage'].includes(name);
+
 /** Loads a screen before its first render. */
 export async function loadScreen<Name extends ScreenName>(
   name: Name,
@@ -91,10 +95,8 @@ function AnyScreen({ name, props, as = 'part', onClose, opensOn = noEvents }: An
     if (View) return;
     let isCurrent = true;
     setHasFailed(false);
-    // Parts of the page use the texts that load at the start. Dialogs and background screens need
-    // the others too.
     const load = () =>
-      Promise.all([loadScreen(name), as !== 'part' && loadAllTexts().catch(() => {})]);
+      Promise.all([loadScreen(name), !isInFirstBundle(name) && loadAllTexts().catch(() => {})]);
     (as === 'background' && !isRequested ? waitForFirstScreen().then(load) : load()).then(
       ([screen]) => isCurrent && setView(() => screen as ComponentType<object>),
       () => isCurrent && setHasFailed(true),
