@@ -2,6 +2,7 @@ import { ArrowUp, Square } from 'lucide-react';
 import { useI18n } from '../i18n/I18nProvider';
 import { preventFocusLoss } from '../shell/kit/preventFocusLoss';
 import { Spinner } from '../shell/kit/Spinner';
+import { useJustChanged } from '../shell/kit/useJustChanged';
 import { useStore } from '../shell/kit/useStore';
 import { isSendAllowed } from './sendRules';
 import type { ComposerParts, SendGate } from './types';
@@ -30,11 +31,16 @@ export function SendButton({ parts, gate }: { parts: ComposerParts; gate: SendGa
       Boolean(state.files[threadId]?.some((file) => file.status === 'uploading')),
   );
 
-  if (isBusy && !isSending && !hasContent && !isOffline && threadId) {
+  const isStop = isBusy && !isSending && !hasContent && !isOffline && threadId !== '';
+  // A double click on "Send" must not stop the answer.
+  const isNewStop = useJustChanged(isStop);
+
+  if (isStop) {
     return (
       <button
         type="button"
         className="composer-send composer-send--stop586"
+        data-new={isNewStop}
         aria-label={t('Остановить ответ')}
         title={t('Остановить ответ')}
         onMouseDown={preventFocusLoss}
