@@ -6,6 +6,7 @@ import { isInviteBudgetUsedUp } from './inviteBudget';
 import { extendGrant, notifyGuests, renewBudget, renewedCap } from './manageSharing';
 import { notifyOwner } from './ownerRequest';
 import { SharingError } from './sharingErrors';
+import type { Cap } from './terms';
 
 interface AccessRequestRow {
   id: string;
@@ -49,6 +50,25 @@ export function requestAccess(w: Workspace, grantId: string, message: string): v
   });
 }
 
+/** `cap` is the budget that an approval renews. Only the owner sees it. */
+export const describeRequest = (
+  {
+    id,
+    name,
+    email,
+    createdAt,
+    message,
+  }: Pick<AccessRequestRow, 'id' | 'name' | 'email' | 'createdAt' | 'message'>,
+  cap: Cap | false | undefined,
+) => ({
+  request_id: id,
+  listing_title: name,
+  ...(email && { requester_email: email }),
+  created_at: createdAt,
+  message,
+  ...(cap && { renews: { cap_unit: cap.unit, cap_amount: cap.amount } }),
+});
+
 export function listAccessRequests(w: Workspace, side: 'creator' | 'requester', status: string) {
   const personColumn = side === 'creator' ? 'ownerId' : 'guestId';
   const rows = w.db.all<AccessRequestRow>(
@@ -61,17 +81,9 @@ export function listAccessRequests(w: Workspace, side: 'creator' | 'requester', 
     w.accountId,
     status,
   );
-  return rows.map(({ id, grantId, inviteId, createdAt, message, email, name }) => {
-    const cap = side === 'creator' && renewedCap(w, requireInvite(w, inviteId));
-    return {
-      request_id: id,
-      grant_id: grantId,
-      listing_title: name,
-      ...(email && { requester_email: email }),
-      created_at: createdAt,
-      message,
-      ...(cap && { renews: { cap_unit: cap.unit, cap_amount: cap.amount } }),
-    };
+  return rows.map((row) => {
+    const cap = side === 'creator' && renewedCap(w, requireInvite(w, row.inviteId));
+    return { ...describeRequest(row, cap), grant_id: row.grantId };
   });
 }
 

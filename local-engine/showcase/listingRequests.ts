@@ -4,7 +4,12 @@ import { newId } from '../base/ids';
 import { translate } from '../base/texts/language';
 import { type Engine, type Workspace, workspaceOf } from '../context';
 import { findModel, usesPracticeScript } from '../integrations/models/providers';
-import { ACCESS_REQUEST_TEXT, listAccessRequests, renewAccess } from '../sharing/accessRequests';
+import {
+  ACCESS_REQUEST_TEXT,
+  describeRequest,
+  listAccessRequests,
+  renewAccess,
+} from '../sharing/accessRequests';
 import { hasNoBudget, requireInvite } from '../sharing/botInvites';
 import type { Grant } from '../sharing/grants';
 import { SHOWCASE_ACCOUNT } from '../sharing/hostModel';
@@ -90,17 +95,10 @@ export function listListingRequests(w: Workspace, side: 'creator' | 'requester',
     w.accountId,
     status,
   );
-  return rows.map(({ id, accountId, botId, createdAt, message, email, name }) => {
-    const current = side === 'creator' && findRenewableGrant(w, workspaceOf(w, accountId), botId);
-    const cap = current && renewedCap(w, requireInvite(w, current.inviteId));
-    return {
-      request_id: id,
-      listing_title: name,
-      ...(email && { requester_email: email }),
-      created_at: createdAt,
-      message,
-      ...(cap && { renews: { cap_unit: cap.unit, cap_amount: cap.amount } }),
-    };
+  return rows.map((row) => {
+    const guest = workspaceOf(w, row.accountId);
+    const current = side === 'creator' && findRenewableGrant(w, guest, row.botId);
+    return describeRequest(row, current && renewedCap(w, requireInvite(w, current.inviteId)));
   });
 }
 
