@@ -1,3 +1,4 @@
+import type { ClientRequest, IncomingMessage } from 'node:http';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import { createChunkGroups } from './scripts/build/chunks.ts';
@@ -48,22 +49,18 @@ export default defineConfig({
   server: {
     port: 5173,
     proxy: {
-      // The engine accepts requests only from its own pages, so the proxy replaces the host and
-      // the origin.
+      // The engine accepts requests only from its own pages, so the proxy replaces the host, and the
+      // origin of this page. The origins of other pages stay, so that the engine refuses them.
       '^/(?:api|__tolva-staging)/': {
         target: engineUrl,
         changeOrigin: true,
         ws: true,
         configure(proxy) {
-          proxy.on('proxyReq', (request) => {
-            // A live app has the origin "null", which must stay, so that the engine still refuses
-            // the app.
-            const origin = request.getHeader('origin');
-            if (origin && origin !== 'null') request.setHeader('origin', engineUrl);
-          });
-          proxy.on('proxyReqWs', (request) => {
-            if (request.getHeader('origin') !== 'null') request.setHeader('origin', engineUrl);
-          });
+          const replaceOrigin = (request: ClientRequest, { headers }: IncomingMessage) => {
+            if (headers.origin === `http://${headers.host}`) request.setHeader('origin', engineUrl);
+          };
+          proxy.on('proxyReq', replaceOrigin);
+          proxy.on('proxyReqWs', replaceOrigin);
         },
       },
       '/connector-hub': { target: engineUrl, changeOrigin: true },

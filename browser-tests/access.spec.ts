@@ -37,7 +37,7 @@ test('full access needs a passkey, and turning it off restores the exact earlier
   const send = async (method: string, path: string, body: object) => {
     const headers = { 'content-type': 'application/json' };
     const init = { method, headers, body: JSON.stringify(body) };
-    expect((await fetch(engine.url + path, init)).ok).toBe(true);
+    expect((await engine.fetch(path, init)).ok).toBe(true);
   };
   const { bots } = await engine.read<{ bots: [BotSummary, BotSummary] }>('/api/bots');
   const [bot, other] = bots;

@@ -31,7 +31,7 @@ test.beforeEach(({ page }) => extendAppTimeout(page));
 async function post(engine: TestEngine, path: string, body: object) {
   const headers = { 'content-type': 'application/json' };
   const init = { method: 'POST', headers, body: JSON.stringify(body) };
-  const answer = await fetch(`${engine.url}/api/${path}`, init);
+  const answer = await engine.fetch(`/api/${path}`, init);
   expect(answer.ok, path).toBe(true);
   return answer.json();
 }
@@ -147,7 +147,7 @@ test.describe('on a LAN address without a domain name', () => {
     await dialog.getByRole('button', { name: 'Create link' }).click();
     const address = await dialog.getByRole('textbox', { name: 'Link' }).inputValue();
 
-    const visitor = await browser.newContext();
+    const visitor = await browser.newContext({ storageState: { cookies: [], origins: [] } });
     const visit = await visitor.newPage();
     await visit.goto(address);
     await visit.getByLabel('PIN').fill('Oslo7');

@@ -5,7 +5,7 @@ import { expect, type TestEngine, test } from './engine';
 
 async function sendRequest(engine: TestEngine, method: string, path: string, body: object) {
   const headers = { 'content-type': 'application/json' };
-  const answer = await fetch(engine.url + path, { method, headers, body: JSON.stringify(body) });
+  const answer = await engine.fetch(path, { method, headers, body: JSON.stringify(body) });
   expect(answer.ok, `${method} ${path}`).toBe(true);
   return (await answer.json()) as Record<string, string>;
 }

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test as base, expect } from '@playwright/test';
 import { findFreePort } from '../local-engine/base/http/testPort';
+import { fetchOwnerCookie } from '../scripts/ownerCookie.mjs';
 import { SimulatedPhone } from './simulatedPhone';
 
 /*
@@ -28,6 +29,8 @@ import { SimulatedPhone } from './simulatedPhone';
  */
 export class TestEngine {
   data = '';
+  /** The cookie of the owner's browsers. Empty if everybody has to sign in. */
+  ownerCookie = '';
   private env: NodeJS.ProcessEnv = {};
   private process: ChildProcess | null = null;
   constructor(readonly port: number) {}
@@ -68,15 +71,16 @@ export class TestEngine {
         stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
       });
     this.process = child;
-    await new Promise<void>((resolve, reject) => {
+    const { address } = await new Promise<{ address: string }>((resolve, reject) => {
       const fail = () => reject(new Error('The engine exited during its start.'));
       child.once('exit', fail);
-      child.once('message', () => {
+      child.once('message', (message) => {
         child.off('exit', fail);
-        resolve();
+        resolve(message as { address: string });
       });
       running?.send(this.env);
     });
+    this.ownerCookie = address.includes('#code=') ? await fetchOwnerCookie(address) : '';
   }
 
   /** Kills the process without a shutdown, as a power failure does. */
@@ -88,8 +92,21 @@ export class TestEngine {
     await ended;
   }
 
+  /** Makes a new browser context the owner's. */
+  get ownerState() {
+    const [name = '', value = ''] = this.ownerCookie.split('=');
+    const cookie = { name, value, domain: '127.0.0.1', path: '/', expires: -1 };
+    const options = { httpOnly: true, secure: false, sameSite: 'Lax' as const };
+    return { cookies: name ? [{ ...cookie, ...options }] : [], origins: [] };
+  }
+
+  /** Sends a request as the owner at the engine's own computer. */
+  fetch(path: string, { headers, ...init }: RequestInit = {}): Promise<Response> {
+    return fetch(this.url + path, { ...init, headers: { cookie: this.ownerCookie, ...headers } });
+  }
+
   async control(body: Record<string, unknown>): Promise<Record<string, unknown>> {
-    const answer = await fetch(`${this.url}/__control`, {
+    const answer = await this.fetch('/__control', {
       method: 'POST',
       headers: { 'content-type': 'application/json' },
       body: JSON.stringify(body),
@@ -116,11 +133,11 @@ export class TestEngine {
   }
 
   /**
-   * Sends a request as the owner at the engine's own computer. Throws if it fails, because the
-   * test would otherwise fail at a later, misleading step.
+   * Sends JSON as the owner. Throws if it fails, because the test would otherwise fail at a later,
+   * misleading step.
    */
   async send<T = unknown>(method: string, path: string, data: object): Promise<T> {
-    const answer = await fetch(this.url + path, {
+    const answer = await this.fetch(path, {
       method,
       headers: { 'content-type': 'application/json' },
       body: JSON.stringify(data),
@@ -130,7 +147,7 @@ export class TestEngine {
   }
 
   async read<T>(path: string): Promise<T> {
-    const answer = await fetch(this.url + path);
+    const answer = await this.fetch(path);
     if (!answer.ok) throw new Error(`${path}: ${answer.status}`);
     return (await answer.json()) as T;
   }
@@ -164,6 +181,8 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
     await workerEngine.startEmpty(engineEnv);
     await use(workerEngine);
   },
+  // All contexts and requests of a test are the owner's, unless they set another state.
+  storageState: async ({ engine }, use) => use(engine.ownerState),
   usesPhoneTransport: [false, { option: true }],
   page: async ({ page, engine, usesPhoneTransport }, use) => {
     if (!usesPhoneTransport) return use(page);

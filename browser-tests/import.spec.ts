@@ -327,6 +327,7 @@ test('finds skills and MCP servers of other assistants, and imports only what is
     '{"mcpServers":{"docs":{"url":"https://docs.example"}}}',
   );
   await engine.startEmpty({ TOLVA_HOME: home });
+  await page.context().addCookies(engine.ownerState.cookies);
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
   await openImportPage(page);

@@ -12,7 +12,7 @@ interface Run {
 const post = async (engine: TestEngine, path: string, body: object): Promise<unknown> => {
   const headers = { 'content-type': 'application/json' };
   const init = { method: 'POST', headers, body: JSON.stringify(body) };
-  return (await fetch(engine.url + path, init)).json();
+  return (await engine.fetch(path, init)).json();
 };
 
 /** Runs a routine that answers while no page is open. */

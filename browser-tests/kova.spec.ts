@@ -8,7 +8,7 @@ const password = 'correct horse 4711';
 
 /** Simulates a Kova installation on this computer, whose bots have schedules and passwords. */
 const test = base.extend<{ kova: KovaFolder }>({
-  kova: async ({ engine }, use) => {
+  kova: async ({ context, engine }, use) => {
     const delegations = [{ from: 'nova', to: 'iris' }];
     const kova = new KovaFolder(
       {
@@ -32,6 +32,7 @@ const test = base.extend<{ kova: KovaFolder }>({
       [{ id: 's1', name: 'CRM', bots: ['nova', 'atlas'], value: password }],
     );
     await engine.startEmpty({ TOLVA_KOVA: kova.path });
+    await context.addCookies(engine.ownerState.cookies);
     await use(kova);
     rmSync(kova.path, { recursive: true, force: true });
   },

@@ -24,7 +24,7 @@ async function sendAsOwner<Answer = Json>(
   body: Json,
 ) {
   const headers = { 'content-type': 'application/json' };
-  const answer = await fetch(engine.url + path, { method, headers, body: JSON.stringify(body) });
+  const answer = await engine.fetch(path, { method, headers, body: JSON.stringify(body) });
   expect(answer.ok, `${method} ${path}`).toBe(true);
   return (await answer.json()) as Answer;
 }

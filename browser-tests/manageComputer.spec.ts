@@ -9,7 +9,7 @@ test('restores yesterday’s copy of a computer, and uploads and downloads a fil
   engine,
 }) => {
   const post = (path: string, body: object) =>
-    fetch(engine.url + path, {
+    engine.fetch(path, {
       method: 'POST',
       headers: { 'content-type': 'application/json' },
       body: JSON.stringify(body),

@@ -14,7 +14,7 @@ const test = base.extend<{ model: TestModel }>({
     const model = await TestModel.start();
     model.models = [{ id: 'gpt-oss:20b' }, { id: 'small' }, { id: 'large' }];
     for (const displayName of ['OpenAI Work', 'OpenAI Home']) {
-      const answer = await fetch(`${engine.url}/api/instances/openai-compat`, {
+      const answer = await engine.fetch(`/api/instances/openai-compat`, {
         method: 'POST',
         headers: { 'content-type': 'application/json' },
         body: JSON.stringify({ displayName, url: model.url, key: 'sesame' }),

@@ -29,7 +29,7 @@ async function openPage(page: Page, { isAdvanced = false } = {}) {
 async function sendRequest(engine: TestEngine, method: string, path: string, body: object) {
   const headers = { 'content-type': 'application/json' };
   const init = { method, headers, body: JSON.stringify(body) };
-  const answer = await fetch(engine.url + path, init);
+  const answer = await engine.fetch(path, init);
   expect(answer.ok, `${method} ${path}`).toBe(true);
   return answer.json();
 }

@@ -192,7 +192,7 @@ test('a published page reaches neither the engine nor its cookies and storage', 
       document.body.textContent = 'Breaches: ' + (breaches.join() || 'none');
     });
   </script>`;
-  const answer = await fetch(`${engine.url}/api/canvas/share`, {
+  const answer = await engine.fetch(`/api/canvas/share`, {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
     body: JSON.stringify({ title: 'Trip', html, ttl: '24h', brandMode: 'tolva' }),

@@ -29,13 +29,10 @@ export class SimulatedPhone {
 
   /** Pairs the phone as the owner at the engine's own computer. */
   async pair(): Promise<void> {
-    const post = async (path: string, body: object) => {
-      const url = `${this.engine.url}/api/auth/${path}`;
-      const headers = { 'content-type': 'application/json' };
-      return (await fetch(url, { method: 'POST', headers, body: JSON.stringify(body) })).json();
-    };
+    const post = (path: string, body: object) =>
+      this.engine.send<Record<string, string>>('POST', `/api/auth/${path}`, body);
     const { code } = await post('pairing', { scopes: ['admin', 'client'] });
-    const { token } = await post('pair', { code, label: 'Phone', cookie: false });
+    const { token = '' } = await post('pair', { code, label: 'Phone', cookie: false });
     this.secureStorage.set('tolva.mobile.server_origin.v1', SERVER_URL);
     this.secureStorage.set(`tolva.mobile.cred.v1:${originScopeHash(SERVER_URL)}`, token);
   }

@@ -22,7 +22,7 @@ async function readMainBot(engine: TestEngine): Promise<BotSummary> {
 
 async function sendRequest(engine: TestEngine, method: string, path: string, body: object) {
   const headers = { 'content-type': 'application/json' };
-  const answer = await fetch(engine.url + path, { method, headers, body: JSON.stringify(body) });
+  const answer = await engine.fetch(path, { method, headers, body: JSON.stringify(body) });
   if (!answer.ok) throw new Error(`${path}: ${answer.status}`);
   return (await answer.json()) as { task: { threadId: string } };
 }

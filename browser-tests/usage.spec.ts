@@ -11,7 +11,7 @@ test.beforeEach(async ({ engine }) => {
   model = await TestModel.start();
   const send = async (method: string, path: string, body: object) => {
     const headers = { 'content-type': 'application/json' };
-    const answer = await fetch(engine.url + path, { method, headers, body: JSON.stringify(body) });
+    const answer = await engine.fetch(path, { method, headers, body: JSON.stringify(body) });
     return answer.json();
   };
   const server = { displayName: 'Gateway', url: model.url };

@@ -109,7 +109,7 @@ test('a bot draws a picture with a connected model only after approval', async (
   const model = await TestModel.start();
   const send = async (method: string, path: string, body: object) => {
     const headers = { 'content-type': 'application/json' };
-    const answer = await fetch(engine.url + path, { method, headers, body: JSON.stringify(body) });
+    const answer = await engine.fetch(path, { method, headers, body: JSON.stringify(body) });
     return answer.json();
   };
   const server = { displayName: 'Gateway', url: model.url };

@@ -225,7 +225,7 @@ test('no altered backup, team file or export stops the engine or a list', option
         method: 'POST',
         headers: { ...headers, 'content-type': 'application/json' },
       };
-      const answer = await fetch(tolva.url + path, { ...request, body });
+      const answer = await tolva.fetch(path, { ...request, body });
       if (answer.status >= 500) failures.push(`${path}${name}: ${await answer.text()}`);
     }
   }

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'vite';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { fetchOwnerCookie } from '../scripts/ownerCookie.mjs';
 import { Database } from './base/database/database';
 import { TestModel } from './integrations/models/testModel';
 import type { MessageRecord } from './wire';
@@ -12,6 +13,7 @@ const root = join(import.meta.dirname, '..');
 const bundle = join(root, 'node_modules', '.cache', 'tolva-engine-test');
 const folder = mkdtempSync(join(tmpdir(), 'tolva-killed-'));
 let url = '';
+let ownerCookie = '';
 let child: ChildProcess;
 
 beforeAll(async () => {
@@ -37,7 +39,10 @@ async function start(before = ':'): Promise<void> {
     stdio: ['ignore', 'pipe', 2],
   });
   const greeting = await new Promise((resolve) => child.stdout?.once('data', resolve));
-  url = /http:\S+/.exec(String(greeting))?.[0] ?? '';
+  const [address = ''] = /http:\S+/.exec(String(greeting)) ?? [];
+  url = new URL(address).origin;
+  // On a full disk, the address has no code. The owner's browser still has its cookie.
+  if (address.includes('#code=')) ownerCookie = await fetchOwnerCookie(address);
 }
 
 /** Ends the process as abruptly as a power cut. */
@@ -51,7 +56,7 @@ async function kill(): Promise<void> {
 async function call<Body>(path: string, body?: object, headers = {}): Promise<Body> {
   const answer = await fetch(url + path, {
     method: body ? 'POST' : 'GET',
-    headers: { 'content-type': 'application/json', ...headers },
+    headers: { 'content-type': 'application/json', cookie: ownerCookie, ...headers },
     body: body && JSON.stringify(body),
   });
   return (await answer.json()) as Body;
@@ -200,11 +205,13 @@ test.runIf(process.platform === 'linux')(
   },
 );
 
-test('a second engine exits and prints the address of the first one', async () => {
+test('a second engine exits and prints an address that lets the owner into the first one', async () => {
   await start();
   const second = spawnSync(process.execPath, [main], { env, encoding: 'utf8' });
   expect(second.status).toBe(1);
-  expect(second.stderr).toContain(`already running with the data folder ${folder}: ${url}\n`);
+  const [, address = ''] = /data folder .*: (http\S+)\n/.exec(second.stderr) ?? [];
+  expect(address).toContain(`${url}/pair#code=`);
+  expect(await fetchOwnerCookie(address)).not.toBe(ownerCookie);
   expect(second.stderr).not.toContain('    at ');
 });
 
@@ -214,6 +221,7 @@ test('an engine killed while it restores a backup keeps the old workspace', asyn
   const file = join(import.meta.dirname, 'workspaces', 'backup', 'testing', 'backup-2026-12.tolva');
   const upload = await fetch(`${url}${backup}/upload`, {
     method: 'POST',
+    headers: { cookie: ownerCookie },
     body: readFileSync(file),
   });
   const { id } = (await upload.json()) as { id: string };

@@ -1,10 +1,15 @@
 import type { AddressInfo } from 'node:net';
+import { DataFolderInUse } from './base/dataFolder';
 import { StartFailure } from './base/startFailure';
 import { recordCrash } from './integrations/reports/crashes';
 import { openEngine } from './openEngine';
 import { readLocalHostName } from './people/accounts';
 import { inviteByCommand } from './people/inviteByCommand';
-import { printPairingCode } from './people/printPairingCode';
+import {
+  createAddressOfRunningEngine,
+  createOwnerAddress,
+  printOwnerCode,
+} from './people/ownerAddress';
 import { listen } from './server';
 import { readSettings } from './settings';
 
@@ -36,9 +41,10 @@ async function startEngine(env: NodeJS.ProcessEnv): Promise<() => Promise<void>>
   const server = await listen(engine);
   const url = `http://${readLocalHostName(engine)}:${(server.address() as AddressInfo).port}`;
   engine.folder.writeAddress(url);
-  console.log(`Tolva is ready: ${url}`);
-  if (settings.needsSignIn) void printPairingCode(engine);
-  process.send?.('ready');
+  const address = settings.needsSignIn ? url : createOwnerAddress(engine, url);
+  console.log(`Tolva is ready: ${address}`);
+  if (settings.needsSignIn) void printOwnerCode(engine);
+  process.send?.({ address });
   return async () => {
     const closed = new Promise((resolve) => server.close(resolve));
     server.closeAllConnections();
@@ -61,7 +67,11 @@ try {
       close = await startEngine(env);
     });
   }
-} catch (error) {
+} catch (reason) {
+  const error =
+    reason instanceof DataFolderInUse && reason.address
+      ? new DataFolderInUse(reason.path, createAddressOfRunningEngine(reason))
+      : reason;
   const { code, port } = error as { code?: string; port?: number };
   if (code === 'EADDRINUSE') console.error(`Port ${port} is in use. Set PORT to a free port.`);
   else console.error(error instanceof StartFailure ? error.message : error);

@@ -27,7 +27,6 @@ import { RemoteAccess } from './integrations/remoteAccess/remoteAccess';
 import { SimulatedAgents } from './integrations/simulated/simulatedAgents';
 import { LiveCalls } from './integrations/voice/liveCalls';
 import { ensureLoopbackAccount } from './people/accounts';
-import { recordOpenAccess } from './people/hiddenProxy';
 import { OpenRequests } from './people/openRequests';
 import { RateLimiter } from './people/rateLimiter';
 import type { Settings } from './settings';
@@ -134,7 +133,6 @@ function createEngine(folder: DataFolder, settings: Settings): Engine {
   }
   void db.retryUntilStored(() => chargeInterruptedRequests(engine));
   db.attempt(() => getStricterApprovalsSince(engine));
-  db.attempt(() => recordOpenAccess(engine));
   db.attempt(() => announceOldRequests(engine));
   turns.recover(engine);
   db.attempt(() => mergeFactNotes(engine));

@@ -56,9 +56,9 @@ test('a backup is made and restored, and its unencrypted copies are deleted at o
   await expect.poll(readState).toBe('ready');
   await expect.poll(listBackupFiles).toEqual([job.body.id]);
 
-  const archive = await fetch(`${tolva.url}${api}/download/${job.body.id}`);
+  const archive = await tolva.fetch(`${api}/download/${job.body.id}`);
   const init = { method: 'POST', body: await archive.arrayBuffer() };
-  const { id } = (await (await fetch(`${tolva.url}${api}/upload`, init)).json()) as { id: string };
+  const { id } = (await (await tolva.fetch(`${api}/upload`, init)).json()) as { id: string };
   await tolva.call('POST', `${api}/preview`, { id, password });
   const restored = await tolva.call('POST', `${api}/restore`, { id, confirmation: 'RESTORE' });
   expect(restored.status).toBe(200);

@@ -10,7 +10,7 @@ test('compresses long responses, but not event streams', async () => {
   expect(JSON.stringify(body)).toContain('A long letter. A long letter.');
 
   const stopper = new AbortController();
-  const stream = await fetch(`${engine.url}/api/events`, { signal: stopper.signal });
+  const stream = await engine.fetch(`/api/events`, { signal: stopper.signal });
   expect(stream.headers.get('content-encoding')).toBeNull();
   stopper.abort();
   await engine.remove();

@@ -20,7 +20,6 @@ import { saveTimeZone } from './base/texts/timeZone';
 import { type ApiEnv, type Engine, workspaceOf } from './context';
 import { requirePermission } from './people/access';
 import { requireCaller } from './people/authenticate';
-import { detectHiddenProxy } from './people/hiddenProxy';
 import { inviteCookieMiddleware } from './rooms/inviteCookie';
 import { stagingMint } from './routes/connectorMint';
 import { api, publicApi } from './routes/index';
@@ -50,8 +49,8 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
   const authenticate: MiddlewareHandler<ApiEnv> = async (c, next) => {
     const caller = requireCaller(engine, c);
     c.set('caller', caller);
-    if (caller.sessionId && c.env.outgoing)
-      engine.openRequests.add(caller.sessionId, c.env.outgoing);
+    const device = caller.sessionId ?? caller.ownerBrowser;
+    if (device && c.env.outgoing) engine.openRequests.add(device, c.env.outgoing);
     const workspace = workspaceOf(engine, caller.accountId);
     c.set('workspace', workspace);
     workspace.language = readPageLanguage(c);
@@ -105,7 +104,6 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
     const site = findSite(host, engine.settings.hosts);
     if (!site) throw new ApiError(403, 'foreign_host', 'The engine does not answer to this name.');
     if (site === 'sandbox' || isSandboxPath(c.req.path)) return sandboxApp.fetch(c.req.raw, c.env);
-    detectHiddenProxy(engine, c);
     const isForeign = isCrossOriginRequest({
       method: c.req.method,
       host,

@@ -25,10 +25,7 @@ export interface Settings {
   hosts: string[];
   /** The origins of the pages in phone apps, which may open event streams. */
   phonePages?: string[];
-  /**
-   * Whether people must sign in even on the engine's own computer. Also switched on when a
-   * request shows that a proxy hides the real sender.
-   */
+  /** Whether everybody must sign in, the owner on the engine's own computer included. */
   needsSignIn: boolean;
   /** Whether any e-mail address may open an account without an invitation. */
   isSignUpOpen: boolean;

@@ -2,10 +2,12 @@ import { mkdtempSync, readFileSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { fetchOwnerCookie } from '../scripts/ownerCookie.mjs';
 import { openRemoteListener, type RemoteListener } from './base/http/remoteListener';
 import { removeWhenFree } from './base/removeWhenFree';
 import { startOfDay } from './base/texts/startOfDay';
 import { openEngine } from './openEngine';
+import { createOwnerAddress } from './people/ownerAddress';
 import { listen } from './server';
 import type { Settings } from './settings';
 import { readerPath } from './testReader';
@@ -34,6 +36,8 @@ export interface ReceivedFrame extends Json {
  * faster.
  */
 export class TestEngine {
+  /** The cookie of the owner's browser. Empty if everybody has to sign in. */
+  ownerCookie = '';
   /** Failed requests whose response the test has not looked at. */
   private readonly uncheckedFailures = new Set<string>();
 
@@ -63,12 +67,15 @@ export class TestEngine {
       dataFolder: folder,
     });
     const server = await listen(engine);
-    return new TestEngine(
-      folder,
-      engine,
-      server,
-      await openRemoteListener(server, 'wifi', '127.0.0.1'),
-    );
+    const remoteListener = await openRemoteListener(server, 'wifi', '127.0.0.1');
+    const tolva = new TestEngine(folder, engine, server, remoteListener);
+    if (!engine.settings.needsSignIn) await tolva.openOwnerBrowser();
+    return tolva;
+  }
+
+  /** The following requests come from a new browser of the owner. */
+  async openOwnerBrowser(): Promise<void> {
+    this.ownerCookie = await fetchOwnerCookie(createOwnerAddress(this.engine, this.url));
   }
 
   get port(): number {
@@ -112,6 +119,15 @@ export class TestEngine {
     clock.advance(startOfDay(now, timeZone, 1) + 140 * 60_000 - now);
   }
 
+  /** Without a session, requests from this computer are the owner's. An empty cookie makes them a stranger's. */
+  private asOwner = (headers: Record<string, string>): Record<string, string> =>
+    'authorization' in headers ? headers : { cookie: this.ownerCookie, ...headers };
+
+  /** Sends a request from this computer. */
+  fetch(path: string, init: RequestInit & { headers?: Record<string, string> } = {}) {
+    return fetch(this.url + path, { ...init, headers: this.asOwner(init.headers ?? {}) });
+  }
+
   /** A request with `x-forwarded-for` comes from another computer. */
   async call<Body = Json>(
     method: string,
@@ -119,12 +135,15 @@ export class TestEngine {
     body?: unknown,
     headers: Record<string, string> = {},
   ): Promise<ApiResponse<Body>> {
-    const url = 'x-forwarded-for' in headers ? this.remoteUrl : this.url;
-    const answer = await fetch(url + path, {
+    const init = {
       method,
       headers: { 'content-type': 'application/json', ...headers },
       body: body === undefined ? undefined : JSON.stringify(body),
-    });
+    };
+    const answer =
+      'x-forwarded-for' in headers
+        ? await fetch(this.remoteUrl + path, init)
+        : await this.fetch(path, init);
     const text = await answer.text();
     const isJson = answer.headers.get('content-type')?.includes('json');
     const parsed = isJson ? JSON.parse(text) : text;
@@ -196,7 +215,7 @@ export class TestEngine {
   async stream(since?: string, headers: Record<string, string> = {}): Promise<TestStream> {
     const query = since === undefined ? '' : `?since=${encodeURIComponent(since)}`;
     const stream = new TestStream();
-    await stream.open(`${this.url}/api/events${query}`, headers);
+    await stream.open(`${this.url}/api/events${query}`, this.asOwner(headers));
     await stream.next((frame) => frame.kind === 'hello');
     return stream;
   }

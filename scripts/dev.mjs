@@ -9,6 +9,8 @@ process.env.VITE_SANDBOX_ORIGIN = `http://sandbox.localhost:${port}`;
 const { build, createServer } = await import('vite');
 
 let engine = null;
+/** The address that the engine prints. It lets the owner in. */
+let engineAddress = '';
 async function stopEngine() {
   if (!engine || engine.exitCode !== null || engine.signalCode !== null) return;
   engine.kill();
@@ -25,7 +27,8 @@ async function restartEngine() {
     stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
   });
   // If a faulty change ends the engine, the next change starts it again.
-  await Promise.race([once(engine, 'message'), once(engine, 'exit')]);
+  const [message] = await Promise.race([once(engine, 'message'), once(engine, 'exit')]);
+  engineAddress = message?.address ?? engineAddress;
 }
 
 /** Builds after each change of the sources. Resolves after the first build. */
@@ -60,4 +63,5 @@ const client = await createServer({
   server: { watch: { ignored: [join(root, 'dist', '**')] } },
 });
 await client.listen();
-console.log(`Tolva is ready: ${client.resolvedUrls.local[0]}`);
+const { pathname, hash } = new URL(engineAddress);
+console.log(`Tolva is ready: ${new URL(pathname + hash, client.resolvedUrls.local[0])}`);

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { connect } from 'node:net';
 import { join } from 'node:path';
 import { buildAll } from './build/release.mjs';
@@ -6,6 +6,7 @@ import { installLibraries, root } from './setup.mjs';
 
 const port = process.env.PORT || 18899;
 const url = `http://127.0.0.1:${port}`;
+const engineProgram = join(root, 'dist', 'engine', 'main.js');
 /** The program that holds the port need not answer, so a connection is enough. */
 const isTaken = await new Promise((resolve) => {
   connect({ port, host: '127.0.0.1', timeout: 5000 })
@@ -24,15 +25,16 @@ function readEngineAddress() {
   }
 }
 
-if (isTaken) {
-  const address = readEngineAddress();
-  const isTolva = URL.canParse(address) && new URL(address).port === new URL(url).port;
-  if (isTolva)
-    console.log(`Tolva is already running: ${address}\nOpen that address, or stop Tolva first.`);
-  else console.log(`Port ${port} is in use by another program. Set PORT to a free port.`);
+const address = readEngineAddress();
+const isRunning = isTaken && URL.canParse(address) && new URL(address).port === new URL(url).port;
+if (isTaken && !isRunning) {
+  console.log(`Port ${port} is in use by another program. Set PORT to a free port.`);
   process.exit(1);
 }
-installLibraries();
-await buildAll();
+// A running Tolva uses the built files. The second one only prints a new address for it.
+if (!isRunning || !existsSync(engineProgram)) {
+  installLibraries();
+  await buildAll();
+}
 // The engine runs in this process, so that stopping one stops both.
 await import('../dist/engine/main.js');

@@ -18,7 +18,7 @@ async function start(target: HTMLElement): Promise<void> {
   ]);
   const timeout = new Promise((resolve) => setTimeout(resolve, STORAGE_TIMEOUT_MS));
   await Promise.all([loadFirstTexts(), Promise.race([backUpStorageWrites(), timeout])]);
-  bootApplication(target);
+  await bootApplication(target);
 }
 
 if (container) {

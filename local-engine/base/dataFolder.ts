@@ -29,6 +29,18 @@ const ADDRESS_RETRY_MS = 10_000;
  */
 const ADDRESS_SEPARATOR = '=';
 
+/** Another engine runs with the same data folder. */
+export class DataFolderInUse extends StartFailure {
+  constructor(
+    readonly path: string,
+    /** Empty while the other engine is still starting. */
+    readonly address: string,
+  ) {
+    const advice = address ? `: ${address}\nOpen that address, or stop Tolva first.` : '.';
+    super(`Tolva is already running with the data folder ${path}${advice}`);
+  }
+}
+
 /** The data folder of one engine: private to its user, and locked against a second engine. */
 export class DataFolder {
   /**
@@ -101,11 +113,8 @@ export class DataFolder {
     }
   }
 
-  private createInUseError(): StartFailure {
-    const address = this.readAddress();
-    return new StartFailure(
-      `Tolva is already running with the data folder ${this.path}${address && `: ${address}`}\nOpen that address, or stop Tolva first.`,
-    );
+  private createInUseError(): DataFolderInUse {
+    return new DataFolderInUse(this.path, this.readAddress());
   }
 }
 

@@ -555,7 +555,7 @@ it.each([
   ['a truncated document', '{"document":{"format":"tolva.migration/v1","agents":[{"na'],
 ])('creates nothing from %s', async (_, body) => {
   const before = await countBots();
-  const answer = await fetch(`${engine.url}/api/tolva-migration/import`, {
+  const answer = await engine.fetch(`/api/tolva-migration/import`, {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
     body: typeof body === 'string' ? body : JSON.stringify(body),

@@ -1,8 +1,7 @@
 import type { Context } from 'hono';
 import { ApiError } from '../base/http/apiError';
-import { isLocalRequest } from '../base/http/remoteAddress';
-import { isThisComputer } from '../base/http/requestGuard';
 import type { ApiEnv, Engine } from '../context';
+import { findOwnerBrowser } from './ownerBrowsers';
 import {
   ALL_SCOPES,
   type Caller,
@@ -21,18 +20,19 @@ export function readSessionToken(engine: Engine, c: Context<ApiEnv>): string | n
 }
 
 /**
- * Returns who sends the request, or null. The owner of this computer needs no token; but a
- * request with an invalid one never counts as the owner's, so that an expired session cannot turn
- * into that account.
+ * Returns who sends the request, or null. The owner's browser on this computer needs no session;
+ * but a request with an ended one never counts as the owner's, so that it cannot turn into that
+ * account.
  */
 export function authenticate(engine: Engine, c: Context<ApiEnv>): Caller | null {
   const ticket = c.req.method === 'GET' ? c.req.query('ticket') : undefined;
   if (ticket !== undefined) return consumeStreamTicket(engine, ticket);
   const token = readSessionToken(engine, c);
   if (token !== null) return findCaller(engine, token);
-  const isOwner =
-    !engine.settings.needsSignIn && isThisComputer(c.req.header('host')) && isLocalRequest(c);
-  return isOwner ? { accountId: LOOPBACK_ACCOUNT, sessionId: null, scopes: ALL_SCOPES } : null;
+  const ownerBrowser = findOwnerBrowser(engine, c);
+  return ownerBrowser === null
+    ? null
+    : { accountId: LOOPBACK_ACCOUNT, sessionId: null, ownerBrowser, scopes: ALL_SCOPES };
 }
 
 export function requireCaller(engine: Engine, c: Context<ApiEnv>): Caller {

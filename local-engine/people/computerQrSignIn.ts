@@ -50,8 +50,8 @@ export function collectQrSignIn(engine: Engine, id: string): OpenedSession | nul
   if (!ticket.approval) return null;
   // A ticket becomes invalid when the device that approved it, or the one that it let in, is
   // signed out.
-  const { sessionId = ticket.approval.sessionId } = ticket;
-  if (!isSignedIn(engine, { sessionId })) throw createExpiredError();
+  const { sessionId, approval: approver } = ticket;
+  if (!isSignedIn(engine, sessionId ? { sessionId } : approver)) throw createExpiredError();
   if (ticket.sessionId) engine.db.run('DELETE FROM sessions WHERE id = ?', ticket.sessionId);
   else ticket.expiresAt = now + REPEAT_LIFETIME;
   const { sessionId: broughtBy, ...approval } = ticket.approval;

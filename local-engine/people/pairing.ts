@@ -33,7 +33,10 @@ interface PairingAttempt {
   agent: string;
 }
 
-export function createPairingCode(w: Workspace, offer: PairingOffer) {
+export function createPairingCode(
+  w: Pick<Workspace, 'db' | 'clock' | 'accountId'>,
+  offer: PairingOffer,
+) {
   const { scopes, label = null, ttlMs, madeBy = null, confirms = false } = offer;
   const [id, code, expiresAt] = [newId(), newCode(3), w.clock.now() + ttlMs];
   w.db.run('DELETE FROM pairings WHERE expiresAt < ?', w.clock.now() - 24 * 3600_000);
@@ -57,9 +60,16 @@ export function revokePairing(w: Workspace, id: string): void {
   if (gone === 0) throw notFound('pairing');
 }
 
-/** Revokes unused codes that were requested at the engine's computer. */
-export function revokeOwnerCodes({ db }: Engine): void {
-  db.run('DELETE FROM pairings WHERE madeBy IS NULL AND sessionId IS NULL');
+const findPairing = ({ db }: Engine, code: string): PairingRow | undefined =>
+  db.first('SELECT * FROM pairings WHERE codeHash = ?', hashOf(normalizeCode(code)));
+
+/**
+ * Whether this is a valid code that the engine has printed. On its own computer such a code lets the
+ * owner in with any number of browsers.
+ */
+export function isPrintedCode(engine: Engine, code: string): boolean {
+  const row = findPairing(engine, code);
+  return row?.confirms === 1 && row.expiresAt >= engine.clock.now();
 }
 
 /**
@@ -67,10 +77,7 @@ export function revokeOwnerCodes({ db }: Engine): void {
  * request, and a new session replaces the lost one.
  */
 export function pair(engine: Engine, attempt: PairingAttempt): OpenedSession {
-  const row = engine.db.first<PairingRow>(
-    'SELECT * FROM pairings WHERE codeHash = ?',
-    hashOf(normalizeCode(attempt.code)),
-  );
+  const row = findPairing(engine, attempt.code);
   if (!row) throw new ApiError(401, 'pairing_code_wrong', 'This code is not valid.');
   const isRepeat = row.attemptId !== null && row.attemptId === attempt.attemptId;
   if (row.sessionId !== null && !isRepeat) {

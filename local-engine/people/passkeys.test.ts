@@ -23,7 +23,7 @@ afterEach(() => tolva.remove());
 async function ask(path: string, body: object, headers: Record<string, string> = {}) {
   const answer = await fetch(`${device.origin}/api/tolva-passkeys/${path}`, {
     method: 'POST',
-    headers: { origin: device.origin, ...headers },
+    headers: { cookie: tolva.ownerCookie, origin: device.origin, ...headers },
     body: JSON.stringify(body),
   });
   const cookie = answer.headers.get('set-cookie') ?? '';

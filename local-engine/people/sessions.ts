@@ -5,6 +5,7 @@ import { hashOf, newId, newToken } from '../base/ids';
 import type { Engine, Workspace } from '../context';
 import { isBlocked } from './accountInvites';
 import { confirmDevice, isFirstDevice } from './confirmedDevices';
+import { endOtherOwnerBrowsers, isOwnerBrowser } from './ownerBrowsers';
 
 export const LOOPBACK_ACCOUNT = 'local';
 export const ALL_SCOPES = ['admin', 'client'];
@@ -13,8 +14,10 @@ const SEEN_INTERVAL = 60_000;
 
 export interface Caller {
   accountId: string;
-  /** Null for the owner at this computer, who needs no session. */
+  /** Null in the owner's browsers on this computer, which need no session. */
   sessionId: string | null;
+  /** The id of the owner's browser, if the caller has no session. */
+  ownerBrowser?: string;
   scopes: string[];
 }
 
@@ -92,13 +95,16 @@ export function findCaller(engine: Engine, token: string): Caller | null {
 
 /** Whether a caller is still signed in. A session can end while its stream is open. */
 export const isSignedIn = (
-  { db, clock, settings }: Engine,
-  { sessionId }: Pick<Caller, 'sessionId'>,
+  engine: Pick<Engine, 'db' | 'clock'>,
+  { sessionId, ownerBrowser = '' }: Pick<Caller, 'sessionId' | 'ownerBrowser'>,
 ): boolean =>
   sessionId === null
-    ? !settings.needsSignIn
-    : db.first('SELECT 1 FROM sessions WHERE id = ? AND expiresAt > ?', sessionId, clock.now()) !==
-      undefined;
+    ? isOwnerBrowser(engine, ownerBrowser)
+    : engine.db.first(
+        'SELECT 1 FROM sessions WHERE id = ? AND expiresAt > ?',
+        sessionId,
+        engine.clock.now(),
+      ) !== undefined;
 
 // The first match is used, so the order matters: the user agent of Edge also contains "Chrome"
 // and "Safari", and that of Android also "Linux".
@@ -198,7 +204,10 @@ export function endSession(
   });
 }
 
-export function endOtherSessions(w: Workspace, currentId: string | null): number {
+export function endOtherSessions(
+  w: Workspace,
+  { sessionId: currentId, ownerBrowser }: Pick<Caller, 'sessionId' | 'ownerBrowser'>,
+): number {
   const others = listSessions(w).filter((session) => session.id !== currentId);
   // A transaction for each session would write to the disk as many times.
   w.db.transaction(() => {
@@ -210,6 +219,10 @@ export function endOtherSessions(w: Workspace, currentId: string | null): number
   const telegrams = `DELETE FROM telegramLinks WHERE accountId = ?
     AND telegramId IS NOT (SELECT telegramId FROM sessions WHERE id = ?)`;
   w.db.run(telegrams, w.accountId, currentId);
+  // Whoever is signed out may have a code for signing in again.
+  const codes = 'DELETE FROM pairings WHERE accountId = ? AND (madeBy IS NULL OR madeBy IS NOT ?)';
+  w.db.run(codes, w.accountId, currentId);
+  if (w.accountId === LOOPBACK_ACCOUNT) endOtherOwnerBrowsers(w, ownerBrowser ?? null);
   return others.length;
 }
 

@@ -127,7 +127,7 @@ test('a mention appears in the inbox until it is read, but not while the room is
   expect((await readInbox(ada)).rows).toEqual([]);
 
   // A mention in an open room adds no row to the inbox.
-  const page = new RoomPage(tolva.url, ada);
+  const page = new RoomPage(tolva, ada);
   await page.waitUntil(() => page.list().length > 0);
   await sendMention('@Ada here you are');
   expect((await readInbox(ada)).rows).toEqual([]);
@@ -156,7 +156,7 @@ test('a person added to a room gets an inbox row until they open the room', asyn
     [{ text: '**Owner** added you to the room “Launch”.', room: { id: ada.roomId } }],
   ]);
   expect((await readInbox(owner)).rows).toEqual([]);
-  const room = new RoomPage(tolva.url, ada);
+  const room = new RoomPage(tolva, ada);
   await page.next(({ kind }) => kind === 'inbox');
   expect(await readInbox(ada)).toEqual({ rows: [], count: 0 });
   await room.close();

@@ -20,7 +20,7 @@ test('with dropped connections, all members end up with the same messages, each 
   const { owner, guests } = await openRoom(tolva, emails);
   const bots = await addBots(tolva, owner, ['Owl', 'Fox', 'Bee']);
   const members = [owner, ...guests];
-  const pages = members.map((seat) => new RoomPage(tolva.url, seat));
+  const pages = members.map((seat) => new RoomPage(tolva, seat));
 
   const talk = async (page: RoomPage, who: number) => {
     for (let next = who; next < COUNT; next += pages.length) {

@@ -58,7 +58,7 @@ test('a bot reads the files that were sent to the room', async () => {
   await connectModel();
   const { owner } = await openRoom(tolva, []);
   await addBots(tolva, owner, ['Owl']);
-  const given = await fetch(`${tolva.url}/api/rooms/${owner.roomId}/files?name=menu.txt`, {
+  const given = await tolva.fetch(`/api/rooms/${owner.roomId}/files?name=menu.txt`, {
     method: 'POST',
     headers: { 'content-type': 'text/plain' },
     body: 'Beans and rice',

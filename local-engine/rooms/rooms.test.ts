@@ -35,7 +35,7 @@ const readLastMessage = (member: RoomClient) =>
 test('a removed member receives no further messages of the room', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA, 'bob@example.test']);
   const [ada, bob] = guests as [RoomClient, RoomClient];
-  const pages = [new RoomPage(tolva.url, ada), new RoomPage(tolva.url, bob)] as const;
+  const pages = [new RoomPage(tolva, ada), new RoomPage(tolva, bob)] as const;
   await owner.send('before');
   for (const page of pages) await page.waitUntil(() => page.list().length === 1);
   await owner.call('POST', `/participants/${ada.id}/revoke`);
@@ -68,7 +68,7 @@ test.each([
   addMember(tolva.engine, requireRoom(tolva.engine, id), guest.accountId);
   const { headers } = guest;
   const signal = AbortSignal.timeout(10_000);
-  const stream = await fetch(`${tolva.url}/api/rooms/${id}/events`, { headers, signal });
+  const stream = await tolva.fetch(`/api/rooms/${id}/events`, { headers, signal });
   end();
   await expect(stream.text()).resolves.toBeDefined();
 });
@@ -266,8 +266,8 @@ test('the message of a person alone with bots goes to the bot that answered last
 test('a file sent to a room opens only for its members', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA]);
   const [ada] = guests as [RoomClient];
-  const path = `${tolva.url}/api/rooms/${owner.roomId}`;
-  const given = await fetch(`${path}/files?name=menu.txt`, {
+  const path = `/api/rooms/${owner.roomId}`;
+  const given = await tolva.fetch(`${path}/files?name=menu.txt`, {
     method: 'POST',
     headers: { ...ada.headers, 'content-type': 'text/plain' },
     body: 'Beans and rice',
@@ -281,7 +281,7 @@ test('a file sent to a room opens only for its members', async () => {
   const [sent] = (await owner.read()).messages;
   expect(sent).toMatchObject({ text: '', files: [{ name: 'menu.txt', kind: 'file' }] });
   const open = (headers: Record<string, string>) =>
-    fetch(`${path}/messages/${sent?.id}/files/0`, { headers });
+    tolva.fetch(`${path}/messages/${sent?.id}/files/0`, { headers });
   expect(await (await open({})).text()).toBe('Beans and rice');
   const stranger = new Guest(tolva, 'eve@example.test');
   expect((await open(stranger.headers)).status).toBe(404);
@@ -507,7 +507,7 @@ test('a chat shared with personal data hidden contains no addresses, numbers or 
   const guest = new Guest(tolva, 'eve@example.test');
   const opened = await guest.call('POST', '/api/bots/activate-code', { code, claim_id: 'one' });
   const member = new RoomClient(String(opened.body.room_id), guest, guest.headers, guest.accountId);
-  const page = new RoomPage(tolva.url, member);
+  const page = new RoomPage(tolva, member);
   await page.waitUntil(() => page.list().length > 2);
   const answers = [
     await member.call('GET', ''),
@@ -623,7 +623,7 @@ test('shows an owner without a name in the language of each reader', async () =>
   const [ada] = guests as [RoomClient];
   const [owl] = (await addBots(tolva, owner, ['Owl'])) as [string];
   const russian = { ...ada.headers, 'accept-language': 'ru' };
-  const page = new RoomPage(tolva.url, Object.assign(Object.create(ada), { headers: russian }));
+  const page = new RoomPage(tolva, Object.assign(Object.create(ada), { headers: russian }));
   await page.waitUntil(() => page.events.length > 0);
   await owner.send('hello', [owl]);
   const read = async (headers: Record<string, string>) => {
@@ -703,7 +703,7 @@ test('a failed answer of a bot that has left the room cannot be repeated', async
 test('a bot that its owner deletes disappears from open pages of the room', async () => {
   const { owner } = await openRoom(tolva, []);
   const [owl] = (await addBots(tolva, owner, ['Owl'])) as [string];
-  const page = new RoomPage(tolva.url, owner);
+  const page = new RoomPage(tolva, owner);
   await page.waitUntil(() => page.events.length > 0);
   await tolva.call('PATCH', `/api/bots/${owl}`, { hidden: true });
   const certain = { acknowledgedIrreversible: true, confirmName: 'Owl' };

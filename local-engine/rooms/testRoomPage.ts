@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
+import type { TestEngine } from '../testEngine';
 import type { RoomClient, SeenMessage } from './testRoom';
 
 interface RoomEvent {
@@ -27,7 +28,7 @@ export class RoomPage {
   private readonly done: Promise<void>;
 
   constructor(
-    private readonly url: string,
+    private readonly tolva: TestEngine,
     private readonly client: RoomClient,
   ) {
     this.done = this.keepConnected();
@@ -75,8 +76,8 @@ export class RoomPage {
     const headers: Record<string, string> = { ...this.client.headers };
     if (this.lastId !== undefined) headers['last-event-id'] = this.lastId;
     const { signal } = this.connection;
-    const path = `${this.url}/api/rooms/${this.client.roomId}/events`;
-    const answer = await fetch(path, { headers, signal });
+    const path = `/api/rooms/${this.client.roomId}/events`;
+    const answer = await this.tolva.fetch(path, { headers, signal });
     if (!answer.ok || !answer.body) {
       if (answer.status === 404) this.refusedStatus = answer.status;
       return;

@@ -50,8 +50,8 @@ test.each([1100, 200_000])('rejects a request with %i levels of nested JSON', as
   for (const [path, field] of [
     [`/api/bots/${bot?.id}`, 'liveOverride'],
     ['/api/config', 'profile'],
-  ]) {
-    const answer = await fetch(tolva.url + path, {
+  ] as const) {
+    const answer = await tolva.fetch(path, {
       method: 'PATCH',
       headers: { 'content-type': 'application/json' },
       body: `{"${field}":{"a":${nested}}}`,

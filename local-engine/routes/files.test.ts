@@ -12,7 +12,7 @@ afterEach(() => tolva.remove());
 type Stored = { path: string; name: string; mime: string };
 const upload = async (path: string, type: string, body: BodyInit, extra = {}) => {
   const init = { method: 'POST', headers: { 'content-type': type }, body, ...extra };
-  const answer = await fetch(tolva.url + path, init);
+  const answer = await tolva.fetch(path, init);
   return { status: answer.status, body: (await answer.json()) as Stored & { code?: string } };
 };
 const stored = () => readdirSync(join(tolva.folder, 'files'));
@@ -47,7 +47,7 @@ test('serves an uploaded picture from its own URL without running scripts in it'
   const picture = await upload('/api/attachments?uploadId=p', 'image/png', '<script>1</script>');
   const name = picture.body.path.split('/').at(-1) ?? '';
   expect(name).toMatch(/^[a-z0-9-]+\.png$/i);
-  const shown = await fetch(`${tolva.url}/api/attachments/${name}`);
+  const shown = await tolva.fetch(`/api/attachments/${name}`);
   expect(shown.headers.get('content-type')).toBe('image/png');
   expect(shown.headers.get('x-content-type-options')).toBe('nosniff');
   expect(shown.headers.get('content-security-policy')).toContain('sandbox');

@@ -63,7 +63,7 @@ async function isAllowed(name: string, headers: Record<string, string>): Promise
     .replace(/\(\?:(\w+)[^)]*\)/g, '$1')
     .replace(/\|[\w|-]+/g, '')
     .replace(/:\w+/g, 'none');
-  const answer = await fetch(`${tolva.url}/api${filled}`, { method, headers });
+  const answer = await tolva.fetch(`/api${filled}`, { method, headers });
   const isRefused = answer.status === 401 || answer.status === 403;
   if (isRefused) return !refusals.includes((await answer.json()).code);
   await answer.body?.cancel();
@@ -74,6 +74,7 @@ test('every route has a permission and admits only callers with that permission'
   const nameOf = ({ method, path }: { method: string; path: string }) => `${method} ${path}`;
   expect(new Set(api.routes.map(nameOf))).toEqual(new Set(permissions.keys()));
   expect(publicApi.routes.map(nameOf).sort()).toEqual([
+    'GET /auth/owner',
     'GET /auth/session',
     'GET /brand',
     'GET /cloud-auth/email',
@@ -87,6 +88,7 @@ test('every route has a permission and admits only callers with that permission'
     'POST /auth/email/start',
     'POST /auth/email/verify',
     'POST /auth/logout',
+    'POST /auth/owner',
     'POST /auth/pair',
     'POST /auth/second-factor',
     'POST /auth/telegram-miniapp',
@@ -102,6 +104,8 @@ test('every route has a permission and admits only callers with that permission'
   ]);
   const faults: string[] = [];
   for (const [name, right] of permissions) {
+    // One of the routes signs out the owner's other browsers.
+    await tolva.openOwnerBrowser();
     for (const [caller, { headers, may }] of Object.entries(callers)) {
       const hasAccess = await isAllowed(name, headers());
       if (hasAccess !== may.includes(right))
@@ -121,7 +125,7 @@ test('a guest cannot distinguish the ids of the owner from unknown ids', async (
   await owner.send('among us');
   const others = [botId, threadId, String(redeemed.invite_id), lending.instanceId, owner.roomId];
   const read = async (path: string) => {
-    const answer = await fetch(`${tolva.url}/api${path}`, { headers: lending.guest.headers });
+    const answer = await tolva.fetch(`/api${path}`, { headers: lending.guest.headers });
     return `${answer.status} ${await answer.text()}`;
   };
   const differingPaths: string[] = [];
@@ -171,7 +175,7 @@ test('room routes admit members, some only admins, and respond “not found” t
     'POST /rooms/:id/pause',
   ]);
   const { headers } = lending.guest;
-  const events = await fetch(`${tolva.url}/api/rooms/${owner.roomId}/events`, { headers });
+  const events = await tolva.fetch(`/api/rooms/${owner.roomId}/events`, { headers });
   expect(events.status).toBe(404);
 });
 

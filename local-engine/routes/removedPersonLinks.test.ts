@@ -55,7 +55,7 @@ async function createLinks(ada: Guest) {
       code,
       claim_id: tolva.engine.clock.now() + code,
     });
-  const visit = async (id: unknown) => (await fetch(`${tolva.url}/s/${id}`)).status;
+  const visit = async (id: unknown) => (await tolva.fetch(`/s/${id}`)).status;
   return async () => ({
     page: await visit(own.share.id),
     'page of a room': await visit(ofRoom.share.id),

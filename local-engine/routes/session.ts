@@ -24,7 +24,13 @@ import {
   hasBrowserCookie,
   rememberBrowser,
 } from '../people/knownBrowsers';
-import { createPairingCode, pair, revokePairing } from '../people/pairing';
+import {
+  findOwnerBrowser,
+  isOwnersPlace,
+  rememberOwnerBrowser,
+  renewOwnerBrowser,
+} from '../people/ownerBrowsers';
+import { createPairingCode, isPrintedCode, pair, revokePairing } from '../people/pairing';
 import { requireStepUp } from '../people/passkeyTokens';
 import { finishSecondFactor } from '../people/secondFactor';
 import {
@@ -76,15 +82,33 @@ export function saveSessionInBrowser(c: Context<ApiEnv>, { id, token }: OpenedSe
   rememberBrowser(w, c, id, isSecure(c));
 }
 
+/**
+ * Makes a browser on this computer the owner's if the engine has printed the code. It then needs no
+ * session, and an ended one would keep the owner out.
+ */
+function letOwnerIn(c: Context<ApiEnv>, code: string): boolean {
+  const w = c.var.workspace;
+  if (!isOwnersPlace(w, c) || !isPrintedCode(w, code)) return false;
+  const previous = findCaller(w, readSessionCookie(w, c.req.header('cookie')) ?? '');
+  if (previous?.sessionId)
+    endSession(workspaceOf(w, previous.accountId), previous.sessionId, 'replaced', c.env.outgoing);
+  c.header('set-cookie', sessionCookie(w, null));
+  rememberOwnerBrowser(w, c);
+  return true;
+}
+
+const isAppRequest = (c: Context): boolean => c.req.header('x-tolva-app') === '1';
+const describeEnvironment = () => ({ environment: { label: hostname() } });
+
 /** A browser keeps the session in a cookie. An app receives the token itself. */
 export function describeNewSession(
   c: Context<ApiEnv>,
   opened: OpenedSession,
-  isApp = c.req.header('x-tolva-app') === '1',
+  isApp = isAppRequest(c),
 ) {
   const { token, ...session } = opened;
   if (!isApp) saveSessionInBrowser(c, opened);
-  return { session, environment: { label: hostname() }, ...(isApp && { token }) };
+  return { session, ...describeEnvironment(), ...(isApp && { token }) };
 }
 
 export const respondWithSession = (c: Context<ApiEnv>, opened: OpenedSession, isApp?: boolean) =>
@@ -101,6 +125,7 @@ export const session = new Hono<ApiEnv>()
   .get('/auth/session', (c) => {
     const w = c.var.workspace;
     const caller = authenticate(w, c);
+    if (findOwnerBrowser(w, c)) renewOwnerBrowser(w, c);
     // People who invite others must know whether codes are sent by mail or written to the log.
     const codes = w.mailer.sendsMail ? {} : { codesInLog: true };
     const name = caller && displayNameOf(w, caller.accountId);
@@ -121,17 +146,30 @@ export const session = new Hono<ApiEnv>()
     }
     return c.json({ kind: 'anonymous', authenticated: false });
   })
+  // A session may have ended in the owner's browser. The page then offers to continue without it.
+  .get('/auth/owner', (c) =>
+    c.json({ isOwnerBrowser: findOwnerBrowser(c.var.workspace, c) !== null }),
+  )
+  // The page redeems the code of its address without a question. So this takes no code that someone
+  // else could have created, to let the owner into another account.
+  .post('/auth/owner', async (c) => {
+    const isOwnerBrowser = letOwnerIn(c, (await readInput(c)).text('code', { max: 200 }));
+    return c.json({ isOwnerBrowser });
+  })
   .post('/auth/pair', async (c) => {
     const w = c.var.workspace;
     const input = await readInput(c);
+    const code = input.text('code', { max: 40 });
+    const isApp = isAppRequest(c) || input.optionalFlag('cookie') === false;
+    if (!isApp && letOwnerIn(c, code)) return c.json({ ok: true, ...describeEnvironment() });
     const attempt = {
-      code: input.text('code', { max: 40 }),
+      code,
       label: input.optionalText('label'),
       attemptId: input.optionalText('attemptId'),
       agent: userAgentOf(c),
     };
     const opened = w.rateLimiter.attemptLongCode(remoteAddressOf(c), () => pair(w, attempt));
-    return respondWithSession(c, opened, input.optionalFlag('cookie') === false);
+    return respondWithSession(c, opened, isApp);
   })
   .post('/auth/email/start', async (c) => {
     const w = c.var.workspace;
@@ -204,7 +242,7 @@ export const devices = new Hono<ApiEnv>()
       .map(({ id }) => id)
       .sort();
     requireStepUp(c, 'revoke_all_devices', { deviceIds });
-    return c.json({ ok: true, revoked: endOtherSessions(w, caller.sessionId) });
+    return c.json({ ok: true, revoked: endOtherSessions(w, caller) });
   })
   .post('/tolva-devices/:id/revoke', (c) => {
     const { workspace: w, caller } = c.var;

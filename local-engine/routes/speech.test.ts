@@ -116,6 +116,6 @@ test('cancels the request to the speech service when the page cancels its reques
   });
   await change({ openai: { key: 'k-1234567' } });
   const call = { method: 'POST', body: 'RIFF', signal: page.signal };
-  await expect(fetch(`${tolva.url}/api/tts/transcribe`, call)).rejects.toThrow();
+  await expect(tolva.fetch(`/api/tts/transcribe`, call)).rejects.toThrow();
   await ended;
 });

@@ -86,7 +86,8 @@ test('simulated mail and GitHub accounts can be connected and appear among the c
   const services = async () => (await tolva.call('GET', '/api/connectors/connected')).body.services;
   const started = (await tolva.call('POST', '/api/github/sign-in/start', {})).body;
   expect(started).toMatchObject({ state: 'signing-in', userCode: expect.any(String) });
-  expect((await fetch(String(started.verificationUrl))).status).toBe(200);
+  const headers = { cookie: tolva.ownerCookie };
+  expect((await fetch(String(started.verificationUrl), { headers })).status).toBe(200);
   expect(await services()).toMatchObject({ gmail: { connected: true }, github: { pending: true } });
 
   tolva.engine.clock.advance(60_000);

@@ -49,7 +49,7 @@ function measureFrameIntervals(duration) {
 export async function measureBotBrowser(browser, engine) {
   const site = await startSite();
   const bot = await engine.findBot('Otto');
-  const { page, close } = await openPage(browser, engine.url);
+  const { page, close } = await openPage(browser, engine);
   await page.evaluate(() =>
     fetch('/api/config', {
       method: 'PATCH',

@@ -1,8 +1,10 @@
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { fetchOwnerCookie } from '../ownerCookie.mjs';
 import { root } from '../setup.mjs';
 
 const findFreePort = () =>
@@ -20,29 +22,29 @@ export async function startEngine(settings = {}) {
   const data = mkdtempSync(join(tmpdir(), 'tolva-bench-'));
   const child = spawn(process.execPath, [join(root, 'dist', 'engine', 'main.js')], {
     env: { ...process.env, PORT: String(port), TOLVA_DATA: data, TOLVA_TEST: '1', ...settings },
-    stdio: ['ignore', 'ignore', 'inherit'],
+    stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
   });
+  const failure = once(child, 'exit').then(() => {
+    throw new Error('The engine exited during its start.');
+  });
+  const [{ address }] = await Promise.race([once(child, 'message'), failure]);
+  const ownerCookie = await fetchOwnerCookie(address);
   const url = `http://127.0.0.1:${port}`;
 
   async function call(path, body) {
     const answer = await fetch(url + path, {
       method: body ? 'POST' : 'GET',
-      headers: { 'content-type': 'application/json' },
+      headers: { 'content-type': 'application/json', cookie: ownerCookie },
       body: body && JSON.stringify(body),
     });
     if (!answer.ok) throw new Error(`${path}: ${answer.status} ${await answer.text()}`);
     return answer.json();
   }
 
-  for (let attempt = 0; ; attempt += 1) {
-    const isUp = await call('/api/auth/session').catch(() => null);
-    if (isUp) break;
-    if (attempt > 200) throw new Error('The engine did not answer within 10 seconds.');
-    await new Promise((resolve) => setTimeout(resolve, 50));
-  }
   return {
     url,
     data,
+    ownerCookie,
     control: (command) => call('/__control', command),
     async findBot(name) {
       const { bots } = await call('/api/bots?messages=1');

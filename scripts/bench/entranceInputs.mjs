@@ -403,7 +403,10 @@ export const entrances = [
       let archive = await account.send('POST', job, { password });
       while (archive.state === 'running') archive = await account.send('GET', job);
       const path = `/api/workspace-backup/download/${archive.id}`;
-      const content = new Uint8Array(await (await fetch(account.url + path)).arrayBuffer());
+      const headers = { cookie: account.ownerCookie };
+      const content = new Uint8Array(
+        await (await fetch(account.url + path, { headers })).arrayBuffer(),
+      );
       const { id } = await account.send('POST', '/api/workspace-backup/upload', content);
       await account.send('POST', '/api/workspace-backup/preview', { id, password });
       account.backupId = id;

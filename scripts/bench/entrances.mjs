@@ -27,8 +27,9 @@ function ignoreBrokenConnection(error) {
 class Sender {
   isRefused = false;
 
-  constructor(url, services) {
+  constructor({ url, ownerCookie }, services) {
     this.url = url;
+    this.ownerCookie = ownerCookie;
     this.services = services;
   }
 
@@ -36,7 +37,11 @@ class Sender {
     const isBinary = content instanceof Uint8Array;
     return sendRequest(this.url + path, {
       method,
-      headers: { ...(!isBinary && { 'content-type': 'application/json' }), ...headers },
+      headers: {
+        cookie: this.ownerCookie,
+        ...(!isBinary && { 'content-type': 'application/json' }),
+        ...headers,
+      },
       body: isBinary || content === undefined ? content : JSON.stringify(content),
     });
   }
@@ -119,7 +124,7 @@ export async function measureEntrances() {
     await work();
     return readLongestWait();
   };
-  const account = new Sender(engine.url, services);
+  const account = new Sender(engine, services);
   const rows = [];
   try {
     const bot = await account.createBot();

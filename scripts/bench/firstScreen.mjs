@@ -16,7 +16,7 @@ function markFirstText() {
 
 /** Measures how much JavaScript the browser loads before the conversation is readable. */
 export async function measureFirstScreen(browser, engine) {
-  const { page, close } = await openPage(browser, engine.url, markFirstText);
+  const { page, close } = await openPage(browser, engine, markFirstText);
   await page.waitForFunction(() => performance.getEntriesByName('readable').length > 0);
   const { readable, scripts } = await page.evaluate(() => {
     const [{ startTime: readable }] = performance.getEntriesByName('readable');

@@ -33,7 +33,7 @@ export async function measureHostileAnswers(browser) {
   for (const [name, text] of Object.entries(hostileTexts)) {
     const engine = await startEngine();
     const bot = await engine.findBot('Mira');
-    const { page, close } = await openPage(browser, engine.url);
+    const { page, close } = await openPage(browser, engine);
     await openBot(page, bot);
     const times = [];
     for (let run = 0; run < 3; run += 1) times.push(await page.evaluate(runReferenceLoop));

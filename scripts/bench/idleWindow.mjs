@@ -26,7 +26,7 @@ const setMotion = (page, reducedMotion) => page.emulateMedia({ reducedMotion });
 export async function measureIdleWindow(browser, engine) {
   const bot = await engine.findBot('Otto');
   const session = await browser.newBrowserCDPSession();
-  const { page, close } = await openPage(browser, engine.url);
+  const { page, close } = await openPage(browser, engine);
   await openBot(page, bot);
   await page.waitForTimeout(3000);
   // Four blinks of the bots' eyes.

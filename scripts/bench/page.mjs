@@ -1,17 +1,21 @@
 /**
- * Opens the client in a new browser context without stored data. `prepare` runs in the page before
- * its own scripts. Without a URL, the page stays empty.
+ * Opens the client as the engine's owner, in a new browser context without stored data. `prepare`
+ * runs in the page before its own scripts. Without an engine, the page stays empty.
  */
-export async function openPage(browser, url, prepare) {
+export async function openPage(browser, engine, prepare) {
   const context = await browser.newContext({
     viewport: { width: 1280, height: 800 },
     serviceWorkers: 'block',
   });
+  if (engine) {
+    const [name, value] = engine.ownerCookie.split('=');
+    await context.addCookies([{ name, value, url: engine.url }]);
+  }
   const page = await context.newPage();
   if (prepare) await page.addInitScript(prepare);
   const session = await context.newCDPSession(page);
   await session.send('Performance.enable');
-  if (url) await page.goto(url);
+  if (engine) await page.goto(engine.url);
   return { page, session, close: () => context.close() };
 }
 

@@ -54,7 +54,7 @@ export async function measureSearch(browser) {
   try {
     await engine.control({ do: 'populate', bots: 40, threads: 400 });
     addMessages(engine.data, count);
-    const { page, close } = await openPage(browser, engine.url);
+    const { page, close } = await openPage(browser, engine);
     await page.locator('#tolva-composer').waitFor();
     await page.keyboard.press('Control+k');
     await page.locator('.tolva-search-status', { hasText: /\d/ }).waitFor();

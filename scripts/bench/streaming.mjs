@@ -61,7 +61,7 @@ const readLongestTask = (page) => page.evaluate(() => Math.max(0, ...window.benc
 /** Measures an answer of 60 KB with code, while the syntax highlighter loads. */
 export async function measureStreaming(browser, engine) {
   const bot = await engine.findBot('Otto');
-  const { page, session, close } = await openPage(browser, engine.url, recordRenders);
+  const { page, session, close } = await openPage(browser, engine, recordRenders);
   await openBot(page, bot);
   await page.locator('[data-chat-find590-open]').waitFor({ state: 'attached' });
   await page.locator('#tolva-composer').fill('long');

@@ -71,7 +71,7 @@ export async function measureThreads(browser, engine) {
   const thread = { botId: long.id, threadId: long.threadId };
   await engine.control({ do: 'say', ...thread, message: { text: 'It began with a kumquat.' } });
   await engine.control({ do: 'fill', ...thread, count });
-  const { page, session, close } = await openPage(browser, engine.url);
+  const { page, session, close } = await openPage(browser, engine);
 
   await openBot(page, short);
   const shortTyping = await measureMinimum(3, () => measureTyping(page, session));

@@ -5,6 +5,7 @@ import { cpSync, mkdtempSync, openSync, readFileSync, rmSync, writeFileSync } fr
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { fetchOwnerCookie } from '../ownerCookie.mjs';
 import { createPackagesMark, root, run } from '../setup.mjs';
 
 const [version = '20'] = process.argv.slice(2);
@@ -49,10 +50,11 @@ const child = spawn('wine', [node, 'scripts/start.mjs'], {
   stdio: ['ignore', output, output],
 });
 
+let ownerCookie = '';
 async function call(path, body) {
   const answer = await fetch(`http://127.0.0.1:${PORT}${path}`, {
     method: body ? 'POST' : 'GET',
-    headers: { 'content-type': 'application/json' },
+    headers: { 'content-type': 'application/json', cookie: ownerCookie },
     body: body instanceof Blob || !body ? body : JSON.stringify(body),
   });
   if (!answer.ok) throw new Error(`${path}: ${answer.status} ${await answer.text()}`);
@@ -108,11 +110,12 @@ async function tryProduct() {
 }
 
 try {
-  const isReady = () => readFileSync(log, 'utf8').includes('Tolva is ready');
-  while (!isReady()) {
+  const readAddress = () => /Tolva is ready: (\S+)/.exec(readFileSync(log, 'utf8'))?.[1];
+  while (!readAddress()) {
     if (child.exitCode !== null) throw new Error('Tolva did not start.');
     await wait(500);
   }
+  ownerCookie = await fetchOwnerCookie(readAddress());
   await tryProduct();
   process.exit(0);
 } catch (error) {

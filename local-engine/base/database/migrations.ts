@@ -1061,4 +1061,11 @@ export const migrations = [
   `
   CREATE INDEX messagesWithFiles ON messages (accountId) WHERE instr(record, '"attachments":');
   `,
+  `
+  -- The browsers on this computer that need no session, because the printed address has given them
+  -- the owner's cookie. "id" is the hash of the cookie.
+  CREATE TABLE ownerBrowsers (id TEXT PRIMARY KEY, expiresAt INTEGER NOT NULL);
+  INSERT INTO meta (key, value) VALUES ('ownerCookie', lower(hex(randomblob(6))));
+  DELETE FROM meta WHERE key = 'ownerUnaskedSince';
+  `,
 ];

@@ -1,19 +1,11 @@
 import type { Context } from 'hono';
 import type { ApiEnv } from '../../context';
-import { detectProxy } from './detectProxy';
-import { remoteNetworkOf } from './remoteListener';
 
 type ApiContext = Context<ApiEnv>;
 
 const isLoopback = (address: string): boolean => /^(::ffff:)?127\.|^::1$/.test(address);
 
 const socketAddressOf = (c: ApiContext): string => c.env.incoming.socket.remoteAddress ?? '';
-
-/** Whether a program on this computer sent the request itself, not through a proxy. */
-export const isLocalRequest = (c: ApiContext): boolean =>
-  isLoopback(socketAddressOf(c)) &&
-  remoteNetworkOf(c.env.incoming.socket) === null &&
-  detectProxy(c.env.incoming) === null;
 
 /**
  * Returns the IP address of the requesting device. A proxy on this computer adds it at the end of

@@ -20,7 +20,13 @@ afterAll(() => tolva.remove());
 function ask(method: string, path: string, headers: Record<string, string>): Promise<number> {
   return new Promise((resolve, reject) => {
     const call = request(
-      { port: tolva.port, host: '127.0.0.1', method, path, headers },
+      {
+        port: tolva.port,
+        host: '127.0.0.1',
+        method,
+        path,
+        headers: { cookie: tolva.ownerCookie, ...headers },
+      },
       (answer) => {
         answer.resume();
         resolve(answer.statusCode ?? 0);

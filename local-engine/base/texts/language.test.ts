@@ -220,7 +220,7 @@ test('what a Russian page sends, gets and saves has no English words of Tolva', 
     /^\*\*1\) Цель\*\*[\s\S]*\n- пока ничего/,
   );
 
-  const file = await fetch(`${tolva.url}/api/tolva-export/thread/${threadId}`, { headers });
+  const file = await tolva.fetch(`/api/tolva-export/thread/${threadId}`, { headers });
   const name = decodeURIComponent(file.headers.get('content-disposition') ?? '');
   expect(name).toContain('Tolva, Основной чат.md');
   expect(await file.text()).toMatch(/^# Tolva: Основной чат\n[\s\S]*Я Tolva[\s\S]*\n## Вы · /);

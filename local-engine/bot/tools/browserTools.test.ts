@@ -278,7 +278,7 @@ test('the bot reads that a download has failed', async () => {
 test('a bot waits while the user controls the browser, then reads the page again', async () => {
   model.replies = [open('/write'), { text: 'Open.' }];
   await tolva.ask('Open it');
-  const viewer = await TestViewer.open(tolva.url, botId);
+  const viewer = await TestViewer.open(tolva, botId);
   await viewer.take();
   const stream = await tolva.stream();
   model.replies = [callTool('click', { ref: 'More' }), { text: 'I see.' }];
@@ -393,7 +393,7 @@ test('the practice bot opens a page, shows it and quotes its text', async () => 
   expect(messages[messages.indexOf(shown as MessageRecord) - 1]?.tool?.name).toBe(
     'agent_browser_screenshot',
   );
-  const image = () => fetch(`${tolva.url}/api/threads/${threadId}/messages/${shown?.id}/image`);
+  const image = () => tolva.fetch(`/api/threads/${threadId}/messages/${shown?.id}/image`);
   const first = await (await image()).arrayBuffer();
   const tab = tolva.engine.browsers.find(botId)?.findSeenTab(threadId);
   await tab?.page.goto(site.urlOf('/write'));

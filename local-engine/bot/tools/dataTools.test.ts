@@ -33,7 +33,7 @@ test('the practice bot saves an attached CSV file as data and adds up its column
   const { id } = await tolva.mainBot();
   const uploadCsv = async (name: string, body: string) => {
     const init = { method: 'POST', headers: { 'content-type': 'text/csv' }, body };
-    const { path } = await (await fetch(`${tolva.url}/api/files?name=${name}`, init)).json();
+    const { path } = await (await tolva.fetch(`/api/files?name=${name}`, init)).json();
     return `<attached-file path="${path}" name="${name}" />`;
   };
   const shop = await uploadCsv('shop.csv', 'item;price\nTea;4,50\nMilk;2');
@@ -45,7 +45,7 @@ test('the practice bot saves an attached CSV file as data and adds up its column
 
 test('a model loads an attached CSV file, changes it by SQL and saves a result', async () => {
   const { id: botId, threadId } = await tolva.mainBot();
-  const sent = await fetch(`${tolva.url}/api/files?name=shop.csv`, {
+  const sent = await tolva.fetch(`/api/files?name=shop.csv`, {
     method: 'POST',
     headers: { 'content-type': 'text/csv' },
     body: 'item;price\nTea;4,50\n"Oat | milk";2',

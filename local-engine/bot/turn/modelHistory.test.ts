@@ -31,7 +31,7 @@ const call = (name: string, input: object): Reply => ({
 const lastMessages = (asked = model.requests.at(-1)) => JSON.stringify(asked?.messages);
 
 async function attach(name: string, mime: string, content: string | Uint8Array): Promise<string> {
-  const answer = await fetch(`${tolva.url}/api/files?name=${name}`, {
+  const answer = await tolva.fetch(`/api/files?name=${name}`, {
     method: 'POST',
     headers: { 'content-type': mime },
     body: content as BodyInit,

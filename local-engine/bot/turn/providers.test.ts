@@ -61,7 +61,7 @@ async function connect(maker: RuledProvider): Promise<{ instanceId: string; mode
 }
 
 async function attach(name: string): Promise<string> {
-  const answer = await fetch(`${tolva.url}/api/files?name=${name}&uploadId=${name}`, {
+  const answer = await tolva.fetch(`/api/files?name=${name}&uploadId=${name}`, {
     method: 'POST',
     headers: { 'content-type': 'image/png' },
     body: Buffer.alloc(900, name),

@@ -54,7 +54,7 @@ async function start(answer: () => string | object): Promise<TestEngine> {
 }
 
 async function attachPdf(engine: TestEngine, text: string): Promise<string> {
-  const answer = await fetch(`${engine.url}/api/files?name=letter.pdf`, {
+  const answer = await engine.fetch(`/api/files?name=letter.pdf`, {
     method: 'POST',
     headers: { 'content-type': 'application/pdf' },
     body: createTestPdf(text) as BodyInit,

@@ -20,9 +20,13 @@ afterEach(() => Promise.all([tolva.remove(), model.stop()]));
 
 /** Uploads a file of the given size and returns its tag for a message. */
 async function attach(name: string, type: string, bytes: number): Promise<string> {
-  const path = `${tolva.url}/api/files?name=${name}&uploadId=${name}`;
+  const path = `/api/files?name=${name}&uploadId=${name}`;
   const headers = { 'content-type': type };
-  const answer = await fetch(path, { method: 'POST', headers, body: Buffer.alloc(bytes, name) });
+  const answer = await tolva.fetch(path, {
+    method: 'POST',
+    headers,
+    body: Buffer.alloc(bytes, name),
+  });
   const { path: stored } = (await answer.json()) as { path: string };
   return `<attached-image path="${stored}" name="${name}" />`;
 }

@@ -92,7 +92,7 @@ const allowNetwork = (localNetwork: boolean) =>
 async function openViewer(query = 'width=400&height=300'): Promise<TestViewer> {
   // The browser may have crashed in the previous test.
   await browser.open();
-  const viewer = await TestViewer.open(tolva.url, botId, query);
+  const viewer = await TestViewer.open(tolva, botId, query);
   viewers.push(viewer);
   return viewer;
 }

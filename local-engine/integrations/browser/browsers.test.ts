@@ -35,7 +35,7 @@ test('an idle browser sleeps, can be used again after a crash and is removed wit
   };
 
   // The browser is not closed while it has a viewer or a person controls it.
-  const viewer = await TestViewer.open(tolva.url, id);
+  const viewer = await TestViewer.open(tolva, id);
   await viewer.next('tabs', isHome);
   advanceAndCloseIdle(11);
   await viewer.next('heartbeat');
@@ -51,7 +51,7 @@ test('an idle browser sleeps, can be used again after a crash and is removed wit
   await expect.poll(() => browser.isOpen, { timeout: 50_000 }).toBe(false);
 
   // A new viewer gets the last page again, also after a restart of the engine.
-  const second = await TestViewer.open(tolva.url, id);
+  const second = await TestViewer.open(tolva, id);
   await second.next('url', ({ url }) => url === site.urlOf('/'));
   await tolva.call('PATCH', '/api/config', { features: { browser: false } });
   tolva.engine.browsers.closeIdle();
@@ -59,7 +59,7 @@ test('an idle browser sleeps, can be used again after a crash and is removed wit
   await tolva.call('PATCH', '/api/config', { features: { browser: true } });
   tolva = await tolva.restart();
   const { engine } = tolva;
-  const next = await TestViewer.open(tolva.url, id);
+  const next = await TestViewer.open(tolva, id);
   await next.next('url', ({ url }) => url === site.urlOf('/'));
   process.kill(Number(readlinkSync(getLockPath(folder)).split('-').at(-1)), 'SIGKILL');
   expect(await next.next('error')).toMatchObject({ retryable: true });

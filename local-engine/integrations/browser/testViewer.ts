@@ -1,3 +1,5 @@
+import type { TestEngine } from '../../testEngine';
+
 type Data = Record<string, unknown>;
 
 export class TestViewer {
@@ -9,11 +11,14 @@ export class TestViewer {
   private readonly abortController = new AbortController();
   private wake: () => void = () => {};
 
-  private constructor(private readonly url: string) {}
+  private constructor(
+    private readonly tolva: TestEngine,
+    private readonly path: string,
+  ) {}
 
-  static async open(engineUrl: string, botId: string, query = ''): Promise<TestViewer> {
-    const viewer = new TestViewer(`${engineUrl}/api/bots/${botId}/browser`);
-    const response = await fetch(`${viewer.url}/live?${query}`, {
+  static async open(tolva: TestEngine, botId: string, query = ''): Promise<TestViewer> {
+    const viewer = new TestViewer(tolva, `/api/bots/${botId}/browser`);
+    const response = await tolva.fetch(`${viewer.path}/live?${query}`, {
       signal: viewer.abortController.signal,
     });
     viewer.status = response.status;
@@ -37,7 +42,7 @@ export class TestViewer {
   }
 
   async act(action: object): Promise<{ status: number; error?: string }> {
-    const response = await fetch(`${this.url}/action`, {
+    const response = await this.tolva.fetch(`${this.path}/action`, {
       method: 'POST',
       headers: { 'content-type': 'application/json' },
       body: JSON.stringify({ viewerId: this.id, ...action }),
@@ -59,7 +64,7 @@ export class TestViewer {
   async upload(chooser: string, name: string, content: string): Promise<number> {
     const form = new FormData();
     form.append('file', new File([content], name));
-    const response = await fetch(`${this.url}/upload?chooser=${chooser}`, {
+    const response = await this.tolva.fetch(`${this.path}/upload?chooser=${chooser}`, {
       method: 'POST',
       body: form,
     });

@@ -44,7 +44,7 @@ async function upload(place: TestComputer, name: string, content: string, path =
   const body = new FormData();
   body.append('path', path);
   body.append('file', new File([content], name));
-  return (await fetch(tolva.url + getFilesPath(place), { method: 'POST', body })).status;
+  return (await tolva.fetch(getFilesPath(place), { method: 'POST', body })).status;
 }
 
 const list = async (place: TestComputer, path = '') => {

@@ -43,7 +43,8 @@ async function beginSignIn(): Promise<string> {
 
 /** Follows redirects like a browser until the client is reached. */
 async function visit(address: string): Promise<string> {
-  const answer = await fetch(address, { redirect: 'manual' });
+  const headers = { cookie: tolva.ownerCookie };
+  const answer = await fetch(address, { redirect: 'manual', headers });
   const next = new URL(answer.headers.get('location') ?? '', address);
   return next.pathname === '/' ? next.href : visit(next.href);
 }

@@ -40,7 +40,10 @@ async function watch(
   options: ClientOptions = {},
 ): Promise<Viewer> {
   const protocols = ['binary', `tolva.ticket.${wsTicket}`];
-  const socket = new WebSocket(engine.url.replace('http', 'ws') + path, protocols, options);
+  const socket = new WebSocket(engine.url.replace('http', 'ws') + path, protocols, {
+    ...options,
+    headers: { cookie: engine.ownerCookie, ...options.headers },
+  });
   const reader = new ByteReader();
   socket.on('message', (data: Buffer) => reader.push(data));
   const closed = new Promise<number>((resolve) => socket.on('close', resolve));
@@ -169,7 +172,7 @@ test('one session controls a rented computer until that session ends', async () 
   pressKey(viewer, 2);
   await readPixel(viewer);
   expect(desktop.received).toEqual(['key 2']);
-  const picture = await fetch(`${engine.url}/api/computers/c1/latest-frame`);
+  const picture = await engine.fetch(`/api/computers/c1/latest-frame`);
   expect(picture.headers.get('content-type')).toBe('image/png');
   expect(readSize(Buffer.from(await picture.arrayBuffer()))).toEqual([320, 200]);
   const takeOver = () => post(`${path}/sessions/other/lease`, { requestId: 'b' });

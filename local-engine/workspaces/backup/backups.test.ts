@@ -40,12 +40,12 @@ async function exportFrom(engine: TestEngine): Promise<Uint8Array<ArrayBuffer>> 
   await expect.poll(async () => (await engine.call('GET', path)).body.state).toBe('ready');
   const job = await engine.call('GET', path);
   expect(job.body.filename).toMatch(/\.tolva$/);
-  const file = await fetch(`${engine.url}/api/workspace-backup/download/${job.body.id}`);
+  const file = await engine.fetch(`/api/workspace-backup/download/${job.body.id}`);
   return new Uint8Array(await file.arrayBuffer());
 }
 
 async function upload(engine: TestEngine, body: Uint8Array<ArrayBuffer>): Promise<string> {
-  const answer = await fetch(`${engine.url}/api/workspace-backup/upload`, { method: 'POST', body });
+  const answer = await engine.fetch(`/api/workspace-backup/upload`, { method: 'POST', body });
   return ((await answer.json()) as { id: string }).id;
 }
 const preview = (engine: TestEngine, id: string, used = password): Promise<ApiResponse> =>
@@ -185,8 +185,8 @@ it('changes nothing for an invalid file, a wrong password or a missing confirmat
     expect((await preview(engine, id, used)).body.code).toBe(code);
     expect((await restore(engine, id)).body.code).toBe('not_previewed');
   }
-  const address = `${engine.url}/api/workspace-backup/upload`;
-  const picture = await fetch(address, { method: 'POST', body: 'PNG and more' });
+  const address = '/api/workspace-backup/upload';
+  const picture = await engine.fetch(address, { method: 'POST', body: 'PNG and more' });
   expect(await picture.json()).toMatchObject({ code: 'not_a_backup' });
   const id = await upload(engine, archive);
   await preview(engine, id);

@@ -16,6 +16,7 @@ const engineTables = [
   'textPieces',
   'accounts',
   'sessions',
+  'ownerBrowsers',
   'knownBrowsers',
   'pairings',
   'telegramLinks',

@@ -36,7 +36,7 @@ test('archived bots can be excluded from the limit of bots', async () => {
 test('limits the size of each file and of all files together, including those in rooms', async () => {
   const upload = async (megabytes: number, home = '') => {
     const body = new Uint8Array(megabytes * 1024 * 1024);
-    const answer = await fetch(`${tolva.url}/api${home}/files?name=a`, { method: 'POST', body });
+    const answer = await tolva.fetch(`/api${home}/files?name=a`, { method: 'POST', body });
     return { status: answer.status, code: ((await answer.json()) as { code?: string }).code };
   };
   await limit({ maxFileSizeMb: 2, fileStorageGb: 1 });

@@ -1,7 +1,7 @@
+import { useEffect, useState } from 'react';
 import { EngineClient } from '../../engine/client/EngineClient';
-import { fetchEngineJson } from '../../engine/client/engineFetch';
 import { isLoopbackHost } from '../../engine/hosts';
-import { asRecord } from '../../engine/records/coerce';
+import { isOwnerBrowser } from '../../engine/ownerBrowser';
 import { logout } from '../../engine/signIn';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
@@ -11,38 +11,45 @@ import { useQuery } from '../../shell/kit/useQuery';
 import { lastSignInMethod } from '../session/lastSignInMethod';
 
 /**
- * Returns the kind of session that a request without cookies gets from the engine's own computer:
- * "loopback" for its owner, "anonymous" if everybody has to sign in.
- */
-async function getLocalSessionKind(): Promise<unknown> {
-  if (!isLoopbackHost()) return null;
-  const { body } = await fetchEngineJson('/api/auth/session', { credentials: 'omit' });
-  return asRecord(body).kind;
-}
-
-/**
- * Lets the owner sign in again with a button after signing out on the engine's own computer. A
- * code is not required there, because the owner may have no other device that could create one.
- * If everybody has to sign in, explains that the engine shows a code in its terminal.
+ * Lets the owner in on the engine's own computer. After signing out, a button is enough there,
+ * because the owner may have no other device that could create a code. In a new browser, the owner
+ * needs the address that the engine prints.
  */
 export function OwnerSignIn({ onConnected }: { onConnected: () => Promise<boolean> }) {
   const { t } = useI18n();
-  const { answer: sessionKind, isLoading } = useQuery('', getLocalSessionKind);
+  const { answer: isOwner, isLoading, reload } = useQuery('', isOwnerBrowser);
   const { running, run, error } = useAction();
-  if (sessionKind === 'anonymous') {
+  const [wasStranger, setWasStranger] = useState(false);
+  if (isOwner === false && !wasStranger) setWasStranger(true);
+
+  // The owner may open the printed address in another tab.
+  useEffect(() => {
+    const lookAgain = () => {
+      if (!document.hidden) reload();
+    };
+    document.addEventListener('visibilitychange', lookAgain);
+    return () => document.removeEventListener('visibilitychange', lookAgain);
+  }, [reload]);
+  const hasBecomeOwner = wasStranger && isOwner === true;
+  useEffect(() => {
+    if (hasBecomeOwner) void onConnected();
+  }, [hasBecomeOwner, onConnected]);
+
+  if (!isLoopbackHost()) return null;
+  if (isOwner === false) {
     return (
       <section className="pairing-screen__note">
         <p>
           {t(
-            'Tolva работает на этом компьютере. Код — в окне терминала, где он запущен; после перезапуска там появится новый.',
+            'Вы за компьютером, на котором работает Tolva? Выполните «npm start» в папке Tolva и откройте адрес, который появится, или вставьте его сюда.',
           )}
         </p>
       </section>
     );
   }
   // Reserves the space while loading, because the code field is below.
-  const isChecking = isLoading && isLoopbackHost();
-  if (!isChecking && sessionKind !== 'loopback') return null;
+  const isChecking = isLoading && isOwner === null;
+  if (!isChecking && !isOwner) return null;
   const enter = () =>
     run('enter', async () => {
       await logout(new EngineClient());

@@ -1,27 +1,10 @@
 import { useState } from 'react';
 import { useCopy } from '../../content/useCopy';
-import { cloudOrigins, localEngineOrigin } from '../../engine/client/addresses';
-import { isLoopbackHost } from '../../engine/hosts';
+import { cloudOrigins } from '../../engine/client/addresses';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 
-const openCommand = '| xargs open';
-
-/**
- * Returns the engine's address on its own computer. Without a session, the engine creates codes
- * only for requests from there.
- */
-function getLocalEngineUrl(): string {
-  const { port } = window.location;
-  return isLoopbackHost() ? localEngineOrigin() : `http://127.0.0.1:${port || 18899}`;
-}
-
-const buildPairingCommand = (engine: string, page: string): string =>
-  [
-    `curl -s -X POST ${engine}/api/auth/pairing -H 'content-type: application/json'`,
-    `-d '{"label":"Tolva · Terminal","scopes":["admin","client"]}'`,
-    `| sed -n 's|.*"code":"\\([^"]*\\)".*|${page}/pair#code=\\1|p'`,
-  ].join(' ');
+const START_COMMAND = 'npm start';
 
 function CopyText({ text, label }: { text: string; label: string }) {
   const { t } = useI18n();
@@ -45,8 +28,6 @@ function CopyText({ text, label }: { text: string; label: string }) {
 /** Explains where to get a pairing code. */
 export function PairingHelp() {
   const { t } = useI18n();
-  const page = localEngineOrigin();
-  const engine = getLocalEngineUrl();
   return (
     <footer>
       <strong>{t('Где взять код подключения?')}</strong>
@@ -60,8 +41,7 @@ export function PairingHelp() {
         <h2>{t('1 · Спросить своего AI-агента')}</h2>
         <CopyText
           text={t(
-            'Выпусти одноразовый код подключения для моего Tolva (POST {value0}/api/auth/pairing) и пришли мне ссылку для входа или сам код. Ссылка для входа: {value1}/pair#code=…',
-            { value0: engine, value1: page },
+            'Выполни «npm start» в папке Tolva на компьютере, где он работает, и пришли мне адрес, который появится.',
           )}
           label={t('Скопировать для агента')}
         />
@@ -73,11 +53,10 @@ export function PairingHelp() {
         </p>
         <details>
           <summary>{t('3 · Через Terminal на компьютере, где работает Tolva')}</summary>
-          <CopyText text={buildPairingCommand(engine, page)} label={t('Скопировать команду')} />
+          <CopyText text={START_COMMAND} label={t('Скопировать команду')} />
           <p>
-            {t('На Mac можно дописать')} <code>{openCommand}</code>
             {t(
-              ', чтобы браузер открылся сразу вошедшим; при входе с другого устройства — скопировать полученную ссылку или код.',
+              'Выполните в папке Tolva. Откройте адрес, который появится; на другом устройстве введите код из него.',
             )}
           </p>
         </details>

@@ -28,6 +28,12 @@ const isInviteCode = async (code: string): Promise<boolean> =>
     () => false,
   );
 
+/** Users may also paste the whole address that contains the code. */
+const readTypedCode = (text: string): string => {
+  const [, code = ''] = /#code=([^&\s]+)/.exec(text) ?? [];
+  return code || text.trim();
+};
+
 /** Signs in this browser with a one-time code. */
 export function usePairing({ initialCode, isPaused, onConnected, onInvite }: UsePairingOptions) {
   const [code, setCode] = useState(initialCode ?? '');
@@ -39,7 +45,7 @@ export function usePairing({ initialCode, isPaused, onConnected, onInvite }: Use
 
   const submit = useCallback(
     async (text: string) => {
-      const typed = text.trim();
+      const typed = readTypedCode(text);
       if (!typed || isRunning.current) return;
       isRunning.current = true;
       setIsBusy(true);

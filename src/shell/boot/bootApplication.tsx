@@ -36,8 +36,13 @@ async function loadConnectorNames(): Promise<void> {
 }
 
 /** Renders the page. Call it once. */
-export function bootApplication(container: HTMLElement): void {
+export async function bootApplication(container: HTMLElement): Promise<void> {
   const entry = readEntry(window);
+  // Before the first request, so that the owner sees no sign-in page.
+  if (entry.root === 'app' && entry.app.initialPairingCode) {
+    const { becomeOwnerBrowser } = await import('../../engine/ownerBrowser');
+    if (await becomeOwnerBrowser(entry.app.initialPairingCode)) entry.app.initialPairingCode = null;
+  }
   if (entry.root === 'app') {
     beginFirstScreen();
     // The chat's code is in the first bundle. Loading it now keeps a placeholder out of the first

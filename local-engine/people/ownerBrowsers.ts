@@ -1,0 +1,83 @@
+import type { Context } from 'hono';
+import { getCookie, setCookie } from 'hono/cookie';
+import { remoteNetworkOf } from '../base/http/remoteListener';
+import { isThisComputer } from '../base/http/requestGuard';
+import { hashOf, newToken } from '../base/ids';
+import type { ApiEnv, Engine } from '../context';
+
+// The owner of this computer needs no session here: the address that the engine prints gives the
+// browser a cookie. Where a request comes from proves nothing, because programs, tools and proxies
+// on this computer send requests for others.
+
+type ApiContext = Context<ApiEnv>;
+
+/** In seconds, counted from the last time that the browser has opened Tolva. */
+const LIFETIME = 365 * 24 * 3600;
+
+/**
+ * The name belongs to the data folder and not to the port, because engines behind SSH or Docker can
+ * have the same port.
+ */
+const cookieNameOf = ({ db }: Pick<Engine, 'db'>): string =>
+  `tolva_owner_${db.first<{ value: string }>("SELECT value FROM meta WHERE key = 'ownerCookie'")?.value}`;
+
+/**
+ * Whether the owner needs no session for a request. The addresses for other devices do not count,
+ * nor do names that a proxy may serve.
+ */
+export const isOwnersPlace = ({ settings }: Pick<Engine, 'settings'>, c: ApiContext): boolean =>
+  !settings.needsSignIn &&
+  isThisComputer(c.req.header('host')) &&
+  remoteNetworkOf(c.env.incoming.socket) === null;
+
+/** The engine stores only a hash of the cookie, which also serves as the id of the browser. */
+export function isOwnerBrowser({ db, clock }: Pick<Engine, 'db' | 'clock'>, id: string): boolean {
+  const sql = 'SELECT 1 FROM ownerBrowsers WHERE id = ? AND expiresAt > ?';
+  return db.first(sql, id, clock.now()) !== undefined;
+}
+
+/** Returns the id of the requesting browser if it is the owner's and on this computer. */
+export function findOwnerBrowser(engine: Engine, c: ApiContext): string | null {
+  if (!isOwnersPlace(engine, c)) return null;
+  const token = getCookie(c, cookieNameOf(engine));
+  const id = token && hashOf(token);
+  return id && isOwnerBrowser(engine, id) ? id : null;
+}
+
+function saveCookie(engine: Engine, c: ApiContext, token: string): void {
+  engine.db.run(
+    'INSERT OR REPLACE INTO ownerBrowsers (id, expiresAt) VALUES (?, ?)',
+    hashOf(token),
+    engine.clock.now() + LIFETIME * 1000,
+  );
+  // With `Strict`, the browser would arrive without it from the sign-in page of an MCP server.
+  const options = { path: '/', httpOnly: true, sameSite: 'Lax', maxAge: LIFETIME } as const;
+  setCookie(c, cookieNameOf(engine), token, options);
+}
+
+export function rememberOwnerBrowser(engine: Engine, c: ApiContext): void {
+  engine.db.run('DELETE FROM ownerBrowsers WHERE expiresAt < ?', engine.clock.now());
+  saveCookie(engine, c, newToken());
+}
+
+/** Call it when the browser opens Tolva. */
+export function renewOwnerBrowser(engine: Engine, c: ApiContext): void {
+  const token = getCookie(c, cookieNameOf(engine));
+  // A full disk must not keep the owner out.
+  if (token) engine.db.attempt(() => saveCookie(engine, c, token));
+}
+
+/** Ends the owner's access in all browsers except `currentId`. */
+export function endOtherOwnerBrowsers(
+  { db, openRequests }: Pick<Engine, 'db' | 'openRequests'>,
+  currentId: string | null,
+): void {
+  const others = db.all<{ id: string }>(
+    'SELECT id FROM ownerBrowsers WHERE id IS NOT ?',
+    currentId,
+  );
+  db.run('DELETE FROM ownerBrowsers WHERE id IS NOT ?', currentId);
+  db.afterCommit(() => {
+    for (const { id } of others) openRequests.abort(id);
+  });
+}

@@ -1,0 +1,1 @@
+export function fetchOwnerCookie(address: string): Promise<string>;
