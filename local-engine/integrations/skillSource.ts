@@ -4,7 +4,7 @@ import { scaleTimeout } from '../base/scaleTimeout';
 import type { Workspace } from '../context';
 import type { NewSkill } from '../workspaces/skills/skills';
 import { readFrontMatter } from '../workspaces/skills/skillText';
-import { guardedFetch } from './connectors/guardedFetch';
+import { fetchNamedBy } from './connectors/namedAddresses';
 
 const MAX_BYTES = 256 * 1024;
 const TIMEOUT_MS = scaleTimeout(15_000);
@@ -38,7 +38,7 @@ export function skillUrlOf(source: string): URL {
 }
 
 async function downloadText(w: Workspace, first: URL): Promise<string> {
-  const sendRequest = guardedFetch(w);
+  const sendRequest = fetchNamedBy(w, first.href);
   const signal = AbortSignal.timeout(TIMEOUT_MS);
   let url = first;
   for (let step = 0; step <= MAX_REDIRECTS; step += 1) {

@@ -195,7 +195,7 @@ test('sends no request to this computer or to a private network', async () => {
   ]) {
     expect(isPrivateAddress(address), address).toBe(true);
   }
-  for (const address of ['93.184.216.34', '172.32.0.1', '2606:4700::1111']) {
+  for (const address of ['93.184.216.34', '172.32.0.1', '2606:4700::1111', '64:ff9b::808:808']) {
     expect(isPrivateAddress(address), address).toBe(false);
   }
   const { port } = service.address() as AddressInfo;

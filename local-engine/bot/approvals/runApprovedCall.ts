@@ -1,21 +1,19 @@
 import { findServer, getSetupTarget } from '../../integrations/connectors/mcpServers';
 import { getModelToolName } from '../../integrations/connectors/toolNames';
-import { findLoan, type Loan } from '../../sharing/loan';
+import { findLoan } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
 import { requireMessage } from '../../workspaces/threads/messages';
 import { isApprovedCall } from '../../workspaces/threads/threadContext';
 import type { UserRequest } from '../../workspaces/threads/userRequests';
-import { builtInTools } from '../tools/builtInTools';
-import { makeLentStep } from '../tools/lentTools';
-import { makeServerStep } from '../tools/serverTools';
-import { callServiceTool, formatServiceCall } from '../tools/serviceTool';
+import { type BotTool, builtInTools } from '../tools/builtInTools';
+import { lentTools } from '../tools/lentTools';
+import { findApprovedServerTools } from '../tools/serverTools';
+import { callServiceTool, formatServiceCall, type ServiceCall } from '../tools/serviceTool';
+import { requireReady } from '../tools/toolbox';
 import type { StepOptions } from '../turn/steps';
 import type { Turn } from '../turn/turn';
 
-interface ServiceCall {
-  server: string;
-  tool: string;
-  loan?: Loan | undefined;
+interface ApprovedServiceCall extends ServiceCall {
   /**
    * The address or command of the service at the time of the question. Used to detect that
    * another service has taken the same name since.
@@ -25,7 +23,7 @@ interface ServiceCall {
 
 function makeServiceStep(
   turn: Turn,
-  { server, tool, place, loan }: ServiceCall,
+  { server, tool, place, loan }: ApprovedServiceCall,
   call: ToolCall,
 ): StepOptions {
   return {
@@ -40,21 +38,27 @@ function makeServiceStep(
   };
 }
 
-function makeBuiltInStep(turn: Turn, card: CardRecord, call: ToolCall): StepOptions | null {
-  const tool = builtInTools.find(({ name }) => name === call.name);
-  if (!tool) return null;
-  const work = async () => (await tool.run?.(turn, call.input, card)) ?? '';
-  return { name: tool.name, detail: tool.describeStep(call.input), work };
+/** Returns the current tools of the kind that the user was asked about. */
+function listTools(turn: Turn, card: CardRecord): BotTool[] {
+  if (card.lentCall) return lentTools(turn);
+  return card.serverCall ? findApprovedServerTools(turn, card) : builtInTools;
 }
 
-function makeStep(turn: Turn, card: CardRecord, call: ToolCall): StepOptions | null {
+function makeStep(turn: Turn, card: CardRecord, call: ToolCall): StepOptions {
   const loan = card.lentCall ? findLoan(turn.w, turn.botId) : undefined;
-  if (card.lentCall && !loan) return null;
-  if (card.serviceCall) {
-    return makeServiceStep(turn, { ...(card.serviceCall as ServiceCall), loan }, call);
+  const isStillLent = !card.lentCall || loan !== undefined;
+  if (card.serviceCall && isStillLent) {
+    return makeServiceStep(turn, { ...(card.serviceCall as ApprovedServiceCall), loan }, call);
   }
-  if (loan) return makeLentStep(turn, card, call);
-  return card.serverCall ? makeServerStep(turn, card, call) : makeBuiltInStep(turn, card, call);
+  const tool = listTools(turn, card).find(({ name }) => name === call.name);
+  return {
+    name: call.name,
+    detail: tool?.describeStep(call.input) ?? card.title,
+    async work() {
+      requireReady(turn, tool);
+      return (await tool.run?.(turn, call.input, card)) ?? '';
+    },
+  };
 }
 
 /**
@@ -67,8 +71,8 @@ export async function runApprovedCall(
 ): Promise<string | undefined> {
   const message = requireMessage(turn.w, threadId, messageId);
   const { card, call } = message;
-  const step = card && call && isApprovedCall(message) && makeStep(turn, card, call);
-  if (!step) return undefined;
+  if (!card || !call || !isApprovedCall(message)) return undefined;
+  const step = makeStep(turn, card, call);
   try {
     const output = await turn.steps.run({ ...step, delayMs: 0, call });
     return card.serverCall ? output : undefined;

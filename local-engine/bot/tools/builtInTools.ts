@@ -14,6 +14,7 @@ import { browserTools } from './browserTools';
 import { chatTools } from './chatTools';
 import { dataTools } from './dataTools';
 import { attachFileTool } from './folderFiles';
+import { isToolOpen } from './guestAccess';
 import { memoryTools } from './memoryTools';
 import { truncateDescription } from './normalizeSchema';
 import { paidTools } from './paidTools';
@@ -43,10 +44,15 @@ export interface ToolDescription {
 
 export interface BotTool extends ToolDescription {
   /**
-   * Returns whether the tool can be used now, for example because the service that it needs is
-   * connected.
+   * Returns whether the bot may use the tool now, and what it needs is connected. Asked again before
+   * each call, because the user may have taken a right back since the turn began.
    */
-  isReady?: (w: Workspace, turn: Turn) => boolean;
+  isReady: (w: Workspace, turn: Turn) => boolean;
+  /**
+   * Returns whether the tool has anything to work with. The model is only offered it then, which
+   * saves space in the context window.
+   */
+  isUseful?: (w: Workspace, turn: Turn) => boolean;
   /**
    * The model is only offered this tool after it has called the one with this name. This saves
    * space in the context window.
@@ -84,7 +90,9 @@ const text: JSONSchema7 = { type: 'string' };
 
 const MB = 1024 * 1024;
 
-export interface BuiltInTool extends Omit<BotTool, 'schema'> {
+export interface BuiltInTool extends Omit<BotTool, 'schema' | 'isReady'> {
+  /** Without it, the tool needs nothing. */
+  isReady?: BotTool['isReady'];
   parameters: Record<string, JSONSchema7>;
   required: string[];
 }
@@ -200,8 +208,9 @@ const tools: BuiltInTool[] = [
   voiceNoteTool,
 ];
 
-export const builtInTools: BotTool[] = tools.map(({ parameters, required, ...rest }) => ({
+export const builtInTools: BotTool[] = tools.map(({ parameters, required, isReady, ...rest }) => ({
   ...rest,
+  isReady: (w, turn) => isToolOpen(turn, rest.name) && (isReady?.(w, turn) ?? true),
   schema: {
     type: 'object',
     properties: parameters,

@@ -8,7 +8,7 @@ import type { BuiltInTool } from './builtInTools';
 /** Sends a file from the bot's folder to the user, who otherwise does not get the files in it. */
 export const attachFileTool: BuiltInTool = {
   name: 'attach_file',
-  isReady: (w, { botId, threadId }) =>
+  isUseful: (w, { botId, threadId }) =>
     listUnsentFiles(w, botId).length > 0 || hasStoredResult({ w, threadId }),
   description:
     'Gives the user a file from your folder: what you have downloaded or exported, or a long result. Without a name it lists your folder.',

@@ -8,7 +8,7 @@ import type { CardRecord } from '../../wire';
 import { createBot } from '../../workspaces/bots/bots';
 import { saveNote } from '../../workspaces/memory/memory';
 import { addTeamEntry } from '../../workspaces/memory/teamMemory';
-import { allowAction } from '../../workspaces/threads/allowedActions';
+import { allowAction, disallowAction } from '../../workspaces/threads/allowedActions';
 import { addMessage } from '../../workspaces/threads/messages';
 import { changeThread } from '../../workspaces/threads/threads';
 import { saveMailAccount } from '../../workspaces/vault/mailAccounts';
@@ -125,6 +125,23 @@ test.each([
     expect(listOfferedTools()).not.toEqual(expect.arrayContaining(tools));
   },
 );
+
+test.each([
+  ['read_mail', 'home:mail'],
+  ['mcp__ledger__read_ledger', 'mcp:ledger:*'],
+])('a running lent bot loses %s as soon as the guest revokes it', async (tool, allowKey) => {
+  await lending.lend();
+  const { botId } = await findLentBot();
+  allowAction(workspace, botId, allowKey);
+  lending.model.createReply = () => {
+    lending.model.createReply = () => ({ text: 'No more.' });
+    disallowAction(workspace, botId, allowKey);
+    return call(tool, {});
+  };
+  await lending.ask('Look there');
+  expect(listOfferedTools()).toContain(tool);
+  expect(getLastRequest()?.messages.at(-1)?.content).toContain('may not use this any more');
+});
 
 test('a routine of a lent bot uses tools that are always allowed and never waits for approval', async () => {
   await lending.lend();

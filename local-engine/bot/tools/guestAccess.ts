@@ -1,7 +1,7 @@
 import type { Workspace } from '../../context';
 import { getPermissionKey } from '../../integrations/connectors/mcpServers';
 import type { BotThread } from '../../integrations/models/modelSelection';
-import { isLentToGuest } from '../../sharing/loan';
+import { getHostedPlace, isLentToGuest } from '../../sharing/loan';
 import { allowAction, isActionAllowed } from '../../workspaces/threads/allowedActions';
 import {
   allowSecretForBot,
@@ -91,6 +91,21 @@ export function canUseTool(scope: BotThread, name: string): boolean {
   const rule = guestToolRules[name];
   if (rule === 'mail' || rule === 'github') return isAccessAllowed(scope, guestAllowKeys[rule]);
   return rule === 'own';
+}
+
+/**
+ * The built-in tools that a bot may use in rooms and demos. Only tools whose results the people
+ * there can see are included, so routines are not.
+ */
+const hostedTools = {
+  room: ['memory_read', 'propose_team_memory'],
+  demo: [] as string[],
+};
+
+/** Returns whether a built-in tool is open to a bot in the place where it works. */
+export function isToolOpen(scope: BotThread, name: string): boolean {
+  const place = getHostedPlace(scope);
+  return place ? hostedTools[place].includes(name) : canUseTool(scope, name);
 }
 
 /**

@@ -11,14 +11,14 @@ import {
 import type { Loan } from '../../sharing/loan';
 import { askOwner, askOwnerUnlessTrusted } from '../../sharing/ownerRequest';
 import type { CardRecord, ToolCall } from '../../wire';
-import type { StepOptions } from '../turn/steps';
 import type { Turn } from '../turn/turn';
 import { getTurnResources } from '../turn/turnResources';
 import type { BotTool } from './builtInTools';
 
 const text: JSONSchema7 = { type: 'string' };
 
-interface LentTool extends Omit<BotTool, 'schema' | 'requestApproval' | 'run' | 'describeStep'> {
+interface LentTool
+  extends Omit<BotTool, 'schema' | 'isReady' | 'requestApproval' | 'run' | 'describeStep'> {
   fields: string[];
   stepText: string;
   requestApproval: (
@@ -91,16 +91,9 @@ export function lentTools(turn: Turn): BotTool[] {
       required: fields,
       additionalProperties: false,
     },
+    isReady: () => getTurnResources(turn).folders !== null,
     describeStep: () => translate(turn.w, stepText),
     requestApproval: (_, __, call) => requestApproval(turn, loan, call),
     run: (_, input, agreed) => run(turn, loan, input, agreed),
   }));
-}
-
-/** Returns the step that runs a call after the owner has approved it. */
-export function makeLentStep(turn: Turn, card: CardRecord, call: ToolCall): StepOptions | null {
-  const tool = lentTools(turn).find(({ name }) => name === call.name);
-  if (!tool) return null;
-  const work = async () => (await tool.run?.(turn, call.input, card)) ?? '';
-  return { name: tool.name, detail: tool.describeStep(call.input), work };
 }

@@ -44,7 +44,7 @@ export function makeRemovalCard(turn: BotScope, query: string) {
 export const removeAutomationTool: BuiltInTool = {
   name: 'remove_automation',
   isLasting: () => true,
-  isReady: (w, { botId }) => listAutomations({ w, botId }).length > 0,
+  isUseful: (w, { botId }) => listAutomations({ w, botId }).length > 0,
   description:
     'Removes a routine or a webhook of yours by its name or words of it, when the user asks for it. The user must agree.',
   parameters: { name: { type: 'string' } },

@@ -6,17 +6,12 @@ import { logComputerStep } from '../../integrations/computers/computerSteps';
 import { runCommand } from '../../integrations/computers/runCommand';
 import { readServerFile, writeServerFile } from '../../integrations/computers/serverFiles';
 import { SHARED_FOLDER } from '../../integrations/computers/sharedFolder';
-import {
-  findSshServer,
-  formatAddress,
-  listSshServers,
-  type SshServer,
-} from '../../integrations/computers/sshServers';
+import { formatAddress, type SshServer } from '../../integrations/computers/sshServers';
 import { findThreadServer } from '../../integrations/computers/workPlace';
 import { mentionsOwnAddress } from '../../integrations/connectors/guardedFetch';
-import type { CardRecord, ToolCall } from '../../wire';
+import type { CardRecord } from '../../wire';
 import { requestCallApproval } from '../approvals/requestApproval';
-import type { StepOptions, StepResult } from '../turn/steps';
+import type { StepResult } from '../turn/steps';
 import type { Turn } from '../turn/turn';
 import type { BotTool } from './builtInTools';
 
@@ -98,16 +93,27 @@ async function runServerTool(
   return { text, attachments: [], done: formatStep(turn, tool, server) };
 }
 
+/** The server that an approval card names. With another address it counts as another one. */
+interface ServerCall {
+  id: string;
+  address: string;
+}
+
+const isSameServer = (server: SshServer | undefined, { id, address }: ServerCall): boolean =>
+  server?.id === id && formatAddress(server) === address;
+
 /** Returns the tools for the server on which the bot works in this thread. */
 export function serverTools(turn: Turn): BotTool[] {
   const server = findThreadServer(turn.w, turn.threadId);
   if (!server) return [];
+  const serverCall: ServerCall = { id: server.id, address: formatAddress(server) };
   return tools.map((tool) => {
     const { name, fields, question } = tool;
     const allowKey = `server:${server.id}:${name}`;
     return {
       name,
       description: tool.describe(server.label),
+      isReady: (w, { threadId }) => isSameServer(findThreadServer(w, threadId), serverCall),
       isReading: !question,
       isLasting: () => Boolean(question),
       schema: {
@@ -127,7 +133,7 @@ export function serverTools(turn: Turn): BotTool[] {
           ),
           tool: name,
           allowKey,
-          serverCall: { id: server.id, address: formatAddress(server) },
+          serverCall,
         };
         return requestCallApproval(turn, card, call);
       },
@@ -136,24 +142,8 @@ export function serverTools(turn: Turn): BotTool[] {
   });
 }
 
-/**
- * Returns the step that runs an approved call. It fails if the address of the server has changed
- * since the user was asked.
- */
-export function makeServerStep(turn: Turn, card: CardRecord, call: ToolCall): StepOptions | null {
-  const tool = tools.find(({ name }) => name === call.name);
-  if (!tool) return null;
-  const { id, address } = card.serverCall as { id: string; address: string };
-  // The server may have been deleted since the user was asked.
-  const { label = address } = listSshServers(turn.w).find((one) => one.id === id) ?? {};
-  return {
-    name: tool.name,
-    detail: translate(turn.w, tool.stepText, { server: label }),
-    async work() {
-      const server = findSshServer(turn.w, id);
-      if (formatAddress(server) === address)
-        return runServerTool(turn, { tool, server, input: call.input });
-      throw new Error("The server's address has changed since the user was asked.");
-    },
-  };
-}
+/** Returns the tools of the server that the user was asked about, if the bot still works there. */
+export const findApprovedServerTools = (turn: Turn, { serverCall }: CardRecord): BotTool[] =>
+  isSameServer(findThreadServer(turn.w, turn.threadId), serverCall as ServerCall)
+    ? serverTools(turn)
+    : [];

@@ -28,6 +28,7 @@ import type { ResourceOwner } from '../turn/turnResources';
 import { hasAddressWithBotText } from './addressApproval';
 import type { BotTool, ToolDescription } from './builtInTools';
 import { formatArguments } from './formatArguments';
+import { canUseService } from './guestAccess';
 import { normalizeSchema, truncateDescription } from './normalizeSchema';
 
 /** A tool of a connected service, with the names that the service uses. */
@@ -55,14 +56,27 @@ export function findServiceBlock(
 
 export const KEY_NOT_ALLOWED = 'the user has not allowed you its key in the vault';
 
+export interface ServiceCall {
+  server: string;
+  tool: string;
+  loan?: Loan | undefined;
+}
+
+/** Like `findServiceBlock`, for one tool. The guest of a lent bot decides about each service. */
+function findCallBlock(turn: Turn, { server, tool, loan }: ServiceCall) {
+  if (!loan && !canUseService(turn, server, tool)) return 'off';
+  const owner = loan ? getOriginalBot(loan) : turn;
+  return findServiceBlock(owner, findServer(owner.w, server));
+}
+
 /** Calls a tool of a service. Returns its text for the bot and its files for the user. */
 export async function callServiceTool(
   turn: Turn,
-  { server, tool, loan }: { server: string; tool: string; loan?: Loan | undefined },
+  { server, tool, loan }: ServiceCall,
   input: Record<string, unknown>,
 ): Promise<StepResult> {
   const owner = loan ? getOriginalBot(loan) : turn;
-  const reason = findServiceBlock(owner, findServer(owner.w, server));
+  const reason = findCallBlock(turn, { server, tool, loan });
   if (reason === 'off') throw new Error(`The user has switched ${server} off.`);
   if (reason === 'key') throw new Error(`${server}: ${KEY_NOT_ALLOWED}.`);
   const call = { tool, input, signal: turn.signal };
@@ -113,6 +127,7 @@ function runsWithoutApproval(
  */
 export const makeServiceBotTool = (turn: Turn, { server, tool, loan }: ServiceTool): BotTool => ({
   ...describeServiceTool({ server, tool }),
+  isReady: () => findCallBlock(turn, { server, tool: tool.name, loan }) === null,
   isReading: isReadOnlyTool(tool),
   isLasting: () => !isReadOnlyTool(tool),
   describeStep: () => formatServiceCall(turn, server, tool.name),

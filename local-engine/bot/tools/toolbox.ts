@@ -1,12 +1,12 @@
 import { createPacer } from '../../base/letOthersPass';
 import type { McpServer } from '../../integrations/connectors/mcpServers';
-import { getHostedPlace, type Loan } from '../../sharing/loan';
+import type { Loan } from '../../sharing/loan';
 import { readBranch } from '../../workspaces/threads/threadContext';
 import { countTokens } from '../turn/tokens';
 import type { Turn } from '../turn/turn';
 import { getTurnResources } from '../turn/turnResources';
 import { type BotTool, builtInTools, describeTools, type ToolDescription } from './builtInTools';
-import { canUseService, canUseTool } from './guestAccess';
+import { canUseService } from './guestAccess';
 import { lentTools } from './lentTools';
 import { rankTools } from './rankTools';
 import { serverTools } from './serverTools';
@@ -17,14 +17,16 @@ const MAX_RESULTS = 8;
 /** OpenAI rejects requests with more tools. */
 const MAX_TOOLS = 128;
 
+const WITHDRAWN =
+  'Not done: you may not use this any more. It was switched off, removed or changed, or your permission was taken back.';
+
 /**
- * The built-in tools that a bot may use in rooms and demos. Only tools whose results the people
- * there can see are included, so routines are not.
+ * Throws if the bot may not use a tool any more. Call it before each use: a turn can last for hours,
+ * and an approval can come days after the question.
  */
-const sharedTools = {
-  room: ['memory_read', 'propose_team_memory'],
-  demo: [] as string[],
-};
+export function requireReady(turn: Turn, tool: BotTool | undefined): asserts tool {
+  if (!tool?.isReady(turn.w, turn)) throw new Error(WITHDRAWN);
+}
 
 interface ServiceEntry extends ToolDescription {
   service: ServiceTool;
@@ -60,11 +62,8 @@ export class Toolbox {
     /** A note for the model about connected services that are not available. */
     readonly note: string,
   ) {
-    const within = getHostedPlace(turn);
     const ready = builtInTools.filter(
-      ({ name, isReady }) =>
-        (within ? sharedTools[within].includes(name) : canUseTool(turn, name)) &&
-        (isReady?.(turn.w, turn) ?? true),
+      ({ isReady, isUseful }) => isReady(turn.w, turn) && (isUseful?.(turn.w, turn) ?? true),
     );
     const atServer = serverTools(turn);
     // A bot works on one computer. The user's server comes before the computer of the bot's
@@ -147,6 +146,7 @@ export class Toolbox {
       name: 'find_tools',
       description: `Finds tools of the connected services, which you can call afterwards. Say in a few English words what you want to do, with the name of the service. Services and how many tools they have: ${list}.`,
       schema: { type: 'object', properties: { words: { type: 'string' } }, required: ['words'] },
+      isReady: () => true,
       describeStep: ({ words }) => String(words ?? ''),
       run: (_, { words }) => this.search(String(words ?? '')),
     };

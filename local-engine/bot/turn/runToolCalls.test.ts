@@ -26,6 +26,7 @@ test('read-only calls run in parallel, and their results keep the order of the c
   const waiting = new Map<string, () => void>();
   const ended: string[] = [];
   const tool = {
+    isReady: () => true,
     isReading: true,
     describeStep: () => '',
     // The calls wait until all three have started. They then finish in reverse order.

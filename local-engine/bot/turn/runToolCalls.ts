@@ -1,7 +1,7 @@
 import { createPacer } from '../../base/letOthersPass';
 import type { ToolCall } from '../../wire';
 import { requestHeldApproval } from '../tools/heldRequests';
-import type { Toolbox } from '../tools/toolbox';
+import { requireReady, type Toolbox } from '../tools/toolbox';
 import { findEarlierCall } from './earlierChanges';
 import type { LoopGuard } from './loopGuard';
 import type { Answer, Turn } from './turn';
@@ -27,11 +27,15 @@ async function runCall(
   call: ToolCall,
   before?: Promise<unknown>,
 ): Promise<Answer | null> {
+  // A call that has waited for a decision may need a tool that the bot no longer has.
   const tool = tools.find(call.name);
-  if (!tool) return null;
   tools.keepActive(call.name);
-  let work = async () => (await tool.run?.(turn, call.input)) ?? '';
+  let work = async () => {
+    requireReady(turn, tool);
+    return (await tool.run?.(turn, call.input)) ?? '';
+  };
   try {
+    requireReady(turn, tool);
     const answer = await tool.requestApproval?.(turn, call.input, call);
     if (answer && !answer.isDone) return answer;
     const earlier = tool.isLasting?.(call.input) && findEarlierCall(turn, call);
@@ -46,8 +50,9 @@ async function runCall(
     work = () => Promise.reject(error);
   }
   // A failed step is stored in the conversation too, where the model reads its error.
-  const name = tool.stepName?.(call.input) ?? tool.name;
-  const step = { name, detail: tool.describeStep(call.input), delayMs: 0, call, work, before };
+  const name = tool?.stepName?.(call.input) ?? call.name;
+  const detail = tool?.describeStep(call.input) ?? '';
+  const step = { name, detail, delayMs: 0, call, work, before };
   const result = await turn.steps.run(step).catch((error) => {
     turn.signal.throwIfAborted();
     return String(error);

@@ -2,8 +2,8 @@ import type { OAuthDiscoveryState } from '@modelcontextprotocol/sdk/client/auth.
 import type { OAuthClientInformationMixed } from '@modelcontextprotocol/sdk/shared/auth.js';
 import { loopbackCallbackUrl } from '../../../src/engine/connectors/oauthCallback';
 import type { Workspace } from '../../context';
-import { guardedFetchWithTimeout } from './guardedFetch';
 import { type AddressSetup, findServer, readSealed } from './mcpServers';
+import { fetchNamedBy } from './namedAddresses';
 import { clientMetadata } from './oauthFlow';
 import { ServerFailure } from './serverFailure';
 import { resolveValues } from './vaultValues';
@@ -74,7 +74,7 @@ export async function discoverAuth(
   redirectUri = loopbackCallbackUrl(setup.url),
 ) {
   const { discoverOAuthServerInfo } = await import('@modelcontextprotocol/sdk/client/auth.js');
-  const fetchFn = guardedFetchWithTimeout(w);
+  const fetchFn = fetchNamedBy(w, setup.url);
   const { isRefused, resourceMetadataUrl, scope } = await probeServer(fetchFn, setup, w);
   const found = await discoverOAuthServerInfo(setup.url, { resourceMetadataUrl, fetchFn }).catch(
     (error: unknown) => {

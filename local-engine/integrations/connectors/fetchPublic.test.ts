@@ -49,6 +49,7 @@ test.each([
   expect([nothing.status, await nothing.text()]).toEqual([204, '']);
   expect((await send(at('/away'), { redirect: 'manual' })).headers.get('location')).toBe('/echo');
   await expect(send(at('/away'), { redirect: 'error' })).rejects.toThrow(TypeError);
+  await expect(send('http://localhost:1/')).rejects.toThrow(TypeError);
 
   const reason = new Error('enough');
   const stopper = new AbortController();

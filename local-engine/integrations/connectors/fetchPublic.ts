@@ -61,7 +61,9 @@ export const fetchWithLookup =
       });
       destroyOnAbort(signal, outgoing);
       outgoing.on('timeout', () => outgoing.destroy(new Error('The server stopped responding.')));
-      outgoing.on('error', reject).end(body);
+      const fail = (cause: Error) =>
+        reject(signal.aborted ? cause : new TypeError('fetch failed', { cause }));
+      outgoing.on('error', fail).end(body);
     });
     if (redirect === 'error' && REDIRECTS.includes(message.statusCode ?? 0)) {
       message.destroy();

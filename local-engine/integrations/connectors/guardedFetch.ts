@@ -1,5 +1,4 @@
 import { findSite } from '../../base/http/requestGuard';
-import { scaleTimeout } from '../../base/scaleTimeout';
 import type { Workspace } from '../../context';
 import type { Settings } from '../../settings';
 import { canAccessHost, fetchFor } from '../networkAccess';
@@ -43,14 +42,14 @@ export function mentionsOwnAddress(settings: Settings, text: string): boolean {
  * request is checked too.
  */
 export const guardedFetch =
-  (w: Workspace, onTooLarge = () => {}): typeof fetch =>
+  (w: Workspace, onTooLarge = () => {}, send = fetchFor(w)): typeof fetch =>
   async (address, init) => {
     const url = address instanceof Request ? address.url : address;
     if (isOwnAddress(w.settings, url)) throw new ServerFailure('No server may ask Tolva itself.');
     if (!(await canAccessHost(w, new URL(url).hostname))) {
       throw new ServerFailure('This address is in the network of the computer’s owner.');
     }
-    const response = await fetchFor(w)(address, { ...init, redirect: 'manual' });
+    const response = await send(address, { ...init, redirect: 'manual' });
     const fail = () => {
       onTooLarge();
       return responseTooLarge();
@@ -62,14 +61,3 @@ export const guardedFetch =
       fail,
     });
   };
-
-const RESPONSE_TIMEOUT_MS = scaleTimeout(15_000);
-
-/**
- * Like `guardedFetch`, but with a short timeout. For requests that a user or another request
- * waits for.
- */
-export const guardedFetchWithTimeout =
-  (w: Workspace): typeof fetch =>
-  (address, init) =>
-    guardedFetch(w)(address, { ...init, signal: AbortSignal.timeout(RESPONSE_TIMEOUT_MS) });

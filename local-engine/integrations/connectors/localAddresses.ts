@@ -17,11 +17,12 @@ for (const [network, prefix] of [
   ['224.0.0.0', 3],
 ] as const) {
   privateNetworks.addSubnet(network, prefix, 'ipv4');
+  // In networks without IPv4, every IPv4 address is reached under this prefix.
+  privateNetworks.addSubnet(`64:ff9b::${network}`, 96 + prefix, 'ipv6');
 }
 for (const [network, prefix] of [
   ['::', 127],
-  // These networks embed IPv4 addresses, which may be private.
-  ['64:ff9b::', 96],
+  // This network embeds IPv4 addresses, which may be private.
   ['2002::', 16],
   ['fc00::', 7],
   ['fe80::', 10],

@@ -6,7 +6,6 @@ import { hashOf, newId, newToken } from '../../base/ids';
 import { translate } from '../../base/texts/language';
 import { type Engine, type Workspace, workspaceOf } from '../../context';
 import { discoverAuth } from './discoverAuth';
-import { guardedFetchWithTimeout } from './guardedFetch';
 import {
   findServer,
   type OAuthApp,
@@ -15,6 +14,7 @@ import {
   saveSealed,
   updateServerState,
 } from './mcpServers';
+import { checkNamedAddress, fetchNamedBy } from './namedAddresses';
 import { openCallbackServer } from './oauthCallbackServer';
 import { createOAuthProvider, joinScopes, type OAuthFlow } from './oauthFlow';
 import type { SignIn } from './oauthTokens';
@@ -55,7 +55,7 @@ export async function startSignIn(w: Workspace, name: string, origin: string) {
       updateServerState(w, name, { problem, ...change });
   };
   const { auth } = await import('@modelcontextprotocol/sdk/client/auth.js');
-  const fetchFn = guardedFetchWithTimeout(w);
+  const fetchFn = fetchNamedBy(w, setup.url);
   const app = setup.oauth?.clientId ? setup.oauth : undefined;
   const ownCallback = app && (app.redirectUri ?? loopbackCallbackUrl(setup.url));
   const redirectUri = ownCallback ?? origin + CALLBACK_PATH;
@@ -87,6 +87,7 @@ export async function startSignIn(w: Workspace, name: string, origin: string) {
     };
     const options = { serverUrl: setup.url, scope: flow.scope, resourceMetadataUrl, fetchFn };
     await auth(createOAuthProvider(flow, app !== undefined), options);
+    if (flow.page) await checkNamedAddress(setup.url, flow.page);
     w.db.transaction(() => {
       saveSealed(w, name, 'flow', flow);
       updateServerState(w, name, { flow: hashOf(flow.state) });
@@ -167,7 +168,7 @@ async function exchangeCode(
       serverUrl: setup.url,
       authorizationCode: code,
       scope: flow.scope,
-      fetchFn: guardedFetchWithTimeout(w),
+      fetchFn: fetchNamedBy(w, setup.url),
     });
   } catch (error) {
     const { text, values } = toServerFailure(error, { hasKey: false });

@@ -4,8 +4,8 @@ import type {
   OAuthTokens,
 } from '@modelcontextprotocol/sdk/shared/auth.js';
 import type { Workspace } from '../../context';
-import { guardedFetchWithTimeout } from './guardedFetch';
-import { readSealed, saveSealed, updateServerState } from './mcpServers';
+import { findServer, readSealed, saveSealed, updateServerState } from './mcpServers';
+import { fetchNamedBy } from './namedAddresses';
 import { isTemporaryError } from './serverFailure';
 
 export interface SignIn {
@@ -55,11 +55,12 @@ async function refreshSignIn(
   expiredToken: string,
 ): Promise<string | null> {
   const signIn = readSealed<SignIn>(w, name, 'signIn');
-  if (!signIn) return null;
+  const { setup } = findServer(w, name);
+  if (!signIn || !setup || setup.type === 'stdio') return null;
   const { client, discovery, tokens } = signIn;
   if (tokens.access_token !== expiredToken) return tokens.access_token;
   const renewed = tokens.refresh_token
-    ? await requestTokens(w, client, discovery, tokens.refresh_token)
+    ? await requestTokens(fetchNamedBy(w, setup.url), client, discovery, tokens.refresh_token)
     : null;
   // The user may have signed in again meanwhile.
   const currentToken = readAccessToken(w, name);
@@ -70,13 +71,12 @@ async function refreshSignIn(
 }
 
 async function requestTokens(
-  w: Workspace,
+  send: typeof fetch,
   clientInformation: SignIn['client'],
   discovery: SignIn['discovery'],
   refreshToken: string,
 ): Promise<OAuthTokens | null> {
   const { refreshAuthorization } = await import('@modelcontextprotocol/sdk/client/auth.js');
-  const send = guardedFetchWithTimeout(w);
   let response: Response | undefined;
   try {
     return await refreshAuthorization(discovery.authorizationServerUrl, {

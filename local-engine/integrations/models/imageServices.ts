@@ -1,6 +1,7 @@
 import { ApiError } from '../../base/http/apiError';
 import type { Workspace } from '../../context';
 import { readConfigGroup } from '../../workspaces/settings/storedConfig';
+import { fetchNamedBy } from '../connectors/namedAddresses';
 import { fetchFor, requireUrlAccess } from '../networkAccess';
 import { readApiKey } from '../settings/config';
 import { callService, readRecords } from './callService';
@@ -91,9 +92,9 @@ const createGenerator =
     if (typeof base64 === 'string') return toImageFile(Buffer.from(base64, 'base64'));
     if (typeof url !== 'string' || !URL.canParse(url)) return toImageFile(new Uint8Array());
     await requireUrlAccess(w, { url });
-    return toImageFile(
-      new Uint8Array(await (await callService(url, { signal, fetch: fetchFor(w) })).arrayBuffer()),
-    );
+    const send = url.startsWith('data:') ? fetch : fetchNamedBy(w, access.url);
+    const file = await callService(url, { signal, fetch: send });
+    return toImageFile(new Uint8Array(await file.arrayBuffer()));
   };
 
 export const imageServices: Record<string, ImageService> = {

@@ -499,6 +499,8 @@ flowchart LR
     'Сервис прислал за один раз больше, чем Tolva может принять.',
   'The service says: {reason}': 'Сервис сообщает: {reason}',
   'Nothing answers at the address of this service.': 'По адресу сервиса никто не отвечает.',
+  'This service is on the internet, but leads into your own network.':
+    'Сервис находится в интернете, но ведёт в вашу собственную сеть.',
   'The service answered in a format that Tolva does not know.':
     'Сервис ответил в форме, которую Tolva не знает.',
   'There is no program “{command}” on this computer.':
