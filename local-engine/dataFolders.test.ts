@@ -1,6 +1,5 @@
 import {
   chmodSync,
-  cpSync,
   existsSync,
   mkdtempSync,
   readFileSync,
@@ -11,7 +10,6 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { gunzipSync } from 'node:zlib';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { Database } from './base/database/database';
 import { StartFailure } from './base/startFailure';
@@ -20,6 +18,7 @@ import { readLocalHostName } from './people/accounts';
 import { RoomClient } from './rooms/testRoom';
 import { Guest } from './sharing/testSharing';
 import { TestEngine } from './testEngine';
+import { restoreRelease as restoreFolder } from './testing/restoreRelease';
 import { findFileByPath } from './workspaces/files/files';
 import { decryptSecret, listSecrets } from './workspaces/vault/secrets';
 
@@ -29,13 +28,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
-/** Restores the data folder that an earlier release has created. */
-function restoreRelease(release: string): void {
-  const from = join(import.meta.dirname, 'testing', release);
-  cpSync(from, folder, { recursive: true });
-  const database = gunzipSync(readFileSync(join(from, 'tolva.db.gz')));
-  writeFileSync(join(folder, 'tolva.db'), database);
-}
+const restoreRelease = (release: string) => restoreFolder(release, folder);
 const start = () => TestEngine.start({ dataFolder: folder });
 const mode = (name: string) => statSync(join(folder, name)).mode & 0o777;
 

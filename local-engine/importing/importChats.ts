@@ -1,4 +1,5 @@
 import type { ArchiveCounts } from '../../src/engine/migration/ledger';
+import type { ArchiveThread } from '../../src/engine/migration/migrationDocument';
 import {
   createRedactionCounter,
   type RedactionCounter,
@@ -6,6 +7,7 @@ import {
 } from '../../src/engine/migration/redaction';
 import { runInSteps } from '../base/database/runInSteps';
 import type { Workspace } from '../context';
+import { createImportedIds } from '../workspaces/threads/importedIds';
 import { readChat } from './readChat';
 import { type ChatOwner, storeChat } from './storeChat';
 
@@ -16,23 +18,68 @@ import { type ChatOwner, storeChat } from './storeChat';
 const SEQUENCE_RANGE = 100_000_000;
 
 export interface OwnedChat {
+  /** Without a bot, the chat is only updated where it is already. */
   owner: ChatOwner;
   agentId: string;
   chat: Uint8Array;
 }
 
+/** A bot, and the agent under which it has received chats. */
+export interface ChatHome {
+  botId: string;
+  agentId: string;
+}
+
+interface ChatSource {
+  /** All bots with chats of the same account. */
+  homes: ChatHome[];
+  /** When the export was converted. Messages without a time have this one. */
+  convertedAt: number;
+}
+
+/**
+ * Returns a function that finds where a chat is. A chat stays there when the other assistant moves
+ * it into a project, or deletes its project.
+ */
+function createHomeFinder(w: Workspace, homes: ChatHome[]) {
+  const creators = new Map<string, ReturnType<typeof createImportedIds>>();
+  return ({ source_thread_id }: ArchiveThread, assigned: ChatHome): ChatHome | undefined => {
+    const hasChat = ({ botId }: ChatHome) => {
+      const createId = creators.get(botId) ?? createImportedIds(w, botId);
+      creators.set(botId, createId);
+      const id = createId('chat', source_thread_id);
+      return w.db.first('SELECT 1 FROM threads WHERE id = ?', id) !== undefined;
+    };
+    return [assigned, ...homes].find(hasChat) ?? (assigned.botId ? assigned : undefined);
+  };
+}
+
 function* storeAll(
   w: Workspace,
   chats: OwnedChat[],
-  counts: ArchiveCounts,
+  { homes, convertedAt }: ChatSource,
+  { archive, botIds }: Pick<StoredChats, 'archive' | 'botIds'>,
   secrets: RedactionCounter,
 ): Generator<void> {
+  const findHome = createHomeFinder(w, homes);
   const first = w.db.first<{ seq: number | null }>('SELECT MIN(seq) AS seq FROM messages');
   let seq = Math.min(first?.seq ?? 0, 0) - SEQUENCE_RANGE;
   for (const { owner, agentId, chat } of chats) {
     const thread = yield* readChat(chat, agentId, secrets);
-    if (thread?.messages.length) yield* storeChat(w, owner, thread, counts, () => seq++);
+    if (!thread?.messages.length) continue;
+    const home = findHome(thread, { botId: owner.botId, agentId });
+    if (!home) continue;
+    botIds.add(home.botId);
+    const place = { ...home, maker: owner.maker, convertedAt };
+    yield* storeChat(w, place, thread, archive, () => seq++);
   }
+}
+
+interface StoredChats {
+  archive: ArchiveCounts;
+  report: RedactionReport;
+  /** The bots that have the chats now. */
+  botIds: Set<string>;
 }
 
 /**
@@ -42,14 +89,16 @@ function* storeAll(
 export async function importChats(
   w: Workspace,
   chats: OwnedChat[],
-): Promise<{ archive: ArchiveCounts; report: RedactionReport }> {
+  source: ChatSource = { homes: [], convertedAt: 0 },
+): Promise<StoredChats> {
   const archive: ArchiveCounts = { added: 0, updated: 0, unchanged: 0, total_in_archive: 0 };
   const secrets = createRedactionCounter();
+  const botIds = new Set<string>();
   try {
-    await runInSteps(w.db, storeAll(w, chats, archive, secrets));
+    await runInSteps(w.db, storeAll(w, chats, source, { archive, botIds }, secrets));
   } finally {
     w.longTexts.start();
   }
   await w.longTexts.done;
-  return { archive, report: secrets.report() };
+  return { archive, report: secrets.report(), botIds };
 }

@@ -4,32 +4,39 @@ import type {
   MigrationDocument,
 } from '../../src/engine/migration/migrationDocument';
 import type { Workspace } from '../context';
-import { changeBot, isArchived, requireBot } from '../workspaces/bots/bots';
+import { changeBot, isArchived } from '../workspaces/bots/bots';
 import { rescheduleRoutines } from '../workspaces/routines/routines';
 
 /** Identifies an agent of another assistant, so that a later import recognises it. */
 export interface AgentKey {
   platform: ImportPlatform;
-  /** The account at the other assistant. */
+  /** The account at the other assistant, or the id of the bot if the export names no account. */
   owner: string;
   agentId: string;
+  /** The name of the agent in its export. */
+  name?: string;
 }
 
-/**
- * Returns the account to which the agents belonged. An export that an assistant wrote itself
- * names no account, so its own id keeps it apart from others.
- */
-const ownerOf = ({ source, migration_id }: MigrationDocument): string =>
-  source.channel === 'prompt_export' ? migration_id : source.source_account;
+/** Team files and the descriptions that assistants write of themselves name no account. */
+export const namesAccount = ({ source }: MigrationDocument): boolean =>
+  source.channel !== 'prompt_export';
 
 export const agentKeyOf = (
   document: MigrationDocument,
-  { source_agent_id }: MigrationAgent,
+  { source_agent_id, name }: MigrationAgent,
+  botId: string,
 ): AgentKey => ({
   platform: document.source.platform,
-  owner: ownerOf(document),
+  owner: namesAccount(document) ? document.source.source_account : botId,
   agentId: source_agent_id,
+  name,
 });
+
+/**
+ * An SQL condition for the agents of files that name no account. Earlier versions identified such a
+ * file by the keys of all its agents.
+ */
+export const hasNoAccount = "(owner = botId OR owner LIKE 'mig\\_%' ESCAPE '\\')";
 
 const isAgent = 'accountId = ? AND platform = ? AND owner = ? AND agentId = ?';
 const keyValues = ({ accountId }: Workspace, { platform, owner, agentId }: AgentKey) =>
@@ -42,45 +49,35 @@ export const findImportedBot = (w: Workspace, agent: AgentKey): string | undefin
     ...keyValues(w, agent),
   )?.botId;
 
-/**
- * Whether this is the main agent of a chat archive. It gets all chats that belong to no project.
- */
-const isMainAgent = (agentId: string) => agentId.endsWith('-main');
-/**
- * When an assistant describes itself in a chat, its export names no account. The export's id
- * serves as the owner.
- */
-const isSelfDescribed = (owner: string) => owner.startsWith('mig_');
-
-/**
- * The self-description of an assistant and its chat archive become one bot, in whatever order
- * they are imported. Only the name shows that they belong together.
- */
-export function findMatchingBot(w: Workspace, agent: AgentKey, name: string): string | undefined {
-  const isDescription = isSelfDescribed(agent.owner);
-  if (!isDescription && !isMainAgent(agent.agentId)) return undefined;
-  const rows = w.db.all<{ owner: string; agentId: string; botId: string }>(
-    'SELECT owner, agentId, botId FROM importedAgents WHERE accountId = ? AND platform = ?',
-    ...[w.accountId, agent.platform],
-  );
-  return rows
-    .filter(({ owner, agentId }) => (isDescription ? isMainAgent(agentId) : isSelfDescribed(owner)))
-    .find(({ botId }) => requireBot(w, botId).settings.name === name)?.botId;
-}
-
 /** `isIncomplete` says that the chats of the agent are still to be stored. */
 export function saveImportedAgent(
   w: Workspace,
-  { platform, owner, agentId }: AgentKey,
+  { platform, owner, agentId, name }: AgentKey,
   botId: string,
   isIncomplete = false,
 ) {
   w.db.run(
     `INSERT OR REPLACE INTO importedAgents
-        (accountId, platform, owner, agentId, botId, syncedAt, isIncomplete)
-      VALUES (?, ?, ?, ?, ?, ?, ?)`,
-    ...[w.accountId, platform, owner, agentId, botId, w.clock.now(), Number(isIncomplete)],
+        (accountId, platform, owner, agentId, name, botId, syncedAt, isIncomplete)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+    ...[w.accountId, platform, owner, agentId, name ?? null, botId, w.clock.now()],
+    Number(isIncomplete),
   );
+}
+
+/**
+ * Moves the record of a bot to the key that its agent has in this export: files that name no
+ * account may number their agents. Returns false if the bot has no such record.
+ */
+export function renewImportedAgent(w: Workspace, agent: AgentKey, botId: string): boolean {
+  if (agent.owner === botId) {
+    w.db.run(
+      `UPDATE OR REPLACE importedAgents SET owner = botId, agentId = ?
+        WHERE accountId = ? AND platform = ? AND botId = ? AND ${hasNoAccount}`,
+      ...[agent.agentId, w.accountId, agent.platform, botId],
+    );
+  }
+  return findImportedBot(w, agent) === botId;
 }
 
 /** Saves which skill or routine of an agent comes next, in case the import is interrupted. */
@@ -95,6 +92,18 @@ export const findNextPart = (w: Workspace, agent: AgentKey): number | null =>
     ...keyValues(w, agent),
   )?.nextPart ?? null;
 
+/** Returns the bots that have chats of the account, each with the agent that it came from. */
+export const listBotsOfAccount = (w: Workspace, { source }: MigrationDocument) =>
+  w.db.all<{ botId: string; agentId: string }>(
+    'SELECT botId, agentId FROM importedAgents WHERE accountId = ? AND platform = ? AND owner = ?',
+    ...[w.accountId, source.platform, source.source_account],
+  );
+
+/** Whether a bot has the chats of an account. It must not get those of another one. */
+export const hasAccount = (w: Workspace, botId: string): boolean =>
+  w.db.first(`SELECT 1 FROM importedAgents WHERE botId = ? AND NOT ${hasNoAccount}`, botId) !==
+  undefined;
+
 /** Counts the messages in a bot's imported chats. */
 export const countImportedMessages = (w: Workspace, botId: string): number =>
   w.db.first<{ count: number }>(
@@ -103,7 +112,7 @@ export const countImportedMessages = (w: Workspace, botId: string): number =>
     botId,
   )?.count ?? 0;
 
-/** Importing an agent again shows that the user wants its bot, so an archived one returns. */
+/** Returns an archived bot to the list. Its routines run again. */
 export function unarchiveBot(w: Workspace, botId: string): void {
   if (!isArchived(w, botId)) return;
   changeBot(w, botId, { hidden: false });

@@ -1,7 +1,10 @@
-import type { MigrationDocument, PassportCard } from '../../src/engine/migration/migrationDocument';
+import type {
+  MigrationAgent,
+  MigrationDocument,
+  PassportCard,
+} from '../../src/engine/migration/migrationDocument';
 import { hashOf } from '../base/ids';
 import type { Workspace } from '../context';
-import { agentKeyOf, findImportedBot } from './importedAgents';
 
 /** A card whose text has changed has another hash. Removed memories must not stay readable. */
 const hashCard = ({ id, body }: PassportCard): string => hashOf(`${id}\0${body}`);
@@ -19,21 +22,30 @@ export function* saveImportedCards(
   }
 }
 
-function readKnownCards(w: Workspace, botId: string | undefined): Set<string> {
+/** Returns what a bot has received before, from whatever device. */
+export function readReceivedCards(w: Workspace, botId: string | undefined) {
   const sql = 'SELECT card FROM importedCards WHERE botId = ?';
-  return new Set(w.db.all<{ card: string }>(sql, botId ?? null).map(({ card }) => card));
+  const hashes = new Set(w.db.all<{ card: string }>(sql, botId ?? null).map(({ card }) => card));
+  return {
+    isEmpty: hashes.size === 0,
+    has: (card: PassportCard): boolean => hashes.has(hashCard(card)),
+  };
 }
 
 /**
  * Disables the memory cards that the bots have received before, from whatever device. The user may
  * have removed or corrected them since.
  */
-export function disableKnownCards(w: Workspace, document: MigrationDocument): MigrationDocument {
+export function disableKnownCards(
+  w: Workspace,
+  document: MigrationDocument,
+  bots: ReadonlyMap<MigrationAgent, string>,
+): MigrationDocument {
   const agents = document.agents.map((agent) => {
-    const known = readKnownCards(w, findImportedBot(w, agentKeyOf(document, agent)));
+    const received = readReceivedCards(w, bots.get(agent));
     const cards = agent.passport.cards.map(
       (card): PassportCard =>
-        known.has(hashCard(card))
+        received.has(card)
           ? { ...card, diff_state: 'unchanged', enabled: false }
           : { ...card, diff_state: 'new' },
     );

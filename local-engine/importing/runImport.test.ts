@@ -420,7 +420,7 @@ it('a repeated import returns the first result, and a newer export adds only wha
   const refused = await importDocument(document, { disabled_card_ids: cards });
   expect(refused.body).toMatchObject({ passport_saved: 0, passport_skipped: cards.length });
   const { body: all } = await engine.call<{ bots: object[] }>('GET', '/api/bots');
-  expect(all.bots).toContainEqual(expect.objectContaining({ id: bot?.id, hidden: false }));
+  expect(all.bots).toContainEqual(expect.objectContaining({ id: bot?.id, hidden: true }));
 
   const chatMessages = [
     { id: 'b1', text: 'How much salt for a kilo of flour?' },

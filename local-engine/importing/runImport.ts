@@ -10,19 +10,22 @@ import {
 } from '../../src/engine/migration/migrationDocument';
 import { mergeRedactionReports, type RedactionReport } from '../../src/engine/migration/redaction';
 import { slugify } from '../../src/engine/migration/text';
+import { calculateInSteps } from '../base/database/runInSteps';
 import { createPacer } from '../base/letOthersPass';
 import type { Workspace } from '../context';
-import { listBots, publishBot, requireBot } from '../workspaces/bots/bots';
+import { findBot, isArchived, publishBot, requireBot } from '../workspaces/bots/bots';
 import { requireBelowLimit } from '../workspaces/settings/limits';
 import { addBotsInSteps } from './addBotsInSteps';
+import { findKnownBots } from './findKnownBots';
 import { applyAgent, importAgent, readBotDefaults } from './importAgent';
 import { importChats, type OwnedChat } from './importChats';
 import {
   agentKeyOf,
   countImportedMessages,
-  findImportedBot,
-  findMatchingBot,
   findNextPart,
+  hasAccount,
+  listBotsOfAccount,
+  renewImportedAgent,
   saveImportedAgent,
   saveNextPart,
   unarchiveBot,
@@ -49,22 +52,27 @@ async function importHistory(
   bots: Map<MigrationAgent, string>,
 ) {
   const maker = PLATFORM_LABELS[document.source.platform];
-  const ownedChats = [...bots].flatMap(([{ source_agent_id: agentId, archive_threads }, botId]) =>
-    (archive_threads as unknown[]).flatMap((number): OwnedChat[] => {
+  const ownedChats = document.agents.flatMap((agent) =>
+    (agent.archive_threads as unknown[]).flatMap((number): OwnedChat[] => {
       const chat = chats[Number(number)];
-      return chat ? [{ owner: { botId, maker }, agentId, chat }] : [];
+      const owner = { botId: bots.get(agent) ?? '', maker };
+      return chat ? [{ owner, agentId: agent.source_agent_id, chat }] : [];
     }),
   );
   // Exports list the newest chat first.
-  const { archive, report } = await importChats(w, ownedChats.reverse());
+  const { archive, report, botIds } = await importChats(w, ownedChats.reverse(), {
+    homes: listBotsOfAccount(w, document),
+    convertedAt: document.created_at,
+  });
   const pace = createPacer();
-  for (const botId of new Set(bots.values())) {
+  for (const botId of new Set([...bots.values(), ...botIds])) {
     archive.total_in_archive += countImportedMessages(w, botId);
     introduceChats(w, { botId, maker });
     publishBot(w, botId);
     await pace();
   }
-  for (const [agent, botId] of bots) saveImportedAgent(w, agentKeyOf(document, agent), botId);
+  for (const [agent, botId] of bots)
+    saveImportedAgent(w, agentKeyOf(document, agent, botId), botId);
   settleInterruptedImports(w, document.source.platform);
   return { archive, report };
 }
@@ -86,22 +94,16 @@ function* addAgents(
   const maker = slugify(PLATFORM_LABELS[document.source.platform]);
   const defaults = readBotDefaults(w);
   const addSchedules = readOriginalSchedules(document);
-  const findBotOf = (agent: MigrationAgent) => {
-    const key = agentKeyOf(document, agent);
-    const known = findImportedBot(w, key);
-    return { key, known, matching: known ? undefined : findMatchingBot(w, key, agent.name) };
-  };
-  const newAgents = document.agents.filter((agent) => {
-    const { known, matching } = findBotOf(agent);
-    return !known && !matching;
-  });
+  const knownBots = yield* findKnownBots(w, document);
+  const newAgents = document.agents.filter((agent) => !knownBots.has(agent));
   if (newAgents.length > 0)
     requireBelowLimit(w, 'maxBots', defaults.botCount + newAgents.length - 1);
   yield;
   for (const agent of document.agents) {
-    const { key, known, matching } = findBotOf(agent);
-    const botId = known ?? matching ?? importAgent(w, agent, defaults).id;
-    if (!known && !matching) createdIds.push(botId);
+    const botId = knownBots.get(agent) ?? importAgent(w, agent, defaults).id;
+    if (!knownBots.has(agent)) createdIds.push(botId);
+    const key = agentKeyOf(document, agent, botId);
+    const known = renewImportedAgent(w, key, botId);
     if (!known) saveImportedAgent(w, key, botId, true);
     const firstPart = known ? findNextPart(w, key) : 0;
     if (firstPart !== null) {
@@ -111,7 +113,6 @@ function* addAgents(
         yield;
       }
     }
-    unarchiveBot(w, botId);
     const { cards } = agent.passport;
     const wanted = cards.filter(({ id, enabled }) => enabled && !disabledCards.has(id));
     added.saved += wanted.length;
@@ -123,6 +124,9 @@ function* addAgents(
     added.bots.set(agent, botId);
     yield;
   }
+  // An import that shows no bot would seem to have failed.
+  const botIds = [...added.bots.values()];
+  if (botIds.every((id) => isArchived(w, id))) for (const id of botIds) unarchiveBot(w, id);
 }
 
 /** Creates the missing bots and adds what is new in this export to all of them. */
@@ -148,13 +152,16 @@ export const runImport = (
       'SELECT answer FROM imports WHERE accountId = ? AND id = ?',
       ...[w.accountId, document.migration_id],
     );
-    // A repeated import may select other memory cards.
-    const chosen = { passport_saved: saved, passport_skipped: skipped };
+    // A repeated import may select other memory cards, and another file may have the same id.
+    const chosen = {
+      bots: [...bots.values()].map((id) => ({ id, name: requireBot(w, id).settings.name })),
+      passport_saved: saved,
+      passport_skipped: skipped,
+    };
     if (earlier && !hasNew && archive.added + archive.updated === 0) {
       return { ...JSON.parse(earlier.answer), ...chosen };
     }
     const answer: ImportAnswer = {
-      bots: [...bots.values()].map((id) => ({ id, name: requireBot(w, id).settings.name })),
       ...chosen,
       archive,
       redaction_report: mergeRedactionReports(document.redaction_report, report),
@@ -174,16 +181,15 @@ export const syncImport = (
 ) =>
   withImportLock(w, async (): Promise<ArchiveCounts> => {
     const { document } = received;
-    const bots = document.agents.flatMap((agent): [MigrationAgent, string][] => {
-      const isRequested = getRecordId(document.source.platform, agent) === recordId;
-      // The bot of an old import may have been deleted.
-      const requested = isRequested && listBots(w).find(({ id }) => id === botId)?.id;
-      const known = requested || findImportedBot(w, agentKeyOf(document, agent));
-      return known ? [[agent, known]] : [];
-    });
-    for (const [agent, known] of bots)
-      saveImportedAgent(w, agentKeyOf(document, agent), known, true);
-    return (await importHistory(w, received, new Map(bots))).archive;
+    const bots = await calculateInSteps(findKnownBots(w, document));
+    const requested = document.agents.find(
+      (agent) => getRecordId(document.source.platform, agent) === recordId,
+    );
+    // Engines that could not store chats have created bots without a record.
+    if (requested && !bots.has(requested) && findBot(w, botId) && !hasAccount(w, botId))
+      bots.set(requested, botId);
+    for (const [agent, id] of bots) saveImportedAgent(w, agentKeyOf(document, agent, id), id, true);
+    return (await importHistory(w, received, bots)).archive;
   });
 
 export const listImportedAgents = (w: Workspace): ImportRecord[] =>

@@ -1,18 +1,11 @@
-import { formatCodeBlock } from '../../src/engine/formatCodeBlock';
-import { messageDedupKey } from '../../src/engine/migration/buildDocument';
 import type { ArchiveCounts } from '../../src/engine/migration/ledger';
-import {
-  type ArchiveMessage,
-  type ArchiveThread,
-  MAX_FILE_TEXT,
-  type MessageDedup,
-} from '../../src/engine/migration/migrationDocument';
-import { cutText } from '../../src/engine/migration/text';
+import type { ArchiveThread } from '../../src/engine/migration/migrationDocument';
 import { placeInSteps } from '../../src/engine/placeAfterParents';
 import type { Workspace } from '../context';
 import { createImportedIds } from '../workspaces/threads/importedIds';
 import { setLeaf } from '../workspaces/threads/threads';
 import { assignParents } from './assignParents';
+import { type IdentifiedMessage, identifyMessages, recogniseUndated } from './identifyMessages';
 
 export interface ChatOwner {
   botId: string;
@@ -20,44 +13,12 @@ export interface ChatOwner {
   maker: string;
 }
 
-type CreateId = ReturnType<typeof createImportedIds>;
-
-/**
- * Text that a tool has read, such as a web page with headings. It is shown as code, not as words
- * of the assistant.
- */
-const isToolOutput = ({ role, text }: ArchiveMessage) =>
-  role === 'system_event' && /\n|^#/.test(text.trim());
-
-function messageTextOf(message: ArchiveMessage): string {
-  const { attachments = [] } = message;
-  const text = isToolOutput(message) ? formatCodeBlock(message.text) : message.text;
-  // Some exports list a picture twice: as a file, and by its place in the text, whose id ends
-  // with a slash and that of the file.
-  const ids = new Set(attachments.map(({ source_id }) => String(source_id)));
-  const files = attachments.filter(({ source_id }) => {
-    const place = String(source_id);
-    return !place.includes('/') || !ids.has(place.slice(place.lastIndexOf('/') + 1));
-  });
-  const parts = files.flatMap(({ name, text: content }) => [
-    `📎 ${name}`,
-    typeof content === 'string' && formatCodeBlock(cutText(content, MAX_FILE_TEXT)),
-  ]);
-  return [text, ...parts].filter(Boolean).join('\n\n');
-}
-
-interface IdentifiedMessage {
-  id: string;
-  /** The id of the answered message, if the export names it. */
-  parentId: string | undefined;
-  message: ArchiveMessage;
-}
-
-function identify(createId: CreateId, message: ArchiveMessage): IdentifiedMessage {
-  const { dedup, parent_source_id: parent } = message;
-  const idOf = (one: MessageDedup) => createId(messageDedupKey(one));
-  const parentId = parent ? idOf({ ...dedup, source_message_id: parent }) : undefined;
-  return { id: idOf(dedup), parentId, message };
+/** Where a chat is stored, and how its messages were identified there. */
+interface ChatPlace extends ChatOwner {
+  /** The agent under which the bot has received the chat. */
+  agentId: string;
+  /** When the export was converted. Messages without a time have this one. */
+  convertedAt: number;
 }
 
 /**
@@ -72,20 +33,30 @@ function findAnsweredMessage(
   return isNamed && parentId === first?.parentId ? null : parentId;
 }
 
-function storeThread(w: Workspace, owner: ChatOwner, id: string, thread: ArchiveThread): void {
-  const last = thread.messages.reduce((latest, { at }) => Math.max(latest, at), 0);
-  const [createdAt, updatedAt] = [
-    thread.created_at ?? thread.messages[0]?.at ?? last,
-    thread.updated_at ?? last,
-  ];
+function storeThread(
+  w: Workspace,
+  { botId, maker, convertedAt }: ChatPlace,
+  id: string,
+  thread: ArchiveThread,
+  last: number,
+): void {
+  const createdAt = thread.created_at ?? thread.messages[0]?.at ?? last;
+  // A log without times would seem new after each import.
+  const updatedAt = thread.updated_at === convertedAt ? last : (thread.updated_at ?? last);
+  // The title follows the source as long as the user has not renamed the chat here.
+  w.db.run(
+    `UPDATE threads SET title = ?, record = json_set(record, '$.importedTitle', ?)
+      WHERE id = ? AND title = record ->> '$.importedTitle' AND updatedAt <= ?`,
+    ...[thread.title, thread.title, id, updatedAt],
+  );
   w.db.run(
     `INSERT INTO threads
         (id, accountId, botId, title, createdAt, updatedAt, lastAt, record)
       VALUES (?, ?, ?, ?, ?, ?, ?, ?)
       ON CONFLICT (id) DO UPDATE SET updatedAt = MAX(updatedAt, excluded.updatedAt),
         lastAt = MAX(lastAt, excluded.lastAt)`,
-    ...[id, w.accountId, owner.botId, thread.title, createdAt, updatedAt, last],
-    JSON.stringify({ importedFrom: owner.maker }),
+    ...[id, w.accountId, botId, thread.title, createdAt, updatedAt, last],
+    JSON.stringify({ importedFrom: maker, importedTitle: thread.title }),
   );
 }
 
@@ -99,7 +70,7 @@ function openMainBranch(
   threadId: string,
   last: string,
   parents: ReadonlyMap<string, string | null>,
-  isNew: boolean,
+  hasNew: boolean,
 ): void {
   const open = w.db.first<{ leafId: string }>(
     'SELECT leafId FROM branchesRead WHERE threadId = ? AND accountId = ?',
@@ -107,7 +78,7 @@ function openMainBranch(
   );
   const path = new Set<string | null>([last]);
   for (const id of path) if (id) path.add(parents.get(id) ?? null);
-  if (!open || isNew || path.has(open.leafId)) setLeaf(w, threadId, last);
+  if (!open || hasNew || path.has(open.leafId)) setLeaf(w, threadId, last);
 }
 
 /**
@@ -117,20 +88,18 @@ function openMainBranch(
  */
 export function* storeChat(
   w: Workspace,
-  owner: ChatOwner,
+  place: ChatPlace,
   thread: ArchiveThread,
   counts: ArchiveCounts,
   nextSeq: () => number,
 ): Generator<void> {
-  const createId = createImportedIds(w, owner.botId);
+  const createId = createImportedIds(w, place.botId);
   const threadId = createId('chat', thread.source_thread_id);
-  storeThread(w, owner, threadId, thread);
+  const identified = yield* identifyMessages(createId, place.agentId, thread.messages);
   const isKnown = w.db.first('SELECT 1 FROM messages WHERE threadId = ? LIMIT 1', threadId);
-  const identified: IdentifiedMessage[] = [];
-  for (const message of thread.messages) {
-    identified.push(identify(createId, message));
-    yield;
-  }
+  if (isKnown) yield* recogniseUndated(w, threadId, identified, place.convertedAt);
+  const last = identified.reduce((latest, { at }) => Math.max(latest, at), 0);
+  storeThread(w, place, threadId, thread, last);
   // Some exports give an answer an earlier time than its question.
   const placed = yield* placeInSteps(identified);
   const messages = [];
@@ -141,16 +110,16 @@ export function* storeChat(
   }
   const parents = yield* assignParents(messages);
   const seen = new Set<string>();
-  let main: { id: string; isNew: boolean } | undefined;
-  for (const { message, id, isQuestion } of messages) {
-    const text = messageTextOf(message);
+  let lastId: string | undefined;
+  let hasNew = false;
+  for (const { message, id, at, text, isQuestion } of messages) {
     const old = w.db.first<{ text: string; parentId: string | null }>(
       "SELECT record ->> '$.text' AS text, parentId FROM messages WHERE id = ? AND threadId = ?",
       ...[id, threadId],
     );
     const parentId = parents.get(id) ?? null;
     const role = isQuestion ? 'user' : 'bot';
-    const record = JSON.stringify({ kind: 'text', role, text, id, at: message.at, parentId });
+    const record = JSON.stringify({ kind: 'text', role, text, id, at, parentId });
     if (seen.has(id)) counts.unchanged += 1;
     else if (old) {
       const isSame = old.text === text;
@@ -163,13 +132,16 @@ export function* storeChat(
       w.db.run(
         `INSERT INTO messages (seq, id, accountId, threadId, parentId, at, record)
           VALUES (?, ?, ?, ?, ?, ?, ?)`,
-        ...[isKnown ? null : nextSeq(), id, w.accountId, threadId, parentId, message.at, record],
+        ...[isKnown ? null : nextSeq(), id, w.accountId, threadId, parentId, at, record],
       );
       counts.added += 1;
     }
     seen.add(id);
-    if (!message.branch_id || message.branch_id === 'main') main = { id, isNew: !old };
+    if (!message.branch_id || message.branch_id === 'main') {
+      lastId = id;
+      hasNew ||= !old;
+    }
     yield;
   }
-  if (main) openMainBranch(w, threadId, main.id, parents, main.isNew);
+  if (lastId) openMainBranch(w, threadId, lastId, parents, hasNew);
 }

@@ -1,7 +1,9 @@
 import { type Context, Hono } from 'hono';
+import { calculateInSteps } from '../base/database/runInSteps';
 import { notFound } from '../base/http/apiError';
 import { Input, readBody, readInput } from '../base/http/input';
 import type { ApiEnv } from '../context';
+import { findKnownBots } from '../importing/findKnownBots';
 import { disableKnownCards } from '../importing/importedCards';
 import { importTeam } from '../importing/importTeam';
 import { importTeamLinks } from '../importing/importTeamLinks';
@@ -34,7 +36,9 @@ export const migration = new Hono<ApiEnv>()
       return previewImport(move);
     }
     const parsed = await parseImport(parts);
-    const document = disableKnownCards(c.var.workspace, parsed.document);
+    const w = c.var.workspace;
+    const bots = await calculateInSteps(findKnownBots(w, parsed.document));
+    const document = disableKnownCards(w, parsed.document, bots);
     if (!isShort) return previewImport({ ...parsed, document });
     const agents = document.agents.map((agent) => ({ ...agent, archive_threads: [] }));
     return c.json({ ...document, agents });

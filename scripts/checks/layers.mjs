@@ -126,7 +126,8 @@ function walk(node, visit, parent = null) {
   for (const key in node) if (key !== 'parent') walk(node[key], visit, node.type ? node : parent);
 }
 
-const isTest = (file) => /\.test\.tsx?$|testTexts|\/testing\/|(^|\/)test[A-Z]\w*\.ts$/.test(file);
+const isTest = (file) =>
+  /\.test\.tsx?$|testTexts|(^|\/)testing\/|(^|\/)test[A-Z]\w*\.ts$/.test(file);
 const lineAt = (code, index) => code.slice(0, index).split('\n').length;
 
 function checkEngineFile(file) {

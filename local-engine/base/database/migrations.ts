@@ -1068,4 +1068,9 @@ export const migrations = [
   INSERT INTO meta (key, value) VALUES ('ownerCookie', lower(hex(randomblob(6))));
   DELETE FROM meta WHERE key = 'ownerUnaskedSince';
   `,
+  `
+  -- The name of the agent in its export. Team files and self-descriptions name no account, so their
+  -- bots are recognised by it.
+  ALTER TABLE importedAgents ADD COLUMN name TEXT;
+  `,
 ];

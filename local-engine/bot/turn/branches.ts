@@ -90,7 +90,7 @@ export async function forkThread(w: Workspace, thread: Thread, messageId: string
   const { botId, settings } = thread;
   const title = translate(w, 'Forked conversation');
   // Imported chats are read-only, but a copy can be continued.
-  const copiedSettings = { ...settings, importedFrom: undefined };
+  const copiedSettings = { ...settings, importedFrom: undefined, importedTitle: undefined };
   const forkId = createHiddenThread(w, { botId, title, settings: copiedSettings });
   const copies = new Map<string | null | undefined, string>();
   const copied: Pick<MessageRecord, 'id' | 'turnId'>[] = [];

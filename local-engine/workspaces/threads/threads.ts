@@ -18,6 +18,8 @@ export interface ThreadSettings {
   handoff?: HandoffRecord;
   /** The assistant from which the chat was imported. Imported chats are read-only. */
   importedFrom?: string;
+  /** The title with which the chat was imported last. */
+  importedTitle?: string;
   /** Whether the thread contains the requests of the bot's guests to its owner. */
   forGuests?: true;
   /**

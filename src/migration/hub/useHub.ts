@@ -49,15 +49,22 @@ function useImportRecords(scope: string) {
   return { records: answer ?? noRecords, reload };
 }
 
-/** Finds the earlier import that contains one of these agents. */
-const findImportRecord = (
+/**
+ * Finds the earlier import that contains one of these agents. Two accounts of an assistant have
+ * agents with the same ids, so the bots that were just imported come first.
+ */
+function findImportRecord(
   records: readonly ImportRecord[],
   { agents, source }: Pick<ReviewDocument, 'agents' | 'source'>,
-): ImportRecord | undefined =>
-  records.find(
+  result: ImportCommitResult | null,
+): ImportRecord | undefined {
+  const matching = records.filter(
     ({ platform, source_agent_id: id }) =>
       platform === source.platform && agents.some((agent) => agent.source_agent_id === id),
   );
+  const isImported = ({ bot_id }: ImportRecord) => result?.bots.some(({ id }) => id === bot_id);
+  return matching.find(isImported) ?? matching[0];
+}
 
 type Step = 'pick' | 'source' | 'review' | 'done';
 
@@ -171,7 +178,7 @@ export function useHub(initialPlatform?: ImportPlatform, initialFile?: File | Pr
 
     async sync() {
       if (!session) return { added: 0, updated: 0 };
-      const counts = await session.sync(findImportRecord(records, session.document));
+      const counts = await session.sync(findImportRecord(records, session.document, result));
       reload();
       return counts;
     },
@@ -180,7 +187,8 @@ export function useHub(initialPlatform?: ImportPlatform, initialFile?: File | Pr
     async syncNewer(file: File) {
       const newer = await read({ file, platform });
       try {
-        const counts = await newer.sync(findImportRecord(records, newer.document));
+        const record = findImportRecord(records, newer.document, result);
+        const counts = await newer.sync(record);
         setOn(getCardSwitches(newer.document, on));
         setSession(newer);
         reload();
