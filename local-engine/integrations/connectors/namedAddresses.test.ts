@@ -116,8 +116,8 @@ async function signIn(url: string): Promise<boolean> {
   const started = await tolva.call<{ auth?: { authorizationUrl: string } }>('POST', path, {});
   if (started.status !== 200) return false;
   const state = new URL(started.body.auth?.authorizationUrl ?? '').searchParams.get('state');
-  const back = `${tolva.url}/api/mcp/sign-in-return?code=one&state=${state}`;
-  const { headers } = await fetch(back, { redirect: 'manual' });
+  const back = `/api/mcp/sign-in-return?code=one&state=${state}`;
+  const { headers } = await tolva.fetch(back, { redirect: 'manual' });
   return headers.get('location')?.includes('oauth_done=1') ?? false;
 }
 

@@ -17,9 +17,11 @@ export class ImportingPage {
 
   async import(name: ExportName, edition: Edition) {
     const send = globalThis.fetch;
-    vi.stubGlobal('fetch', (path: string, init?: RequestInit) =>
-      send(path.startsWith('/') ? this.engine.url + path : path, init),
-    );
+    vi.stubGlobal('fetch', (path: string, init?: RequestInit) => {
+      if (!path.startsWith('/')) return send(path, init);
+      const headers = Object.fromEntries(new Headers(init?.headers));
+      return this.engine.fetch(path, { ...init, headers });
+    });
     try {
       const processor = new ImportProcessor(() => {});
       const source = { ...exportsOf[name](edition), ledger: this.ledger, catalogue: [] };
