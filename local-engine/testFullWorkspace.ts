@@ -2,7 +2,7 @@ import { makePassportCard } from '../src/engine/migration/buildDocument';
 import { keywords } from './bot/practice/keywords';
 import type { Workspace } from './context';
 import { saveImportedAgent } from './importing/importedAgents';
-import { saveImportedCards } from './importing/importedCards';
+import { saveImportedCard } from './importing/importedCards';
 import { saveMovedBot } from './importing/kova/movedBots';
 import { logComputerStep } from './integrations/computers/computerSteps';
 import { linkMac, saveSurfaceGate } from './integrations/computers/macs';
@@ -114,7 +114,7 @@ async function addContents(w: Workspace, botId: string, threadId: string): Promi
     body: 'Likes tea',
     confidence: 'explicit',
   } as const;
-  saveImportedCards(w, botId, [makePassportCard(card)]).next();
+  saveImportedCard(w, botId, makePassportCard(card));
   const answer = JSON.stringify({ bots: [] });
   w.db.run(
     'INSERT INTO imports (accountId, id, answer) VALUES (?, ?, ?)',

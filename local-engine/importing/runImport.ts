@@ -30,13 +30,12 @@ import {
   saveNextPart,
   unarchiveBot,
 } from './importedAgents';
-import { saveImportedCards } from './importedCards';
+import { importCards } from './importedCards';
 import { readOriginalSchedules } from './importedSchedules';
 import { withImportLock } from './importLock';
 import { introduceChats } from './introduceChats';
 import type { ReceivedImport } from './receiveImport';
 import { settleInterruptedImports } from './reportInterruptedImports';
-import { writeStartingMemory } from './startingMemory';
 
 interface ImportAnswer {
   bots: { id: string; name: string }[];
@@ -87,7 +86,6 @@ interface AddedAgents {
 function* addAgents(
   w: Workspace,
   document: MigrationDocument,
-  disabledCards: ReadonlySet<string>,
   added: AddedAgents,
   createdIds: string[],
 ): Generator<undefined> {
@@ -114,12 +112,11 @@ function* addAgents(
       }
     }
     const { cards } = agent.passport;
-    const wanted = cards.filter(({ id, enabled }) => enabled && !disabledCards.has(id));
-    added.saved += wanted.length;
-    added.skipped += cards.length - wanted.length;
-    const hasNewMemory = writeStartingMemory(w, botId, wanted, maker) > 0;
+    const enabledCount = cards.filter(({ enabled }) => enabled).length;
+    added.saved += enabledCount;
+    added.skipped += cards.length - enabledCount;
+    const hasNewMemory = (yield* importCards(w, botId, cards, maker)) > 0;
     added.hasNew ||= firstPart !== null || hasNewMemory;
-    yield* saveImportedCards(w, botId, wanted);
     saveImportedAgent(w, key, botId, true);
     added.bots.set(agent, botId);
     yield;
@@ -130,17 +127,11 @@ function* addAgents(
 }
 
 /** Creates the missing bots and adds what is new in this export to all of them. */
-export const runImport = (
-  w: Workspace,
-  received: ReceivedImport,
-  disabledCards: ReadonlySet<string>,
-) =>
+export const runImport = (w: Workspace, received: ReceivedImport) =>
   withImportLock(w, async (): Promise<ImportAnswer> => {
     const { document } = received;
     const added: AddedAgents = { bots: new Map(), saved: 0, skipped: 0, hasNew: false };
-    await addBotsInSteps(w, (createdIds) =>
-      addAgents(w, document, disabledCards, added, createdIds),
-    );
+    await addBotsInSteps(w, (createdIds) => addAgents(w, document, added, createdIds));
     const { bots, saved, skipped, hasNew } = added;
     const pace = createPacer();
     for (const botId of bots.values()) {

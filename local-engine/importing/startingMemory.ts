@@ -1,6 +1,6 @@
 import { MAIN_NOTE } from '../../src/engine/memoryPaths';
-import type { PassportCard } from '../../src/engine/migration/migrationDocument';
-import { CARD_CATEGORY_HEADINGS } from '../../src/engine/migration/passport';
+import { CARD_CATEGORY_HEADINGS } from '../../src/engine/migration/memoryHeadings';
+import type { FormerCard, PassportCard } from '../../src/engine/migration/migrationDocument';
 import type { Workspace } from '../context';
 import {
   changeNote,
@@ -24,16 +24,51 @@ const MAX_LINE_LENGTH = 20_000;
 const REMEMBERED_LENGTH = 600;
 
 const inOneLine = (text: string) => text.replace(/(?<!\s)\s*\n\s*/g, ' ').trim();
-const formatTitle = ({ title }: PassportCard) => `- **${inOneLine(title)}**`;
+const formatTitle = ({ title }: FormerCard) => `- **${inOneLine(title)}**`;
 
-function formatCardLine(card: PassportCard): string {
+function formatCardLine(card: FormerCard): string {
   const [title, body] = [inOneLine(card.title), inOneLine(card.body)];
   // The body often repeats the title.
   return body.includes(title.replace(/…$/, '')) ? `- ${body}` : `${formatTitle(card)} — ${body}`;
 }
 
+/** Returns the headings with which the text of a card begins. */
+const headingsOf = ({ body, former: [plain] = [] }: PassportCard): string =>
+  plain && body.endsWith(plain.body) ? body.slice(0, -plain.body.length) : '';
+
 function writeNote(w: Workspace, botId: string, path: string, text: string): void {
   changeNote(w, botId, { path, text, actor: 'user' });
+}
+
+/**
+ * Lines that an earlier import wrote without the headings of their memories get them, if they still
+ * stand as they came. Several memories can share such a line, and all of them take its place.
+ */
+export function addMissingHeadings(w: Workspace, botId: string, cards: PassportCard[]): void {
+  const linesByFormer = new Map<string, string[]>();
+  for (const card of cards) {
+    for (const former of new Set(card.former?.map(formatCardLine))) {
+      const lines = linesByFormer.get(former);
+      if (lines) lines.push(formatCardLine(card));
+      else linesByFormer.set(former, [formatCardLine(card)]);
+    }
+  }
+  const notes = listNotes(w, botId).map(({ path }) => ({
+    path,
+    lines: (findNote(w, botId, path)?.text ?? '').split('\n'),
+  }));
+  const standing = new Set(notes.flatMap(({ lines }) => lines));
+  for (const { path, lines } of notes) {
+    const changed = lines.flatMap((line) => {
+      const current = linesByFormer.get(line)?.filter((one) => one === line || !standing.has(one));
+      return current?.length ? current : [line];
+    });
+    const text = changed.join('\n');
+    // A note that would become too large stays as it is.
+    if (text !== lines.join('\n') && Buffer.byteLength(text) <= MAX_NOTE_BYTES) {
+      writeNote(w, botId, path, text);
+    }
+  }
 }
 
 /** The part of a line by which a card with this title is found. */
@@ -45,7 +80,7 @@ const bodyKeyOf = (line: string): string => line.slice(0, REMEMBERED_LENGTH);
  * The lines of all notes of a bot. Lines are found by an index, because an import can have
  * thousands of cards.
  */
-class NoteLines {
+export class NoteLines {
   private readonly lines: { path: string; text: string }[];
   private readonly indexes = new Map<string, number[]>();
   private readonly changedPaths = new Set<string>();
@@ -64,21 +99,31 @@ class NoteLines {
     return this.find(bodyKeyOf(text), (line) => line === text) !== undefined;
   }
 
+  /** Returns the number of the line with the earlier text of a changed card, or undefined. */
+  findEarlierText(card: PassportCard): number | undefined {
+    const { existing_body: oldBody } = card;
+    if (!oldBody) return undefined;
+    const isCut = oldBody.length >= REMEMBERED_LENGTH;
+    // The text may have been remembered without its headings.
+    const oldLines = [oldBody, headingsOf(card) + oldBody].map((one) => `- ${inOneLine(one)}`);
+    const start = `${formatTitle(card)} — `;
+    const places = [
+      ...oldLines.map((old) =>
+        this.find(bodyKeyOf(old), (line) => line === old || (isCut && line.startsWith(old))),
+      ),
+      this.find(titleKeyOf(start), (line) => line.startsWith(start)),
+    ];
+    const found = places.filter((index) => index !== undefined);
+    return found.length > 0 ? Math.min(...found) : undefined;
+  }
+
   /** Replaces the earlier text of a changed card. Returns false if no note contains it. */
   replaceCard(card: PassportCard): boolean {
-    const oldBody = card.existing_body && inOneLine(card.existing_body);
-    if (!oldBody) return false;
-    const [oldLine, start] = [`- ${oldBody}`, `${formatTitle(card)} — `];
-    const isBody = (line: string) =>
-      line === oldLine || (oldBody.length >= REMEMBERED_LENGTH && line.startsWith(oldLine));
-    const places = [
-      this.find(bodyKeyOf(oldLine), isBody),
-      this.find(titleKeyOf(start), (line) => line.startsWith(start)),
-    ].filter((index) => index !== undefined);
-    const line = this.lines[Math.min(...places)];
+    const index = this.findEarlierText(card) ?? -1;
+    const line = this.lines[index];
     if (!line) return false;
     line.text = formatCardLine(card);
-    this.addToIndex(line.text, Math.min(...places));
+    this.addToIndex(line.text, index);
     this.changedPaths.add(line.path);
     return true;
   }
@@ -105,7 +150,8 @@ class NoteLines {
 
 /**
  * Adds imported memory cards to a bot's notes. The main note, which every conversation includes,
- * gets as much as fits; the rest goes into separate notes. Returns the number of new cards.
+ * gets as much as fits; the rest goes into separate notes. Returns the number of new and changed
+ * cards.
  */
 export function writeStartingMemory(
   w: Workspace,
@@ -114,9 +160,8 @@ export function writeStartingMemory(
   maker: string,
 ): number {
   const notes = new NoteLines(w, botId);
-  const fresh = cards.filter(
-    (card) => !notes.has(formatCardLine(card)) && !notes.replaceCard(card),
-  );
+  const missing = cards.filter((card) => !notes.has(formatCardLine(card)));
+  const fresh = missing.filter((card) => !notes.replaceCard(card));
   notes.save();
   for (const [category, heading] of Object.entries(CARD_CATEGORY_HEADINGS)) {
     const lines = fresh.filter((card) => card.category === category).map(formatCardLine);
@@ -127,7 +172,7 @@ export function writeStartingMemory(
       writeNote(w, botId, MAIN_NOTE, extended);
     else writeTopic(w, botId, `${category}s-from-${maker}`, lines);
   }
-  return fresh.length;
+  return missing.length;
 }
 
 /**

@@ -4,7 +4,7 @@ import { notFound } from '../base/http/apiError';
 import { Input, readBody, readInput } from '../base/http/input';
 import type { ApiEnv } from '../context';
 import { findKnownBots } from '../importing/findKnownBots';
-import { disableKnownCards } from '../importing/importedCards';
+import { disableCards, disableKnownCards } from '../importing/importedCards';
 import { importTeam } from '../importing/importTeam';
 import { importTeamLinks } from '../importing/importTeamLinks';
 import { previewMove } from '../importing/kova/previewMove';
@@ -45,8 +45,8 @@ export const migration = new Hono<ApiEnv>()
   })
   .post('/tolva-migration/import', async (c) => {
     const received = await receiveImport(c);
-    const disabled = toStringSet(received.fields.disabled_card_ids);
-    return c.json(await runImport(c.var.workspace, received, disabled));
+    disableCards(received.document, toStringSet(received.fields.disabled_card_ids));
+    return c.json(await runImport(c.var.workspace, received));
   })
   .post('/tolva-migration/sync', async (c) => {
     const received = await receiveImport(c);

@@ -17,7 +17,7 @@ import { withImportLock } from '../importLock';
 import { importTeamLinks } from '../importTeamLinks';
 import { introduceChats } from '../introduceChats';
 import { settleInterruptedImports } from '../reportInterruptedImports';
-import { writeStartingMemory } from '../startingMemory';
+import { addMissingHeadings, writeStartingMemory } from '../startingMemory';
 import {
   describeMovedBot,
   findMovedBot,
@@ -136,6 +136,7 @@ export const moveBot = (w: Workspace, { migrationId, botId, sourceId, toggles }:
       const events = agent.routines.filter((one) => one.trigger_kind !== 'schedule');
       const noted = events.some(isFresh) ? events : [];
       unarchiveBot(w, botId);
+      addMissingHeadings(w, botId, agent.passport.cards);
       writeStartingMemory(w, botId, cards, MAKER);
       const brought = importRoutines(w, botId, [...fresh, ...noted], MAKER);
       saveImportedAgent(w, sourceAgentKey(source, sourceId), botId, true);

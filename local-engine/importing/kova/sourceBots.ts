@@ -80,7 +80,7 @@ export async function readSourceAgent(
   });
   // A moved bot gets its whole memory, without the usual limit.
   const remember = (text: string) =>
-    addMemoryCards(agent, text, 'memory.md', Number.POSITIVE_INFINITY);
+    addMemoryCards(agent, [text], 'memory.md', Number.POSITIVE_INFINITY);
   remember(await source.readText('bots', id, 'memory.md'));
   if (hasTeamMemory) remember(await source.readText('memory.md'));
   return agent;

@@ -6,6 +6,7 @@ import {
   type CardCategory,
   type CategoryCoverage,
   type CoverageStatus,
+  type FormerCard,
   type MessageDedup,
   MIGRATION_CATEGORIES,
   type MigrationAgent,
@@ -13,6 +14,7 @@ import {
   type PassportCard,
   type SourceRef,
 } from './migrationDocument';
+import { firstSentence } from './sentences';
 import { collapseText, cutText, normalizeMessageText } from './text';
 
 /** The separator makes sure that different lists of texts have different hashes. */
@@ -81,47 +83,76 @@ export function buildArchiveMessage(
   };
 }
 
-export const cardTitleKey = (title: string): string =>
-  normalizeMessageText(title).toLowerCase().replace(/\s+/g, ' ');
+const cardTextKey = (text: string): string =>
+  normalizeMessageText(text).toLowerCase().replace(/\s+/g, ' ');
 
-/** Returns the first sentence or the first line. */
-export const cardTitleFromText = (text: string): string =>
-  cutText(collapseText(text.split(/(?<=[.!?。])\s|\n/, 1)[0] ?? ''), 120);
+const shortenTitle = (title: string): string => cutText(collapseText(title), 120);
+const shortenBody = (body: string): string => cutText(body.trim(), 2000);
+
+export const cardTitleFromText = (text: string): string => shortenTitle(firstSentence(text));
+
+/** Identifies what a card is about. It stays the same when the text after the title changes. */
+export const cardTopic = (category: CardCategory, title: string): string =>
+  `pc_${hashParts(category, cardTextKey(title)).slice(0, 24)}`;
+
+/** Returns the title that earlier versions gave to a text. It ends even after "Dr.". */
+export const formerTitleFromText = (text: string): string =>
+  shortenTitle(text.split(/(?<=[.!?。])\s|\n/, 1)[0] ?? '');
+
+/** Builds a card as engines and devices remember it from an import with an earlier version. */
+export const buildFormerCard = (
+  category: CardCategory,
+  body: string,
+  title = formerTitleFromText(body),
+): FormerCard => ({
+  id: cardTopic(category, shortenTitle(title)),
+  title: shortenTitle(title),
+  body: shortenBody(body),
+});
 
 interface CardInput {
   category: CardCategory;
   title: string;
   body: string;
+  /** The text by which the card is recognised. The default is the body. */
+  identity?: string;
   confidence: PassportCard['confidence'];
   refs?: SourceRef[];
+  former?: FormerCard[];
 }
 
-export function makePassportCard({
+export const makePassportCard = ({
   category,
   title,
   body,
+  identity = body,
   confidence,
   refs = [],
-}: CardInput): PassportCard {
-  const shown = cutText(collapseText(title), 120);
-  return {
-    id: `pc_${hashParts(category, cardTitleKey(shown)).slice(0, 24)}`,
-    category,
-    title: shown,
-    body: cutText(body.trim(), 2000),
-    confidence,
-    enabled: true,
-    diff_state: 'new',
-    source_refs: refs.map((ref) => ({
-      ...ref,
-      excerpt: cutText(collapseText(ref.excerpt), 200),
-    })),
-  };
-}
+  former = [],
+}: CardInput): PassportCard => ({
+  id: `pc_${hashParts(cardTextKey(identity)).slice(0, 24)}`,
+  category,
+  title: shortenTitle(title),
+  body: shortenBody(body),
+  confidence,
+  enabled: true,
+  diff_state: 'new',
+  source_refs: refs.map((ref) => ({ ...ref, excerpt: cutText(collapseText(ref.excerpt), 200) })),
+  former,
+});
 
-/** Ignores a card whose id already exists. */
+/** Identifies a card in a document. Several agents can have the same one. */
+export const getCardKey = (
+  { source_agent_id }: Pick<MigrationAgent, 'source_agent_id'>,
+  { id }: Pick<PassportCard, 'id'>,
+): string => `${source_agent_id} ${id}`;
+
+/** Ignores a card that the agent already has. */
 export function addPassportCard({ passport }: MigrationAgent, card: PassportCard): void {
-  if (!passport.cards.some(({ id }) => id === card.id)) passport.cards.push(card);
+  const same = passport.cards.find(({ id }) => id === card.id);
+  if (!same) passport.cards.push(card);
+  // An earlier import may have chosen the other one.
+  else same.former = [...(same.former ?? []), ...(card.former ?? [])];
 }
 
 export const newMigrationAgent = (

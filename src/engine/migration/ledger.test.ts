@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
 import { convertClaudeExport } from '../../migration/converters/claude';
 import { writeZip } from '../../migration/testing/writeZip';
+import { newMigrationAgent } from './buildDocument';
 import { listLedgerRecords, markPassportDiffs, parseImportLedger, recordInLedger } from './ledger';
+import type { MigrationDocument } from './migrationDocument';
+import { addMemoryCards } from './passport';
 
 test('recognizes messages and notes that were imported before', async () => {
   const chat = (text: string) =>
@@ -42,4 +45,28 @@ test('recognizes messages and notes that were imported before', async () => {
   expect(listLedgerRecords(ledger)).toMatchObject([
     { record_id: 'claude_duet:claude-main', messages_in_archive: 2, last_synced_at: 7 },
   ]);
+});
+
+const createDocument = (...texts: string[]) => {
+  const agent = newMigrationAgent('chatgpt', '', 'ChatGPT', 0);
+  addMemoryCards(agent, texts, 'export');
+  const source = { platform: 'chatgpt_dots' };
+  return { source, agents: [agent] } as unknown as MigrationDocument;
+};
+
+test('calls a memory updated only if its earlier text is gone from the export', () => {
+  const ledger = parseImportLedger(null);
+  const bank = 'My bank is in Bonn.';
+  recordInLedger(ledger, createDocument(`${bank} Pay rent.`, 'Dr. Meier helps.'), { now: 1 });
+  const mark = (...texts: string[]) =>
+    markPassportDiffs(createDocument(...texts), ledger).agents[0]?.passport.cards.map(
+      (card) => card.existing_body ?? card.diff_state,
+    );
+  expect(mark(`${bank} Pay rent.`, `${bank} Never call.`, 'Dr. Klein helps.')).toEqual([
+    'unchanged',
+    'new',
+    'new',
+  ]);
+  expect(mark(`${bank} Never call.`, `${bank} Ask Ida.`)).toEqual([`${bank} Pay rent.`, 'new']);
+  expect(mark(`## Money\n${bank} Never call.`)).toEqual([`${bank} Pay rent.`]);
 });

@@ -1,11 +1,14 @@
 import { isRecord } from '../records/coerce';
 import { sha256Hex } from '../sha256Hex';
-import { messageDedupKey } from './buildDocument';
+import { cardTitleFromText, cardTopic, getCardKey, messageDedupKey } from './buildDocument';
+import { CARD_CATEGORIES } from './memoryHeadings';
 import type {
   ArchiveThread,
+  FormerCard,
   ImportPlatform,
   MigrationAgent,
   MigrationDocument,
+  PassportCard,
 } from './migrationDocument';
 
 export const IMPORT_LEDGER_PREFIX = 'tolva.migration.v1:';
@@ -25,7 +28,15 @@ interface LedgerEntry {
   record: ImportRecord;
   /** Content hashes by message key. Message texts are not stored. */
   messages: Record<string, string>;
-  cards: Record<string, { hash: string; body: string }>;
+  cards: Record<string, LedgerCard>;
+}
+
+interface LedgerCard {
+  hash: string;
+  /** The beginning of the text. */
+  body: string;
+  /** From `cardTopic`. If an earlier version stored the card, its id is the topic. */
+  topic?: string;
 }
 
 /** What this device has already imported. */
@@ -87,34 +98,78 @@ const getFingerprints = ({ messages }: ArchiveThread): Iterable<MessageFingerpri
 
 const bodyHash = (body: string) => sha256Hex(body).slice(0, HASH_LENGTH);
 
-/**
- * Disables memory cards that were already imported. Adds the earlier text to cards that have
- * changed since.
- */
-export function markPassportDiffs(
+const getForms = (card: PassportCard): FormerCard[] => [card, ...(card.former ?? [])];
+
+/** The titles under which a card was or will be known, without the headings above it. */
+const listTitles = ({ title, former = [] }: PassportCard): string[] =>
+  former.length > 0
+    ? former.map((one) => (one.title === title ? title : cardTitleFromText(one.body)))
+    : [title];
+
+/** A changed text can belong to another category. */
+const listTopics = (card: PassportCard): string[] =>
+  listTitles(card).flatMap((title) => CARD_CATEGORIES.map((one) => cardTopic(one, title)));
+
+/** Returns the stored cards whose texts are gone from the export, by their topics. */
+function findReplacedCards(cards: PassportCard[], stored: LedgerEntry['cards']) {
+  const exported = new Set(cards.flatMap(getForms).map(({ body }) => bodyHash(body)));
+  return new Map(
+    Object.entries(stored)
+      .filter(([, { hash }]) => !exported.has(hash))
+      .map(([id, { topic = id, body }]) => [topic, { existing_id: id, existing_body: body }]),
+  );
+}
+
+const mapCards = (
   document: MigrationDocument,
   ledger: ImportLedger,
-): MigrationDocument {
-  const agents = document.agents.map((agent) => {
+  change: (cards: PassportCard[], stored: LedgerEntry['cards']) => PassportCard[],
+): MigrationDocument => ({
+  ...document,
+  agents: document.agents.map((agent) => {
+    const { passport } = agent;
     const stored = ledger.agents[getRecordId(document.source.platform, agent)]?.cards ?? {};
-    const cards = agent.passport.cards.map((card): typeof card => {
-      // The engine knows the imports of all devices.
+    if (passport.is_compared) return agent;
+    return { ...agent, passport: { ...passport, cards: change(passport.cards, stored) } };
+  }),
+});
+
+/**
+ * Adds the earlier texts to memory cards that have changed since the last import. The engine needs
+ * them for its review.
+ */
+export const addEarlierTexts = (document: MigrationDocument, ledger: ImportLedger) =>
+  mapCards(document, ledger, (cards, stored) => {
+    const replaced = findReplacedCards(cards, stored);
+    return cards.map(({ existing_id: _, existing_body: __, ...card }) => {
+      const topic = replaced.size > 0 && listTopics(card).find((one) => replaced.has(one));
+      if (!topic) return card;
+      const earlier = replaced.get(topic);
+      replaced.delete(topic);
+      return { ...card, ...earlier };
+    });
+  });
+
+/**
+ * Marks the memory cards that are new, and disables those that were already imported. The engine
+ * knows the imports of all devices, so the cards that it has compared stay unchanged.
+ */
+export const markPassportDiffs = (document: MigrationDocument, ledger: ImportLedger) =>
+  mapCards(addEarlierTexts(document, ledger), ledger, (cards, stored) => {
+    const isStored = ({ id, body }: FormerCard) => stored[id]?.hash === bodyHash(body);
+    return cards.map((card) => {
       if (card.diff_state === 'unchanged') return card;
-      const known = stored[card.id];
-      if (!known) return { ...card, diff_state: 'new' };
-      if (known.hash === bodyHash(card.body)) {
+      if (getForms(card).some(isStored)) {
         return { ...card, diff_state: 'unchanged', enabled: false };
       }
-      return { ...card, diff_state: 'updated', existing_body: known.body };
+      return { ...card, diff_state: card.existing_body === undefined ? 'new' : 'updated' };
     });
-    return { ...agent, passport: { ...agent.passport, cards } };
   });
-  return { ...document, agents };
-}
 
 interface Recording {
   /** The bot created for each agent, by the id of the agent. */
   bots?: ReadonlyMap<string, { id: string; name: string }>;
+  /** The keys of the cards that were not imported, from `getCardKey`. */
   disabledCards?: ReadonlySet<string>;
   now: number;
   /**
@@ -159,13 +214,20 @@ export function recordInLedger(
       else counts.updated += 1;
       messages[key] = hash;
     }
-    for (const { id, body, enabled } of agent.passport.cards) {
-      if (enabled && !disabledCards.has(id)) {
-        cards[id] = { hash: bodyHash(body), body: body.slice(0, 600) };
-      }
-    }
     const bot = bots?.get(agent.source_agent_id);
     if (bot) Object.assign(record, { bot_id: bot.id, bot_name: bot.name });
+    // Adding the chats of a newer export creates no bots and brings no memories.
+    const isImport = !bots || bot !== undefined;
+    for (const card of isImport ? agent.passport.cards : []) {
+      const isKnown = card.diff_state === 'unchanged';
+      const isImported = card.enabled && !disabledCards.has(getCardKey(agent, card));
+      if (!isKnown && !isImported) continue;
+      for (const { id, body } of card.former ?? []) {
+        if (cards[id]?.hash === bodyHash(body)) delete cards[id];
+      }
+      const topic = cardTopic(card.category, listTitles(card)[0] ?? '');
+      cards[card.id] = { hash: bodyHash(card.body), body: card.body.slice(0, 600), topic };
+    }
     record.last_synced_at = now;
     record.messages_in_archive = held;
     counts.total_in_archive += held;

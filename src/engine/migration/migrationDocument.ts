@@ -116,6 +116,9 @@ export interface SourceRef {
   excerpt: string;
 }
 
+/** A card as an earlier import may have brought it. */
+export type FormerCard = Pick<PassportCard, 'id' | 'title' | 'body'>;
+
 /** Something that the agent has to remember. The user reviews it before the import. */
 export interface PassportCard {
   id: string;
@@ -128,8 +131,15 @@ export interface PassportCard {
   confidence: 'explicit' | 'extracted';
   enabled: boolean;
   diff_state: 'new' | 'updated' | 'unchanged';
+  /** The beginning of the earlier text of a changed card, and the id that the card had then. */
   existing_body?: string;
+  existing_id?: string;
   source_refs: SourceRef[];
+  /**
+   * The same memory in the forms of earlier imports. Documents of earlier versions have none: their
+   * ids identify only the beginning of the text.
+   */
+  former?: FormerCard[];
 }
 
 export interface ImportedSkill {
@@ -170,7 +180,12 @@ export interface MigrationAgent {
   skills: ImportedSkill[];
   routines: ImportedRoutine[];
   connections: ImportedConnection[];
-  passport: { generated_at: number; cards: PassportCard[] };
+  passport: {
+    generated_at: number;
+    cards: PassportCard[];
+    /** True if the engine has compared the cards with those that the bot has received before. */
+    is_compared?: boolean;
+  };
   archive_threads: ArchiveThread[];
   /** Set only by the engine. */
   pages?: unknown[];

@@ -61,16 +61,13 @@ const joinRoutineLines = (notes: string): string =>
     .map((parts) => `- ${parts.filter((part) => part && part !== 'Details: n/a').join('; ')}`)
     .join('\n');
 
-function readMemory(agent: Json): string {
+/** Returns the notes of an agent. A heading in one of them says nothing about the next one. */
+function readMemory(agent: Json): string[] {
   const notes = Object.entries(recordOf(recordOf(agent.seed).memory));
   const seeded = notes.map(([path, text]) =>
     path === EVENT_ROUTINES_NOTE ? joinRoutineLines(trimmed(text)) : text,
   );
-  return [agent.memory, ...seeded]
-    .map(trimmed)
-    .filter(Boolean)
-    .join('\n\n')
-    .replace(/^#+ .*$/gm, '');
+  return [agent.memory, ...seeded].map(trimmed).filter(Boolean);
 }
 
 /**
@@ -138,7 +135,7 @@ function readAgent(
   });
   const memory = readMemory(agent);
   const leftMemories = addMemoryCards(read, memory, 'export');
-  return { agent: read, hasMemory: memory.trim() !== '', leftMemories };
+  return { agent: read, hasMemory: memory.length > 0, leftMemories };
 }
 
 const countItems = (agents: MigrationAgent[], list: 'skills' | 'routines'): number =>

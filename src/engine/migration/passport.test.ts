@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import {
+  addPassportCard,
   buildArchiveMessage,
   contentHash,
   messageDedupKey,
@@ -11,7 +12,6 @@ import {
   classifyMemoryCard,
   createRememberCollector,
   passportMemoryMarkdown,
-  splitMemoryItems,
 } from './passport';
 import { cutText, slugify } from './text';
 
@@ -38,26 +38,31 @@ test.each([
   expect(classifyMemoryCard(text)).toBe(category);
 });
 
-test('splits a memory text into separate items without losing any', () => {
-  expect(splitMemoryItems('- Likes tea\n- Has a cat\n  1) Named Tom')).toEqual([
-    'Likes tea',
-    'Has a cat',
-    'Named Tom',
-  ]);
-  expect(splitMemoryItems('One.\nStill one.\n\n\nTwo.')).toEqual(['One.\nStill one.', 'Two.']);
-  const notes =
-    '# Notes\n\n- Likes roses\n\n  Red ones\n\n## Where things stand\n\nWe plan a party';
-  expect(splitMemoryItems(notes)).toEqual(['Likes roses\n\n  Red ones', 'We plan a party']);
-  const headed = '**Work context**\n\nRuns a studio.\n\n*Recent months*\n\nPlans **a park**';
-  expect(splitMemoryItems(headed)).toEqual(['Runs a studio.', 'Plans **a park**']);
-  const emphasized = '**Food**\n\n- **Vegetarian**\n- *No nuts*\n\n**Work**\n\n- Paints';
-  expect(splitMemoryItems(emphasized)).toEqual(['**Vegetarian**', '*No nuts*', 'Paints']);
-  const words = 'word '.repeat(900).trim();
-  const pieces = splitMemoryItems(words);
-  expect(pieces).toHaveLength(3);
-  expect(pieces.join('')).toBe(words);
-  const japanese = '猫が好き。'.repeat(1000);
-  expect(splitMemoryItems(japanese).join('')).toBe(japanese);
+const addCards = (text: string) => {
+  const agent = newMigrationAgent('claude-main', '', 'Claude', 0);
+  addMemoryCards(agent, [text], 'export');
+  return agent.passport.cards;
+};
+
+test('keeps memories that begin alike, and leaves out only those with the same text', () => {
+  const alike = [
+    'Dr. Meier is my dentist',
+    'Dr. Klein is my GP',
+    'St. Gallen is where I grew up',
+    'St. Moritz is where we ski',
+    'z. B. Bach mag ich',
+    'z. B. Jazz mag ich nicht',
+    'г. Казань — родной',
+    'г. Минск — там мама',
+    'My bank is in Zürich. I pay the rent from there.',
+    'My bank is in Zürich. Never call before ten.',
+  ];
+  const repeated = ['dr. meier   is my dentist', 'Dr. Klein is my GP'];
+  const cards = addCards([...alike, ...repeated].map((one) => `- ${one}`).join('\n'));
+  expect(cards.map(({ body }) => body)).toEqual(alike);
+  expect(cards[0]?.title).toBe('Dr. Meier is my dentist');
+  const reversed = addCards([...alike].reverse().join('\n\n'));
+  expect(reversed.map(({ id }) => id).reverse()).toEqual(cards.map(({ id }) => id));
 });
 
 test('collects what the user asked the assistant to remember', () => {
@@ -73,9 +78,41 @@ test('collects what the user asked the assistant to remember', () => {
   ]);
 });
 
+test('compares only the first real sentence of the messages that ask to remember something', () => {
+  const collector = createRememberCollector();
+  const agent = newMigrationAgent('a', '', 'Claude', 0);
+  addMemoryCards(agent, ['I prefer short answers.'], 'export');
+  for (const text of [
+    'Remember that I prefer short answers. What is a quark?',
+    'Remember that Dr. Meier is my dentist. When does he open?',
+    'Remember that Dr. Klein is my GP',
+    'Remember that Dr. Meier is my dentist. Where is he?',
+    'Remember this:\nMy flat is number 5',
+    'Remember this:\nMy son is allergic to nuts',
+    'Запомни: ул. Мира, дом 5',
+    'Запомни: ул. Мира, дом 7',
+  ]) {
+    collector.add('a', createMessage(text));
+  }
+  for (const { card } of collector.cards()) addPassportCard(agent, card);
+  expect(agent.passport.cards.map(({ body }) => body.replace(/^\S+ (?:that )?/, ''))).toEqual([
+    'prefer short answers.',
+    'Dr. Meier is my dentist. When does he open?',
+    'Dr. Klein is my GP',
+    'this:\nMy flat is number 5',
+    'this:\nMy son is allergic to nuts',
+    'ул. Мира, дом 5',
+    'ул. Мира, дом 7',
+  ]);
+});
+
 test('writes the enabled memory cards to the memory file without duplicates', () => {
   const agent = newMigrationAgent('claude-main', '', 'Claude', 0);
-  addMemoryCards(agent, '- Likes green tea\n- likes   green tea\n- We agreed on Monday', 'export');
+  addMemoryCards(
+    agent,
+    ['- Likes green tea\n- likes   green tea\n- We agreed on Monday'],
+    'export',
+  );
   const [tea, monday] = agent.passport.cards;
   expect(agent.passport.cards).toHaveLength(2);
   expect(passportMemoryMarkdown(agent, 'claude_duet')).toBe(

@@ -1,4 +1,11 @@
-import { addPassportCard, cardTitleFromText, makePassportCard } from './buildDocument';
+import {
+  addPassportCard,
+  buildFormerCard,
+  cardTitleFromText,
+  formerTitleFromText,
+  makePassportCard,
+} from './buildDocument';
+import { CARD_CATEGORY_HEADINGS } from './memoryHeadings';
 import {
   type ArchiveMessage,
   type CardCategory,
@@ -7,16 +14,9 @@ import {
   type PassportCard,
   PLATFORM_LABELS,
 } from './migrationDocument';
+import { firstSentence } from './sentences';
+import { splitMemory } from './splitMemory';
 import { cutText, normalizeMessageText } from './text';
-
-/** The headings of the sections in an agent's memory file, in their order. */
-export const CARD_CATEGORY_HEADINGS: Record<CardCategory, string> = {
-  fact: 'Facts',
-  decision: 'Decisions',
-  project: 'Projects',
-  style: 'Style',
-  handover: 'Where things stand',
-};
 
 const keywordPattern = (words: string, russian: string) =>
   new RegExp(`(?<![A-Za-z0-9_])(?:${words})|${russian}`, 'iu');
@@ -43,82 +43,30 @@ export const classifyMemoryCard = (text: string): CardCategory =>
   categories.find(([, shape]) => shape.test(text))?.[0] ?? 'fact';
 
 const MAX_ITEMS = 200;
-const MAX_ITEM_LENGTH = 2000;
-const CHUNK_LENGTH = 1800;
-
-/** Splits a long text, between words if possible. */
-export function splitIntoChunks(text: string, maxLength = CHUNK_LENGTH): string[] {
-  const chunks: string[] = [];
-  let rest = text;
-  while (rest.length > maxLength) {
-    const gap = rest.slice(0, maxLength + 1).search(/\s\S*$/);
-    const isInsideSurrogatePair = /[\uD800-\uDBFF]/.test(rest[maxLength - 1] ?? '');
-    const end = gap > 0 ? gap + 1 : maxLength - Number(isInsideSurrogatePair);
-    chunks.push(rest.slice(0, end));
-    rest = rest.slice(end);
-  }
-  return rest ? [...chunks, rest] : chunks;
-}
-
-/** Matches a Markdown heading, or a whole line in bold or italics. */
-const heading = /^(?:#{1,6} .*|(\*{1,2})[^*\n]+\1:?)$/;
 
 /**
- * Splits a memory text into single statements: its list items, or its paragraphs if there is no
- * list.
- */
-export function splitMemoryItems(text: string): string[] {
-  const plain = normalizeMessageText(text);
-  if (!plain) return [];
-  const marker = '(?:[-*•·]|\\d+[.)])\\s';
-  const itemStart = new RegExp(`^\\s*${marker}\\s*`);
-  const pieces = plain
-    .split(new RegExp(`\\n(?=[^\\S\\n]*${marker})`))
-    .map((piece) => ({ isItem: itemStart.test(piece), text: piece.replace(itemStart, '').trim() }))
-    .filter((piece) => piece.text);
-  const paragraphs = (piece: string, gap: RegExp) =>
-    piece
-      .split(gap)
-      .map((paragraph) => paragraph.trim())
-      .filter(Boolean);
-  // An unindented paragraph after a list does not belong to the last item.
-  const found =
-    pieces.length > 1
-      ? pieces.flatMap((piece) =>
-          paragraphs(piece.text, /(?<!\n)\n{2,}(?=\S)/).map((paragraph, at) => ({
-            isItem: piece.isItem && at === 0,
-            text: paragraph,
-          })),
-        )
-      : paragraphs(plain, /\n{2,}/).map((paragraph) => ({ isItem: false, text: paragraph }));
-  // A list item is a statement of its own, even if all of it is bold.
-  const statements = found.filter((part) => part.isItem || !heading.test(part.text));
-  const items = (statements.length > 0 ? statements : found).map((part) => part.text);
-  return items.flatMap((item) => (item.length > MAX_ITEM_LENGTH ? splitIntoChunks(item) : [item]));
-}
-
-/**
- * Adds a card for each statement in a memory file, up to `maxItems`. Returns the number of
- * skipped statements.
+ * Adds a card for each statement in the memory texts of an agent, up to `maxItems`. Returns the
+ * number of skipped statements.
  */
 export function addMemoryCards(
   agent: MigrationAgent,
-  text: string,
+  texts: string[],
   file: string,
   maxItems = MAX_ITEMS,
 ): number {
-  const items = splitMemoryItems(text);
-  for (const item of items.slice(0, maxItems)) {
+  const statements = texts.flatMap(splitMemory);
+  for (const { text, formerTexts } of statements.slice(0, maxItems)) {
     const card = makePassportCard({
-      category: classifyMemoryCard(item),
-      title: cardTitleFromText(item),
-      body: item,
+      category: classifyMemoryCard(text),
+      title: cardTitleFromText(text),
+      body: text,
       confidence: 'explicit',
-      refs: [{ source_thread: file, source_message_id: '', excerpt: item }],
+      refs: [{ source_thread: file, source_message_id: '', excerpt: text }],
+      former: formerTexts.map((one) => buildFormerCard(classifyMemoryCard(one), one)),
     });
     addPassportCard(agent, card);
   }
-  return Math.max(0, items.length - maxItems);
+  return Math.max(0, statements.length - maxItems);
 }
 
 export const REMEMBER_TRIGGER =
@@ -143,12 +91,16 @@ export function createRememberCollector(limit = 40) {
       found.map(({ agent, text, message }) => {
         const said = text.replace(REMEMBER_TRIGGER, '').replace(/^[\s:,.!—-]+/, '');
         const { source_thread, source_message_id } = message.dedup;
+        const category = classifyMemoryCard(text);
         const card = makePassportCard({
-          category: classifyMemoryCard(text),
+          category,
           title: cardTitleFromText(said || text),
           body: text,
+          // The rest of the message may be about something else.
+          identity: firstSentence(said || text),
           confidence: 'extracted',
           refs: [{ source_thread, source_message_id, ts: message.at, excerpt: message.text }],
+          former: [buildFormerCard(category, text, formerTitleFromText(said || text))],
         });
         return { agent, card };
       }),

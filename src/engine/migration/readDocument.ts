@@ -3,6 +3,7 @@ import { buildArchiveMessage, categoryCoverage, LOCAL_ACCOUNT } from './buildDoc
 import {
   type ArchiveMessage,
   type ArchiveThread,
+  type FormerCard,
   type ImportedConnection,
   type ImportedRoutine,
   type ImportedSkill,
@@ -11,6 +12,7 @@ import {
   MIGRATION_CATEGORIES,
   type MigrationAgent,
   type MigrationDocument,
+  type PassportCard,
   PLATFORM_LABELS,
 } from './migrationDocument';
 import { toMilliseconds } from './parseExportTime';
@@ -85,8 +87,22 @@ function readConnection(connection: ImportedConnection, at: number): ImportedCon
   return { ...connection, source_id, name: textOf(connection.name, source_id) };
 }
 
+const readCard = ({ former, ...card }: PassportCard): PassportCard => ({
+  ...card,
+  source_refs: listOf(card.source_refs),
+  ...(former && {
+    former: listOf<FormerCard>(former).map(({ id, title, body }) => ({
+      id: textOf(id),
+      title: textOf(title),
+      body: textOf(body),
+    })),
+  }),
+});
+
 function readAgent(value: MigrationAgent, at: number): MigrationAgent {
-  const passport = isRecord(value.passport) ? value.passport : { generated_at: 0, cards: [] };
+  const passport: MigrationAgent['passport'] = isRecord(value.passport)
+    ? value.passport
+    : { generated_at: 0, cards: [] };
   const cards = listOf<MigrationAgent['passport']['cards'][number]>(passport.cards);
   const id = textOf(value.source_agent_id, `agent-${at + 1}`);
   return {
@@ -101,7 +117,8 @@ function readAgent(value: MigrationAgent, at: number): MigrationAgent {
       generated_at: timeOf(passport.generated_at),
       cards: cards
         .filter(({ id, title, body }) => textOf(id) && textOf(title) && typeof body === 'string')
-        .map((card) => ({ ...card, source_refs: listOf(card.source_refs) })),
+        .map(readCard),
+      ...(passport.is_compared === true && { is_compared: true }),
     },
     archive_threads: Array.isArray(value.archive_threads) ? value.archive_threads : [],
   };

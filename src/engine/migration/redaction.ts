@@ -1,7 +1,7 @@
 import { recordsOf } from './fields';
 import type { MigrationDocument } from './migrationDocument';
 import { isSecretKeyName, isSecretSettingName, secretKindOfKey, snakeKeyName } from './secretNames';
-import { SECRET_TEXT_PATTERNS } from './secretPatterns';
+import { isVariable, SECRET_TEXT_PATTERNS } from './secretPatterns';
 
 export const SECRET_KINDS = [
   'api_key',
@@ -73,9 +73,10 @@ export function redactSecretText(
   for (const { kind, shape, needs, isNamed } of SECRET_TEXT_PATTERNS) {
     if (needs && !needs.test(redacted)) continue;
     redacted = redacted.replace(shape, (match, ...groups) => {
-      if (isNamed && !isSecretSettingName(groups[1])) return match;
-      counter.add(scope, kind);
       const kept = typeof groups[0] === 'string' ? groups[0] : '';
+      const isOpen = () => !isSecretSettingName(groups[1]) || isVariable(match.slice(kept.length));
+      if (isNamed && isOpen()) return match;
+      counter.add(scope, kind);
       return `${kept}${kind === 'oauth_token' ? ' ' : ''}${redactionMarker(kind)}`;
     });
   }

@@ -45,8 +45,28 @@ const nameContaining = (words: string) => `${notRedactedName}[\\w-]{0,60}?(?:${w
 const passwords = `${nameContaining('password(?!less)|passwd|passphrase')}|пароль|[\\w-]{1,60}_(?:pass|pwd)`;
 const otherNames = /key|token|secret|auth|credential|session|cookie/i;
 /** Matches what is between a name and its value in prose, Markdown, JSON and code. */
-const assignment = `["'\`*]{0,3}\\s*(?:=>|:=|[:=])\\*{0,2}\\s*`;
-const notRedactedValue = '(?!["\'`]?\\[REDACTED)';
+const assignment = `["'\`*]{0,3}\\s*(?:=>|:=|:\\s*(?:string|str)\\s*=|[:=])\\*{0,2}\\s*`;
+
+/** What code says about a secret without containing it. A single other word may be a password. */
+const codeValues = [
+  /&?(?:string|number|boolean|integer|bytes|unknown|undefined|null|none|true|false)(?=[\s;,)\]}[|=?]|$)/,
+  /["'`]?(?:(?:process|import\.meta)\.env\b|os\.environ\b|\$_[A-Z]+\[)/,
+  /["'`]?(?:\$\{[^}\n]{1,100}\}|\$\([^)\n]{1,100}\))(?=["'`\s;,)]|$)/,
+  // A call of a method, such as "request.headers.get(".
+  /(?:(?:await|new)\s+)?\$?[a-z_]\w{1,60}(?:(?:\??\.|->|::)[a-z_]\w{1,60}){1,9}\(/,
+  // Passwords can contain brackets as well, so the whole call has to look like code.
+  /(?:(?:await|new)\s+)?[a-z_]{2,60}\((?!\d)(?:[\w$.\s,:…[\]{}()=>+-]|'[^'\n]{0,80}'|"[^"\n]{0,80}"){0,60}\)(?=[\s;,.)\]}]|$)/,
+];
+/** Prevents a match with a value that is already redacted, or that cannot be a secret. */
+const secretValue = `(?!["'\`]?\\[REDACTED|${codeValues.map(({ source }) => source).join('|')})`;
+
+/**
+ * Whether the value is only the name of a variable, such as $DB_PASSWORD. Passwords such as $ecret
+ * have small letters.
+ */
+export const isVariable = (value: string): boolean =>
+  /^["'`]?\$[A-Z_][A-Z0-9_]*[)\]}]*$/.test(value);
+
 /** Matches a quoted value without the closing quote, which stays in the text. */
 const quoted = (character: string, minLength: number) =>
   ['"', "'", '`']
@@ -98,7 +118,7 @@ export const SECRET_TEXT_PATTERNS: SecretPattern[] = [
   {
     kind: 'cookie',
     needs: /cookie/i,
-    shape: new RegExp(`${wordStart}(Cookie:\\s*)${notRedactedValue}[\\w.-]+=[^\\n"']{6,}`, 'gi'),
+    shape: new RegExp(`${wordStart}(Cookie:\\s*)${secretValue}[\\w.-]+=[^\\n"']{6,}`, 'gi'),
   },
   {
     kind: 'webhook_secret',
@@ -129,7 +149,7 @@ export const SECRET_TEXT_PATTERNS: SecretPattern[] = [
     isNamed: true,
     needs: /pass|_pwd|пароль/i,
     shape: new RegExp(
-      `${wordStart}((${passwords})${assignment})${notRedactedValue}(?:${quoted('[^\\n]', 4)}|["'\`]?[^\\s"'\`,;]{4,})`,
+      `${wordStart}((${passwords})${assignment})${secretValue}(?:${quoted('[^\\n]', 4)}|["'\`]?[^\\s"'\`,;]{4,})`,
       'giu',
     ),
   },
@@ -152,7 +172,7 @@ export const SECRET_TEXT_PATTERNS: SecretPattern[] = [
     isNamed: true,
     needs: otherNames,
     shape: new RegExp(
-      `${wordStart}((${settingName(keyNames)})${assignment})${notRedactedValue}["'\`]?[A-Za-z0-9._~+/=-]{12,}["'\`]?`,
+      `${wordStart}((${settingName(keyNames)})${assignment})${secretValue}["'\`]?[A-Za-z0-9._~+/=-]{12,}["'\`]?`,
       'gi',
     ),
   },
@@ -161,7 +181,7 @@ export const SECRET_TEXT_PATTERNS: SecretPattern[] = [
     kind: 'api_key',
     isNamed: true,
     shape: new RegExp(
-      `${wordStart}((${notRedactedName}[A-Z][A-Z0-9_]{2,60})=)${notRedactedValue}(?![$<{])(?:${quoted('[^\\n]', 4)}|[^\\s"'\`]{4,})`,
+      `${wordStart}((${notRedactedName}[A-Z][A-Z0-9_]{2,60})=)${secretValue}(?![$<{])(?:${quoted('[^\\n]', 4)}|[^\\s"'\`]{4,})`,
       'g',
     ),
   },
@@ -172,7 +192,7 @@ export const SECRET_TEXT_PATTERNS: SecretPattern[] = [
     isNamed: true,
     needs: otherNames,
     shape: new RegExp(
-      `${wordStart}((${nameContaining(otherNames.source)})${assignment})${notRedactedValue}(?:${quoted('\\S', 8)}|(?=[\\w~+/=-]{0,60}\\d)[\\w~+/=-]{12,})`,
+      `${wordStart}((${nameContaining(otherNames.source)})${assignment})${secretValue}(?:${quoted('\\S', 8)}|(?=[\\w~+/=-]{0,60}\\d)[\\w~+/=-]{12,})`,
       'gi',
     ),
   },

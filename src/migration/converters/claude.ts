@@ -1,5 +1,6 @@
 import {
   addPassportCard,
+  buildFormerCard,
   makePassportCard,
   newMigrationAgent,
   sourceAccountId,
@@ -25,8 +26,9 @@ import type {
 } from '../../engine/migration/migrationDocument';
 import { ImportError, openZip } from '../../engine/migration/openZip';
 import { parseExportTime } from '../../engine/migration/parseExportTime';
-import { addMemoryCards, countCards, splitIntoChunks } from '../../engine/migration/passport';
+import { addMemoryCards, countCards } from '../../engine/migration/passport';
 import { isSecretFileName } from '../../engine/migration/redaction';
+import { splitIntoChunks } from '../../engine/migration/splitMemory';
 import { collapseText, cutText, slugify } from '../../engine/migration/text';
 import { findEntryByName, findExportParts } from '../../engine/migration/zip';
 import { isRecord } from '../../engine/records/coerce';
@@ -170,31 +172,34 @@ function addMemories(
   main: MigrationAgent,
   memories: Json[],
 ) {
-  const generalMemory = memories
+  const generalMemories = memories
     .map((entry) => firstText(entry, 'conversations_memory', 'memory', 'text'))
-    .filter(Boolean)
-    .join('\n\n');
+    .filter((text) => text.trim());
   const projectMemories = new Map(
     memories
       .flatMap(({ project_memories }) => Object.entries(recordOf(project_memories)))
       .filter((entry): entry is [string, string] => trimmed(entry[1]) !== ''),
   );
-  const add = (agent: MigrationAgent, text: string) => {
-    conversion.skipped.memory += addMemoryCards(agent, text, 'memories.json');
+  const add = (agent: MigrationAgent, texts: string[]) => {
+    conversion.skipped.memory += addMemoryCards(agent, texts, 'memories.json');
   };
-  add(main, generalMemory);
+  add(main, generalMemories);
   for (const [id, text] of projectMemories) {
-    add(agents.get(id) ?? main, text);
+    add(agents.get(id) ?? main, [text]);
   }
-  return generalMemory.trim() !== '' || projectMemories.size > 0;
+  return generalMemories.length > 0 || projectMemories.size > 0;
 }
 
 function addDescriptionCard(agent: MigrationAgent): void {
   const body = agent.description?.trim();
   if (!body) return;
   const refs = [{ source_thread: 'projects.json', source_message_id: '', excerpt: body }];
-  const card = { category: 'project', title: agent.name, body, confidence: 'explicit' } as const;
-  addPassportCard(agent, makePassportCard({ ...card, refs }));
+  const [category, title] = ['project', agent.name] as const;
+  const former = [buildFormerCard(category, body, title)];
+  addPassportCard(
+    agent,
+    makePassportCard({ category, title, body, confidence: 'explicit', refs, former }),
+  );
 }
 
 export async function convertClaudeExport(

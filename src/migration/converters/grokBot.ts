@@ -20,6 +20,7 @@ import {
   withoutFrontMatter,
 } from '../../engine/migration/fields';
 import { cronScheduleFromImport } from '../../engine/migration/importedSchedule';
+import { GROK_BOT_HEADINGS } from '../../engine/migration/memoryHeadings';
 import { collapseText, cutText, slugify } from '../../engine/migration/text';
 import { isRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
@@ -131,14 +132,16 @@ export function safeMcpUrl(text: string): string | null {
   return url.pathname.split('/').some((part) => tokenSegment.test(part)) ? null : url.href;
 }
 
-const formatList = (lines: string[]) => `${lines.map((line) => `- ${line}`).join('\n')}\n`;
+/** A memory of several lines stays one item, also if it contains a list. */
+const formatList = (items: string[]) =>
+  `${items.map((item) => `- ${item.replaceAll('\n', '\n  ')}`).join('\n')}\n`;
 
 function formatMemory({ memories, userFacts, handover }: GrokBotAgent): string {
   const parts = [
-    memories.length + userFacts.length > 0 && '# Notes from Grok Bot\n',
-    memories.length > 0 && `## What I remember\n\n${formatList(memories)}`,
-    userFacts.length > 0 && `## About the person\n\n${formatList(userFacts)}`,
-    handover && `## Where things stand\n\n${handover}`,
+    memories.length + userFacts.length > 0 && `# ${GROK_BOT_HEADINGS.all}\n`,
+    memories.length > 0 && `## ${GROK_BOT_HEADINGS.memories}\n\n${formatList(memories)}`,
+    userFacts.length > 0 && `## ${GROK_BOT_HEADINGS.userFacts}\n\n${formatList(userFacts)}`,
+    handover && `## ${GROK_BOT_HEADINGS.handover}\n\n${handover}`,
   ];
   return parts.filter(Boolean).join('\n').slice(0, LIMITS.note);
 }

@@ -109,7 +109,7 @@ function buildRoutines(agent: MigrationAgent, key: string, count: number, used: 
  */
 export function migrationToPackage(
   document: MigrationDocument,
-  disabledCards: ReadonlySet<string>,
+  disabledCards: ReadonlySet<string> = new Set(),
 ): { saved: number; skipped: number; document: AgentPackage } {
   const { platform } = document.source;
   const label = PLATFORM_LABELS[platform] ?? PLATFORM_LABELS.custom_other;

@@ -6,6 +6,7 @@ import { Button } from '../../shell/kit/Button';
 import { FilePicker } from '../../shell/kit/FilePicker';
 import { Switch } from '../../shell/kit/Switch';
 import type { ReviewAgent } from '../service/types';
+import { getCards } from './cardSwitches';
 import { formatTransferSize } from './cloudFormat';
 import type { CloudTransfer } from './useCloudTransfer';
 
@@ -59,7 +60,7 @@ export function CloudChoices({ transfer, agent }: CloudChoicesProps) {
   const { choice, setThreadIds, running, size, added } = transfer;
   const { threadIds, disabledCardIds } = choice;
   const threads = agent?.archive_threads ?? [];
-  const cards = (agent?.passport.cards ?? []).filter(({ id }) => !disabledCardIds.has(id));
+  const cards = getCards(agent ? [agent] : []).filter(({ key }) => !disabledCardIds.has(key));
   const isBusy = running !== null;
   return (
     <>

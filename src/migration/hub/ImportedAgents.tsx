@@ -4,7 +4,7 @@ import { Row } from '../../shell/kit/Row';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import type { CreatedBot, ReviewAgent } from '../service/types';
-import type { CardSwitches } from './cardSwitches';
+import { type CardSwitches, getCards } from './cardSwitches';
 
 interface ImportedAgentsProps {
   agents: ReviewAgent[];
@@ -23,7 +23,8 @@ export function ImportedAgents({ agents, bots, on, onSendToCloud, onClose }: Imp
   if (bots.size === 0) return null;
   return (
     <ul className="rows seq82-moved">
-      {agents.map(({ source_agent_id: agentId, passport, archive_threads, skills }) => {
+      {agents.map((agent) => {
+        const { source_agent_id: agentId, archive_threads, skills } = agent;
         const created = bots.get(agentId);
         if (!created) return null;
         const bot = allBots.find(({ id }) => id === created.id);
@@ -48,7 +49,7 @@ export function ImportedAgents({ agents, bots, on, onSendToCloud, onClose }: Imp
             title={<strong>{created.name}</strong>}
             note={t('mig.w2_moved_meta', {
               value0: archive_threads.length,
-              value1: passport.cards.filter(({ id }) => on[id]).length,
+              value1: getCards([agent]).filter(({ key }) => on[key]).length,
             })}
             facts={
               skills.length > 0 &&

@@ -66,10 +66,25 @@ it('imports only the enabled notes, also on a retry after a failure', async () =
   await press('Bring over Ada');
   expect(step()).toBe('done');
   const sent = vi.mocked(session.commit).mock.calls.map(([disabled]) => [...disabled]);
-  expect(sent).toEqual([['b'], ['b']]);
+  expect(sent).toEqual([['ada b'], ['ada b']]);
   expect(session.close).not.toHaveBeenCalled();
   unmount();
   expect(session.close).toHaveBeenCalled();
+});
+
+it('switches a memory of two agents separately', async () => {
+  const session = fakeSession([agent('Ada', [card('a')]), agent('Ben', [card('a')])]);
+  open(session);
+  await choose('Choose file');
+  const [first, second] = screen.getAllByRole('switch', { name: 'Keep «Note a»' });
+  fireEvent.click(second as HTMLElement);
+  expect([first, second].map((one) => one?.getAttribute('aria-checked'))).toEqual([
+    'true',
+    'false',
+  ]);
+  expect(screen.getByText('1 of 2 on')).toBeTruthy();
+  await press('Bring over Ada, Ben');
+  expect([...(vi.mocked(session.commit).mock.calls[0]?.[0] ?? [])]).toEqual(['ben a']);
 });
 
 it('accepts a dropped export before a platform is chosen', async () => {

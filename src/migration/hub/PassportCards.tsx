@@ -19,9 +19,9 @@ export function PassportCardList({ agents, on, setOn }: PassportCardListProps) {
   const { t } = useI18n();
   const [visibleCounts, setVisibleCounts] = useState<Record<string, number>>({});
   const cards = getCards(agents);
-  const count = cards.filter(({ id }) => on[id]).length;
+  const count = cards.filter(({ key }) => on[key]).length;
   const setAll = (isOn: (card: (typeof cards)[number]) => boolean) =>
-    setOn(Object.fromEntries(cards.map((card) => [card.id, isOn(card)])));
+    setOn(Object.fromEntries(cards.map((card) => [card.key, isOn(card)])));
 
   return (
     <section className="seq82-passport" data-seq82-passport={cards.length}>
@@ -44,7 +44,9 @@ export function PassportCardList({ agents, on, setOn }: PassportCardListProps) {
           </Button>
         </div>
       )}
-      {agents.map(({ source_agent_id: agentId, name, passport: { cards: agentCards } }) => {
+      {agents.map((agent) => {
+        const { source_agent_id: agentId, name } = agent;
+        const agentCards = getCards([agent]);
         if (agentCards.length === 0) return null;
         const visibleCount = visibleCounts[agentId] ?? PASSPORT_PAGE_SIZE;
         return (
@@ -53,12 +55,12 @@ export function PassportCardList({ agents, on, setOn }: PassportCardListProps) {
               <h4>{t('mig.agent_cards', { value0: name, value1: agentCards.length })}</h4>
             )}
             <ul className="rows">
-              {agentCards.slice(0, visibleCount).map((card) => (
+              {agentCards.slice(0, visibleCount).map(({ key, ...card }) => (
                 <PassportCardRow
-                  key={card.id}
+                  key={key}
                   card={card}
-                  on={on[card.id] === true}
-                  onToggle={(isOn) => setOn({ ...on, [card.id]: isOn })}
+                  on={on[key] === true}
+                  onToggle={(isOn) => setOn({ ...on, [key]: isOn })}
                 />
               ))}
             </ul>

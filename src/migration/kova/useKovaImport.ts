@@ -1,4 +1,5 @@
 import { useMemo, useRef, useState } from 'react';
+import { getCardKey } from '../../engine/migration/buildDocument';
 import type { MigrationDocument } from '../../engine/migration/migrationDocument';
 import { botsForAgents } from '../../engine/migration/teamGraph';
 import { useAction } from '../../shell/kit/useAction';
@@ -51,8 +52,8 @@ export interface AppliedBot {
 
 type Step = 'select' | 'review' | 'done';
 
-const getCardToggles = ({ passport }: ReviewAgent, on: CardSwitches) =>
-  Object.fromEntries(passport.cards.flatMap(({ id }) => (id ? [[id, on[id] === true]] : [])));
+const getCardToggles = (agent: ReviewAgent, on: CardSwitches) =>
+  Object.fromEntries(getCards([agent]).map(({ id, key }) => [id, on[key] === true]));
 
 /** Holds the state of the import from Kova and runs its steps. */
 export function useKovaImport(onImported: () => void) {
@@ -75,7 +76,7 @@ export function useKovaImport(onImported: () => void) {
     const agents = document.agents.map((agent) => {
       const cards = agent.passport.cards.map((card) => ({
         ...card,
-        enabled: on[card.id] === true,
+        enabled: on[getCardKey(agent, card)] === true,
       }));
       return { ...agent, passport: { ...agent.passport, cards } };
     });

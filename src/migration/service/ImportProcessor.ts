@@ -1,5 +1,7 @@
+import { getCardKey } from '../../engine/migration/buildDocument';
 import {
   type ArchiveCounts,
+  addEarlierTexts,
   getRecordId,
   type ImportLedger,
   type ImportRecord,
@@ -48,6 +50,13 @@ const toArchiveCounts = (response: JsonResponse = {}): ArchiveCounts => ({
   total_in_archive: toNumber(response.total_in_archive),
 });
 
+/** Returns the ids of the cards that no agent keeps. */
+function listUnusedCards({ agents }: MigrationDocument): string[] {
+  const cards = agents.flatMap(({ passport }) => passport.cards);
+  const used = new Set(cards.filter(({ enabled }) => enabled).map(({ id }) => id));
+  return [...new Set(cards.map(({ id }) => id))].filter((id) => !used.has(id));
+}
+
 function parseKeys(text: string | null): string[] {
   try {
     const list: unknown = JSON.parse(text ?? '[]');
@@ -81,12 +90,12 @@ export class ImportProcessor {
         if (thread.messages.length > 0) archive_threads[at] = onThread(source_agent_id, thread);
       }
     }
-    const redacted = redactExceptChats(read);
+    const parsedLedger = parseImportLedger(ledger);
+    const redacted = addEarlierTexts(redactExceptChats(read), parsedLedger);
     redacted.redaction_report = mergeRedactionReports(redacted.redaction_report, chats.report());
     const reviewed = await this.review(redacted, source.platform);
     const document = reviewed ?? redacted;
     finishMigrationDocument(document, catalogue);
-    const parsedLedger = parseImportLedger(ledger);
     if (reviewed) await this.removeDeletedBots(parsedLedger);
     this.loadedDocument = markPassportDiffs(document, parsedLedger);
     const via: Via = reviewed ? 'server' : 'browser';
@@ -141,8 +150,9 @@ export class ImportProcessor {
    * because they had already been imported.
    */
   private applyCardSwitches(disabled: ReadonlySet<string>): MigrationDocument {
-    for (const { passport } of this.document.agents) {
-      for (const card of passport.cards) card.enabled = !disabled.has(card.id);
+    for (const agent of this.document.agents) {
+      for (const card of agent.passport.cards)
+        card.enabled = !disabled.has(getCardKey(agent, card));
     }
     return redactExceptChats(this.document);
   }
@@ -152,7 +162,7 @@ export class ImportProcessor {
    */
   async send(disabled: ReadonlySet<string>): Promise<Omit<ImportCommitResult, 'via'> | null> {
     const document = this.applyCardSwitches(disabled);
-    const body = jsonBody({ document, disabled_card_ids: [...disabled] }, this.chats);
+    const body = jsonBody({ document, disabled_card_ids: listUnusedCards(document) }, this.chats);
     const response = await nullIfUnavailable(migrationFetch('/import', { body, isWriting: true }));
     if (!response) return null;
     const report = response.redaction_report as ImportCommitResult['redaction_report'] | undefined;
@@ -167,7 +177,7 @@ export class ImportProcessor {
 
   /** Builds a package that every engine can install. */
   pack(disabled: ReadonlySet<string>) {
-    return migrationToPackage(this.applyCardSwitches(disabled), disabled);
+    return migrationToPackage(this.applyCardSwitches(disabled));
   }
 
   /** Builds a request body with the chats of each bot, for engines that cannot store them yet. */

@@ -1,5 +1,6 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex } from '@noble/hashes/utils.js';
+import { getCardKey } from '../../engine/migration/buildDocument';
 import { readChunks } from '../../engine/migration/inflate';
 import type { MigrationAgent, MigrationDocument } from '../../engine/migration/migrationDocument';
 import { redactExceptChats } from '../../engine/migration/redactDocument';
@@ -16,7 +17,9 @@ function buildCloudAgent(agent: MigrationAgent, choice: CloudChoice) {
   let strippedExcerpts = 0;
   const { source_agent_id, key, name, title, description, passport } = agent;
   const cards = passport.cards
-    .filter(({ id }) => choice.includePassport && !choice.disabledCardIds.has(id))
+    .filter(
+      (card) => choice.includePassport && !choice.disabledCardIds.has(getCardKey(agent, card)),
+    )
     .map(({ id, category, title, body, confidence, diff_state, source_refs }) => ({
       id,
       category,

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { getCardKey } from '../../engine/migration/buildDocument';
 import type { MigrationDocument } from '../../engine/migration/migrationDocument';
 import { zipFiles } from '../../engine/migration/zipFiles';
 import { plantedSecrets } from '../testing/plantedSecrets';
@@ -131,7 +132,10 @@ it('sends complete chats even if the review response omits them', async () => {
     { title: 'Chat c1', message_count: 2 },
     { title: 'Chat c2', message_count: 1 },
   ]);
-  const result = await session.commit(new Set(['pc_1']), importTeam);
+  const [agent] = session.document.agents;
+  const [refused, kept] = agent?.passport.cards ?? [];
+  if (!agent || !refused) throw new Error('The export has no memories.');
+  const result = await session.commit(new Set([getCardKey(agent, refused)]), importTeam);
   expect(result).toMatchObject({ ...imported, passport_saved: 0, via: 'server' });
   const { document, disabled_card_ids } = JSON.parse(seen.at(-1)?.text ?? '');
   const threads = (document as MigrationDocument).agents[0]?.archive_threads;
@@ -139,7 +143,11 @@ it('sends complete chats even if the review response omits them', async () => {
     ['Remember that I grow apples', 'Noted.'],
     ['I prefer short answers'],
   ]);
-  expect(disabled_card_ids).toEqual(['pc_1']);
+  expect(document.agents[0].passport.cards).toMatchObject([
+    { id: refused.id, enabled: false },
+    { id: kept?.id, enabled: true },
+  ]);
+  expect(disabled_card_ids).toEqual([refused.id]);
 });
 
 it('recognizes a repeated export and counts only new messages as added', async () => {

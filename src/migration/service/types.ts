@@ -58,6 +58,7 @@ export interface CloudTarget {
 export interface CloudChoice {
   includePassport: boolean;
   threadIds: ReadonlySet<string>;
+  /** The keys of the disabled memory cards, from `getCardKey`. */
   disabledCardIds: ReadonlySet<string>;
 }
 
@@ -65,6 +66,7 @@ export interface CloudChoice {
 export interface ImportSession {
   readonly document: ReviewDocument;
   readonly via: Via;
+  /** `disabled` contains the keys of the disabled memory cards, from `getCardKey`. */
   commit(
     disabled: ReadonlySet<string>,
     importTeam: (document: object) => Promise<{ bots: CreatedBot[] }>,
