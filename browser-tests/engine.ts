@@ -95,9 +95,13 @@ export class TestEngine {
   /** Makes a new browser context the owner's. */
   get ownerState() {
     const [name = '', value = ''] = this.ownerCookie.split('=');
-    const cookie = { name, value, domain: '127.0.0.1', path: '/', expires: -1 };
-    const options = { httpOnly: true, secure: false, sameSite: 'Lax' as const };
-    return { cookies: name ? [{ ...cookie, ...options }] : [], origins: [] };
+    const cookie = { name, value, path: '/', expires: -1, httpOnly: true, secure: false };
+    const cookies = ['127.0.0.1', 'localhost'].map((domain) => ({
+      ...cookie,
+      domain,
+      sameSite: 'Lax' as const,
+    }));
+    return { cookies: name ? cookies : [], origins: [] };
   }
 
   /** Sends a request as the owner at the engine's own computer. */
