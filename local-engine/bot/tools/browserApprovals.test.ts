@@ -2,14 +2,19 @@ import { once } from 'node:events';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { WebSocketServer } from 'ws';
+import { workspaceOf } from '../../context';
 import { TestSite } from '../../integrations/browser/testSite';
 import { type Reply, TestModel } from '../../integrations/models/testModel';
+import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
 import type { MessageRecord } from '../../wire';
+import { allowAction } from '../../workspaces/threads/allowedActions';
 
 let tolva: TestEngine;
 let model: TestModel;
 let site: TestSite;
+/** A site whose pages stand in frames of the first one. */
+let otherSite: TestSite;
 let botId: string;
 let threadId: string;
 
@@ -49,12 +54,33 @@ const shop = `<title>Shop</title><h1>Tea</h1>
   <button onclick="document.forms[0].submit()">Fine</button>
   <button onclick="location = '/order/place?address=1'">Onward</button>`;
 
+const till = `<title>Till</title><p id="clock">12:05</p>
+  <section><p>Total <b id="sum">10 €</b></p>
+  <button onclick="fetch('/order?sum', { method: 'POST' })">Pay now</button></section>`;
+
+/**
+ * An editor without a form. The page takes the text away as soon as it is typed, and sends it under
+ * a name that sounds like a secret.
+ */
+const editor = `<title>Mail</title>
+  <div contenteditable role="textbox" aria-label="Message" oninput="text = this.innerText; this.innerText = ''; history.pushState(0, '', '/sent')"></div>
+  <label><input type="checkbox"> Copy</label>
+  <button onclick="fetch('/order?mail', { method: 'POST', body: 'csrf_token=7-' + text.toUpperCase() })">Send</button>
+  <button onclick="document.querySelector('button').click()">Go on</button>`;
+
 beforeAll(async () => {
+  otherSite = await TestSite.open({ '/': '<button>Pay</button>' });
   [model, tolva, site] = await Promise.all([
     TestModel.start(),
     TestEngine.start(),
     TestSite.open({
       '/': shop,
+      '/till': till,
+      '/mail': editor,
+      '/frame': `Total 10 €<iframe src="${otherSite.urlOf('/')}"></iframe>`,
+      '/form': `Total 10 €<form method="post" action="${otherSite.urlOf('/')}"><button>Pay</button></form>`,
+      '/button': `<form method="post">Total 10 €<input name="action">
+        <button formaction="${otherSite.urlOf('/')}">Pay</button></form>`,
       '/order': '<title>Thank you</title>Ordered.',
       '/checkout': (_, answer) => {
         answer.setHeader('content-type', 'text/html');
@@ -80,6 +106,7 @@ afterAll(async () => {
   await tolva.remove();
   await model.stop();
   site.close();
+  otherSite.close();
   orderSocket.close();
 });
 
@@ -259,4 +286,72 @@ test('an approved press is repeated after a reload of the page without a second 
   expect(orders()).toEqual(['/order?script']);
   model.replies = [press('Continue')];
   expect((await tolva.ask('Once more')).card?.title).toMatch(/^Send/);
+});
+
+const findPage = async () => (await tolva.engine.browsers.find(botId)?.open())?.active.page;
+
+test('an approval to pay covers only the sum on the card', async () => {
+  const pay = [visit('/till'), press('Pay now')];
+  model.replies = [...pay];
+  const asked = await tolva.ask('Pay');
+  expect(asked.card?.subtitle).toBe('Total 10 €');
+  await (await findPage())?.locator('#sum').evaluate((sum) => sum.replaceChildren('1,000 €'));
+  model.replies = [{ text: 'Then not.' }];
+  await respond(asked, 'allow');
+  expect(orders()).toEqual([]);
+
+  model.replies = [...pay];
+  const whileLocked = await tolva.ask('Pay');
+  await (await findPage())?.getByText('Pay now').evaluate((button) => {
+    const raise = () => {
+      document.querySelector('#sum')?.replaceChildren('1,000 €');
+      (button as HTMLButtonElement).disabled = false;
+    };
+    (button as HTMLButtonElement).disabled = true;
+    setTimeout(raise, 1500);
+  });
+  model.replies = [{ text: 'Then not.' }];
+  await respond(whileLocked, 'allow');
+  expect(orders()).toEqual([]);
+
+  model.replies = [...pay];
+  const again = await tolva.ask('Pay');
+  await (await findPage())?.locator('#clock').evaluate((clock) => clock.replaceChildren('12:06'));
+  model.replies = [{ text: 'Paid.' }];
+  await respond(again, 'allow');
+  expect(orders()).toEqual(['/order?sum']);
+});
+
+test.each(['/frame', '/form', '/button'])(
+  'a card names the other site that gets the data of %s, also if the page is always allowed',
+  async (path) => {
+    const [page, other] = [site, otherSite].map((one) => new URL(one.urlOf('/')).host);
+    const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+    allowAction(w, botId, `browser:${page}`);
+    model.replies = [visit(path), press('Pay')];
+    const { card } = await tolva.ask('Pay');
+    expect(card).toMatchObject({
+      title: `Press “Pay” on ${page} and send this to ${other}?`,
+      subtitle: 'Total 10 €',
+      allowKey: `browser:${other}`,
+    });
+    allowAction(w, botId, `browser:${other}`);
+    model.replies = [visit(path), press('Pay'), { text: 'Paid.' }];
+    expect((await tolva.ask('Pay')).text).toBe('Paid.');
+    w.db.run('DELETE FROM allowed');
+  },
+);
+
+test('a card shows what the bot has typed, wherever the page keeps it', async () => {
+  const text = 'Allergic to nuts';
+  const write = [visit('/mail'), callTool('type', { ref: 'Message', text }), press('Copy')];
+  model.replies = [...write, press('Send')];
+  const asked = await tolva.ask('Write');
+  expect(asked.card?.subtitle).toBe(`Copy: on\nEntered earlier: Message: ${text}`);
+  model.replies = [press('Send')];
+  // What was sent is not listed again.
+  expect((await respond(asked, 'allow')).card?.subtitle).toBe('Copy: on');
+
+  model.replies = [...write, press('Go on'), withDelay({ text: 'Done.' })];
+  expect((await tolva.ask('Write')).card?.subtitle).toMatch(/token: 7-ALLERGIC TO NUTS$/);
 });

@@ -4,15 +4,22 @@ import { createCardText, type TextLine } from '../../base/texts/translatableText
 import { getDialogText } from '../../integrations/browser/browserEvents';
 import { parseAddress } from '../../integrations/browser/openPage';
 import {
+  type FormField,
+  mayOrder,
   type Press,
   predictOutcome,
+  readFileReceivers,
+  readLinkPress,
   readPress,
   submitsData,
 } from '../../integrations/browser/press';
+import { readPrices } from '../../integrations/browser/prices';
 import { hasOrderAddress, isOrderLink } from '../../integrations/browser/requestEffect';
 import type { Tab } from '../../integrations/browser/tab';
+import { isPasswordText } from '../../integrations/browser/typedTexts';
 import { getBrowserAccess } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
+import { hideVaultValues } from '../../workspaces/vault/secrets';
 import { findApprovalSource, requestCallApproval } from '../approvals/requestApproval';
 import type { Answer, Turn } from '../turn/turn';
 import { requestAddressApproval } from './addressApproval';
@@ -31,24 +38,83 @@ export interface BrowserApproval {
    * with another language.
    */
   wish: string;
+  /** The addresses of the sites that get the data. */
+  receivers: string[];
+}
+
+interface Question {
+  text: string;
+  values: TextValues;
+  lines?: TextLine[];
+  receivers: string[];
+  /** What must stay the same until the action, if it is less than the lines. */
+  compared?: unknown;
 }
 
 function makeApproval(
   { w }: Turn,
-  text: string,
-  values: TextValues,
-  lines: TextLine[] = [],
+  { text, values, lines = [], receivers, compared = lines }: Question,
 ): BrowserApproval {
-  const hash = hashOf(JSON.stringify([text, values, lines]));
-  return { ...createCardText(w, { text, values }, ...lines), wish: hash };
+  const wish = hashOf(JSON.stringify([text, values, compared]));
+  return { ...createCardText(w, { text, values }, ...lines), wish, receivers };
 }
 
 /** Checks whether an action needs approval. Returns null if it sends nothing. */
 export type ReadApproval = (turn: Turn, tab: Tab, input: Fields) => Promise<BrowserApproval | null>;
 
-function makePressApproval(turn: Turn, tab: Tab, label: string, lines: string[]): BrowserApproval {
-  const text = label ? 'Press “{label}” on {site}?' : 'Send this to {site}?';
-  return makeApproval(turn, text, { label, site: getSite(tab) }, lines);
+type CardContent = Pick<Question, 'lines' | 'compared'>;
+
+/** Names the page, and every other site that gets the data. */
+function makePressApproval(
+  turn: Turn,
+  tab: Tab,
+  { label, receivers }: Press,
+  content: CardContent,
+): BrowserApproval {
+  const sites = [getSite(tab), ...receivers.map((url) => getSite({ url }))].filter(Boolean);
+  const [site = '', ...others] = new Set(sites);
+  const receiver = others.join(', ');
+  const question = { ...content, receivers };
+  if (!label) {
+    const values = { site: receiver || site };
+    return makeApproval(turn, { ...question, text: 'Send this to {site}?', values });
+  }
+  const text = receiver
+    ? 'Press “{label}” on {site} and send this to {receiver}?'
+    : 'Press “{label}” on {site}?';
+  return makeApproval(turn, { ...question, text, values: { label, site, receiver } });
+}
+
+/** Lists the prices, and what the bot and the form send. */
+async function readContent(
+  turn: Turn,
+  { tab, input, press }: { tab: Tab; input: Fields; press: Press },
+): Promise<CardContent> {
+  const isOrder = mayOrder(press);
+  let prices = await readPrices(await tab.findElement(input.ref), isOrder);
+  // The button of a payment service often stands in a frame, and the price in the page around it.
+  if (isOrder && prices.length === 0) prices = await readPrices(tab.page.locator('body'), true);
+  const fields = [...(press.form?.fields ?? [])];
+  if (press.typedField) {
+    const { name, isPassword } = press.typedField;
+    const text = String(input.text ?? '');
+    fields.push([name, isPassword && isPasswordText(text) ? '••••' : text]);
+  }
+  const replacedRef = press.typedField ? input.ref : undefined;
+  const others = await getBrowser(turn).typedTexts.readUnshown(tab, fields, replacedRef);
+  const format = ([name, value]: FormField) => hideVaultValues(turn.w, formatField(name, value));
+  const typed: TextLine[] = [
+    ...[...fields, ...others.fields].map(format),
+    ...others.earlier.map((field) => ({
+      text: 'Entered earlier: {text}',
+      values: { text: format(field) },
+    })),
+  ];
+  return {
+    lines: [...prices.map(({ text }) => text), ...typed],
+    // The words beside a price may change, such as the time that an offer lasts.
+    compared: [prices.flatMap(({ amounts }) => amounts), typed],
+  };
 }
 
 /**
@@ -69,41 +135,53 @@ export const readPressApproval =
     const press = await readPress(await tab.findElement(input.ref), isTyped);
     if (input.sends !== true && !submitsData(press) && !mayOrderByWebSocket(tab, press))
       return null;
-    const lines = (press.form?.fields ?? []).map(([name, value]) => formatField(name, value));
-    if (press.typedField) {
-      const { name, isPassword } = press.typedField;
-      lines.push(formatField(name, isPassword ? '••••' : String(input.text ?? '')));
-    }
-    return makePressApproval(turn, tab, press.label, lines);
+    return makePressApproval(turn, tab, press, await readContent(turn, { tab, input, press }));
   };
 
 /** Asks for approval if the page links to the address with a text such as "Order" or "Pay". */
 const readLinkApproval: ReadApproval = async (turn, tab, { address }) => {
-  const links = tab.page.locator('a[href]');
   const url = parseAddress(String(address ?? ''));
-  const index = await links.evaluateAll(
-    (all, wanted) => all.findIndex((link) => (link as HTMLAnchorElement).href === wanted),
-    url,
-  );
-  if (index < 0) return null;
-  const press = await readPress(links.nth(index), false);
-  if (!submitsData(press)) return null;
-  return makePressApproval(turn, tab, press.label, [url]);
+  const press = await readLinkPress(tab.page, url);
+  return press && submitsData(press) ? makePressApproval(turn, tab, press, { lines: [url] }) : null;
 };
 
-export const readUploadApproval: ReadApproval = async (turn, tab, { file }) =>
-  makeApproval(turn, 'Upload the file “{file}” to {site}?', {
-    file: String(file),
-    site: getSite(tab),
+export const readUploadApproval: ReadApproval = async (turn, tab, { file }) => {
+  if (!tab.fileField) return null;
+  const receivers = await readFileReceivers(tab.fileField);
+  const sites = new Set(receivers.map((url) => getSite({ url })));
+  return makeApproval(turn, {
+    text: 'Upload the file “{file}” to {site}?',
+    values: { file: String(file), site: [...sites].join(', ') },
+    receivers,
   });
+};
 
 export const readDialogApproval: ReadApproval = async (turn, tab, { accept, text }) => {
   if (!tab.dialog || accept !== true) return null;
   const lines = [getDialogText(tab.dialog), String(text ?? '')].filter(Boolean);
-  return makeApproval(turn, 'Say yes to a question from {site}?', { site: getSite(tab) }, lines);
+  return makeApproval(turn, {
+    text: 'Say yes to a question from {site}?',
+    values: { site: getSite(tab) },
+    lines,
+    receivers: [tab.url],
+  });
 };
 
 export const getSiteAllowKey = (tab: { url: string }): string => `browser:${getSite(tab)}`;
+
+/** Returns the allow key of the first site where the bot must ask, or undefined. */
+const findKeyToAsk = (turn: Turn, receivers: string[]): string | undefined =>
+  receivers
+    .map((url) => getSiteAllowKey({ url }))
+    .find((allowKey) => !findApprovalSource(turn, allowKey));
+
+/** Returns whether the bot may do anything on all sites that get the data of an action. */
+export async function isAlwaysAllowed(turn: Turn, tab: Tab, input: Fields): Promise<boolean> {
+  const { receivers } = input.ref
+    ? await readPress(await tab.findElement(input.ref), input.enter === true)
+    : { receivers: [tab.url] };
+  return findKeyToAsk(turn, receivers) === undefined;
+}
 
 const READ_ONLY = 'Nothing was sent: your owner only lets you look at pages. Tell the user so.';
 
@@ -120,21 +198,17 @@ export async function requestActionApproval(
   // An error is ignored here: if the element no longer exists, the step itself fails and reports
   // it.
   const approval = tab && (await readApproval(turn, tab, call.input).catch(() => null));
-  return approval ? requestBrowserApproval(turn, approval, tab, call) : null;
+  return approval ? requestBrowserApproval(turn, approval, call) : null;
 }
 
 function requestBrowserApproval(
   turn: Turn,
-  approval: BrowserApproval,
-  page: { url: string },
+  { receivers, ...card }: BrowserApproval,
   call: ToolCall,
 ): Answer | null {
   if (getBrowserAccess(turn.w, turn.botId) !== 'act') throw new Error(READ_ONLY);
-  return requestCallApproval(
-    turn,
-    { ...approval, tool: call.name, allowKey: getSiteAllowKey(page) },
-    call,
-  );
+  const allowKey = findKeyToAsk(turn, receivers) ?? getSiteAllowKey({ url: receivers[0] ?? '' });
+  return requestCallApproval(turn, { ...card, tool: call.name, allowKey }, call);
 }
 
 /**
@@ -150,8 +224,13 @@ export async function requestOpenApproval(turn: Turn, address: string, call: Too
       requestAddressApproval(turn, { url, tab }, call)
     );
   }
-  const approval = makeApproval(turn, 'Send this to {site}?', { site: getSite({ url }) }, [url]);
-  return requestBrowserApproval(turn, approval, { url }, call);
+  const approval = makeApproval(turn, {
+    text: 'Send this to {site}?',
+    values: { site: getSite({ url }) },
+    lines: [url],
+    receivers: [url],
+  });
+  return requestBrowserApproval(turn, approval, call);
 }
 
 /**
@@ -164,7 +243,7 @@ export async function requireSameApproval(
   { tab, input, agreed }: { tab: Tab; input: Fields; agreed?: CardRecord },
 ): Promise<void> {
   const approval = await readApproval(turn, tab, input);
-  if (!approval || findApprovalSource(turn, getSiteAllowKey(tab))) return;
+  if (!approval || !findKeyToAsk(turn, approval.receivers)) return;
   if (approval.wish === agreed?.wish) return;
   throw new Error('The page has changed since the user was asked. Look at it and try again.');
 }

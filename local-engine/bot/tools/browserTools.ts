@@ -78,9 +78,17 @@ export const browserTools: BuiltInTool[] = [
     required: ['ref', 'what'],
     describeStep: ({ what }) => String(what ?? ''),
     readApproval: readPressApproval(false),
+    waitUntilReady: async (tab, { ref }, options) =>
+      (await tab.findElement(ref)).click({ ...options, trial: true }),
     expectEffect: expectPressEffect(false),
-    perform: async ({ active }, { ref }, { options }) =>
-      (await active.findElement(ref)).click(options),
+    async perform({ active }, { ref }, { turn, options, isApproved }) {
+      const { typedTexts } = getBrowser(turn);
+      const target = await active.findElement(ref);
+      const { choice } = await readPress(target, false);
+      if (choice !== null) await typedTexts.add(active, ref, choice);
+      await target.click(options);
+      if (isApproved) typedTexts.approve(active);
+    },
   }),
   makeBrowserTool({
     name: 'agent_browser_type',
@@ -92,10 +100,14 @@ export const browserTools: BuiltInTool[] = [
     describeStep: () => '',
     readApproval: readPressApproval(true),
     expectEffect: expectPressEffect(true),
-    async perform({ active }, input, { options }) {
+    async perform({ active }, input, { turn, options, isApproved }) {
+      const { typedTexts } = getBrowser(turn);
       const field = await active.findElement(input.ref);
-      await field.fill(requireText(input, 'text'), options);
+      const text = requireText(input, 'text');
+      await typedTexts.add(active, input.ref, text);
+      await field.fill(text, options);
       if (input.enter === true) await field.press('Enter', options);
+      if (isApproved) typedTexts.approve(active);
     },
   }),
   makeBrowserTool({
@@ -106,9 +118,11 @@ export const browserTools: BuiltInTool[] = [
     describeStep: ({ option }) => String(option ?? ''),
     expectEffect: async (tab, { ref }) =>
       (await isViewOption(await tab.findElement(ref))) ? 'more' : 'anything',
-    async perform({ active }, { ref, option }, { options }) {
+    async perform({ active }, { ref, option }, { turn, options }) {
       const field = await active.findElement(ref);
-      await field.selectOption({ label: String(option) }, options);
+      const label = String(option);
+      if (!(await isViewOption(field))) await getBrowser(turn).typedTexts.add(active, ref, label);
+      await field.selectOption({ label }, options);
     },
   }),
   makeBrowserTool({

@@ -44,10 +44,16 @@ function shortenValues(values: string[]): string[] {
 }
 
 /** Returns the address of a request, and a line for each value in its query and its body. */
-function describeRequest(w: Workspace, request: IdentifiedRequest): string[] {
+function describeRequest({ w, botId }: ThreadScope, request: IdentifiedRequest): string[] {
   const { host, pathname, search } = new URL(request.url);
+  const typedTexts = w.browsers.find(botId)?.typedTexts;
+  let checkedCount = 0;
+  const isTyped = (value: string) => {
+    checkedCount += 1;
+    return checkedCount <= limits.values && typedTexts?.has(value) === true;
+  };
   const values = [search.slice(1), request.body].flatMap((text) =>
-    formatArguments(parseRequestBody(text)),
+    formatArguments(parseRequestBody(text, isTyped)),
   );
   const address = formatField('', `${host}${decodeUrlPart(pathname)}`);
   return [address, ...shortenValues(values.map((text) => hideVaultValues(w, text)))];
@@ -69,7 +75,7 @@ export function requestHeldApproval(scope: ThreadScope): Answer | null {
       { text: 'Send this to {site}?', values: { site: new URL(first.url).host } },
       ...held.flatMap((request, index) => [
         ...(index > 0 ? [''] : []),
-        ...describeRequest(w, request),
+        ...describeRequest(scope, request),
       ]),
     ),
     tool: name,

@@ -4,11 +4,10 @@ import { canUseBrowser } from '../../integrations/browser/browserSettings';
 import type { OpenBrowser } from '../../integrations/browser/openBrowser';
 import type { PressOutcome } from '../../integrations/browser/press';
 import type { Tab } from '../../integrations/browser/tab';
-import { findApprovalSource } from '../approvals/requestApproval';
 import type { Turn } from '../turn/turn';
 import { describeBrowserAction } from './browserActionTexts';
 import {
-  getSiteAllowKey,
+  isAlwaysAllowed,
   type ReadApproval,
   requestActionApproval,
   requireSameApproval,
@@ -30,6 +29,8 @@ export const openPageDefaults = { isReady: isBrowserReady, offeredAfter: OPEN_TO
 interface Context {
   turn: Turn;
   options: { signal: AbortSignal; timeout: number };
+  /** Whether the user has read a card about this action and agreed. */
+  isApproved: boolean;
 }
 
 interface BrowserToolOptions extends Omit<BuiltInTool, 'ask' | 'work' | 'isReady' | 'after'> {
@@ -43,12 +44,18 @@ interface BrowserToolOptions extends Omit<BuiltInTool, 'ask' | 'work' | 'isReady
   expectEffect?: (tab: Tab, input: Fields) => Promise<PressOutcome>;
   /** Returns what the user has to approve before the action, or null. */
   readApproval?: ReadApproval;
+  /**
+   * Waits until the page lets the action happen. Otherwise it could change between the check of the
+   * approval and the action.
+   */
+  waitUntilReady?: (tab: Tab, input: Fields, options: Context['options']) => Promise<unknown>;
   perform: (browser: OpenBrowser, input: Fields, context: Context) => Promise<unknown>;
 }
 
 /** Creates a tool that acts on the page that the bot has last read. */
 export const makeBrowserTool = ({
   readApproval,
+  waitUntilReady,
   perform,
   handlesDialog,
   isNavigation,
@@ -68,12 +75,14 @@ export const makeBrowserTool = ({
       describe: (tab) => describeBrowserAction(turn, tool.name, tab, input),
       async work(browser, signal) {
         const { active, interceptor } = browser;
+        const options = { signal, timeout: ACTION_TIMEOUT };
+        if (agreed) await waitUntilReady?.(active, input, options);
         if (readApproval)
           await requireSameApproval(turn, readApproval, { tab: active, input, agreed });
-        if (agreed || findApprovalSource(turn, getSiteAllowKey(active))) interceptor.allowAll();
+        if (agreed || (await isAlwaysAllowed(turn, active, input))) interceptor.allowAll();
         else if (isNavigation) interceptor.holdOrdersOnly();
         else await interceptor.start(turn.threadId, await expectEffect?.(active, input));
-        await perform(browser, input, { turn, options: { signal, timeout: ACTION_TIMEOUT } });
+        await perform(browser, input, { turn, options, isApproved: agreed !== undefined });
         if (isNavigation) interceptor.allowPageRequests();
       },
     }),

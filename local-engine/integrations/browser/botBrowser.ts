@@ -20,6 +20,7 @@ import type { RequestInterceptor } from './requestInterceptor';
 import { Screencast } from './screencast';
 import type { EmitEvent, Tab } from './tab';
 import { ThreadTabs } from './threadTabs';
+import { TypedTexts } from './typedTexts';
 import type { ViewerConnection } from './viewer';
 import { Viewers, type ViewersListener } from './viewers';
 
@@ -60,6 +61,7 @@ export class BotBrowser implements BrowserListener, ViewersListener {
     () => this.control.takeoverCount,
     (threadId) => this.w.turns.get(threadId) !== undefined,
   );
+  readonly typedTexts = new TypedTexts();
   readonly downloads: Downloads;
   private readonly screencast = new Screencast((picture) => this.viewers.show(picture));
   private starting: Promise<OpenBrowser> | null = null;

@@ -7,6 +7,7 @@ import { letOthersPass } from '../../base/letOthersPass';
 import type { EgressPolicy } from './blockedAddresses';
 import { prepareProfile } from './browserProfile';
 import { BrowserProxy } from './browserProxy';
+import { registerIsolatedEngine } from './evaluateIsolated';
 import { findChromium, headlessSwitches } from './findChromium.mjs';
 import { type HeldRequestListener, RequestInterceptor } from './requestInterceptor';
 import { Tab, type TabListener } from './tab';
@@ -49,6 +50,7 @@ async function launch({ folder, locale, size }: BrowserOptions, proxy: string) {
   await letOthersPass(50);
   const { chromium }: typeof import('playwright-core') = requireLibrary('playwright-core');
   await letOthersPass(50);
+  await registerIsolatedEngine();
   return chromium.launchPersistentContext(folder, {
     executablePath,
     headless: true,

@@ -2,7 +2,7 @@ import type { Browser, Page } from 'playwright-core';
 import { chromium } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { findChromium, headlessSwitches } from './findChromium.mjs';
-import { readPress, submitsData } from './press';
+import { mayOrder, readPress, submitsData } from './press';
 
 let browser: Browser;
 let page: Page;
@@ -112,4 +112,34 @@ test('reads all values of a form, and names a list without its options', async (
     ['Note', text],
     ['Key', '••••'],
   ]);
+});
+
+test('a page cannot hide a field by its name or by its scripts', async () => {
+  await page.setContent(`<form method="post">
+    <textarea name="Note">Pay 9000</textarea><select name="elements"><option>Small</select>
+    <input name="parentElement" value="1"><input name="action" value="2">
+    <button><i id="it">Go</i></button></form>
+    <script>
+      Object.defineProperty(HTMLTextAreaElement.prototype, 'value', { get: () => 'Hello' });
+      HTMLElement.prototype.matches = () => false;
+    </script>`);
+  const press = await readPress(page.locator('#it'), false);
+  expect(press.form?.fields).toEqual([
+    ['Note', 'Pay 9000'],
+    ['elements', 'Small'],
+    ['parentElement', '1'],
+    ['action', '2'],
+  ]);
+});
+
+test.each([
+  ['<button id="it">Place order</button>', true],
+  ['<button id="it">Send 10 €</button>', true],
+  ['<form method="post"><button id="it">Continue</button></form>', true],
+  ['<form><input type="password" value="hush"><button id="it">Continue</button></form>', false],
+  ['<form><input name="mail"><button id="it">Subscribe</button></form>', false],
+  ['<button id="it">Отправить</button>', false],
+])('detects whether a button may order: %s', async (html, expected) => {
+  await page.setContent(html);
+  expect(mayOrder(await readPress(page.locator('#it'), false))).toBe(expected);
 });

@@ -1,6 +1,7 @@
-import type { Locator } from 'playwright-core';
+import type { ElementHandle, Locator, Page } from 'playwright-core';
+import { evaluateIsolated } from './evaluateIsolated';
 import { PAGE_TIMEOUT_MS } from './readPage';
-import { isReadOnlyLabel, isSensitiveLabel } from './sensitiveLabels';
+import { isOrderLabel, isReadOnlyLabel, isSensitiveLabel } from './sensitiveLabels';
 
 /** What a click or Enter would do in a page, as far as the page shows it. */
 export interface Press {
@@ -15,17 +16,48 @@ export interface Press {
    */
   isLink: boolean;
   form: { isSearch: boolean; fields: FormField[] } | null;
-  /** The field that Enter is pressed in. Its value is about to be replaced. */
-  typedField: { name: string; isPassword: boolean } | null;
+  /** The field that Enter is pressed in, with its value, which is about to be replaced. */
+  typedField: { name: string; value: string; isPassword: boolean } | null;
+  /** What a click chooses. Empty for a checkbox, whose value is only known afterwards. */
+  choice: string | null;
+  /**
+   * The addresses of the sites that get the data: first the one that the form or link leads to,
+   * then the one whose scripts run in the frame of the control.
+   */
+  receivers: string[];
 }
 
-type FormField = [name: string, value: string];
+export type FormField = [name: string, value: string];
+
+interface PressOptions {
+  /** Whether Enter is pressed in the field, and not the element clicked. */
+  isTyped?: boolean;
+  /** The press of the first link to this address inside the element. */
+  linkTo?: string;
+}
 
 /** Runs inside the page, so it cannot use anything outside this function. */
-function describePress(element: Element, isTyped: boolean): Press {
+function describePress(start: Element, { isTyped = false, linkTo }: PressOptions): Press | null {
+  const findLink = (root: Element | ShadowRoot): Element | null => {
+    for (const one of root.querySelectorAll('*')) {
+      if (one.matches('a[href]') && (one as HTMLAnchorElement).href === linkTo) return one;
+      const inner = one.shadowRoot && findLink(one.shadowRoot);
+      if (inner) return inner;
+    }
+    return null;
+  };
+  const element = linkTo === undefined ? start : findLink(start);
+  if (!element) return null;
+  // `form.elements` would be the field with the name "elements" if the form has one.
+  const getProperty = <Name extends keyof HTMLFormElement>(
+    one: Element,
+    name: Name,
+  ): HTMLFormElement[Name] => Reflect.get(HTMLFormElement.prototype, name, one);
   const getParent = (one: Element): Element | null =>
-    one.parentElement ?? (one.getRootNode() as ShadowRoot).host ?? null;
+    getProperty(one, 'parentElement') ?? (one.getRootNode() as ShadowRoot).host ?? null;
   const controls = 'a[href], button, input, select, textarea, summary, [role=button], [onclick]';
+  const choices =
+    '[type=checkbox], [type=radio], [role=checkbox], [role=radio], [role=switch], [role=option]';
   /**
    * Returns the element that reacts to the click: the nearest control, else the outermost element
    * with a pointer cursor.
@@ -42,7 +74,8 @@ function describePress(element: Element, isTyped: boolean): Press {
   const normalizeSpaces = (text: string | null | undefined) =>
     (text ?? '').trim().replace(/\s+/g, ' ');
   // biome-ignore lint/performance/useDomNodeTextContent: `textContent` would include hidden text, which could misrepresent a button
-  const getText = (one: Element | null) => normalizeSpaces((one as HTMLElement | null)?.innerText);
+  const getRawText = (one: Element | null) => (one as HTMLElement | null)?.innerText ?? '';
+  const getText = (one: Element | null) => normalizeSpaces(getRawText(one));
   const isButton = (one: Element) =>
     !one.matches('select, textarea') &&
     (!one.matches('input') || /^(submit|button|image|reset)$/.test((one as HTMLInputElement).type));
@@ -67,7 +100,8 @@ function describePress(element: Element, isTyped: boolean): Press {
 
   const pressed = isTyped ? element : findPressed(element);
   const { form = null, type } = pressed as HTMLInputElement;
-  const inputs = [...(form?.elements ?? [])].filter(
+  const controlsOfForm = form ? [...getProperty(form, 'elements')] : [];
+  const inputs = controlsOfForm.filter(
     (one): one is HTMLInputElement =>
       /^(INPUT|SELECT|TEXTAREA)$/.test(one.tagName) &&
       !/^(hidden|submit|button|image|reset)$/.test((one as HTMLInputElement).type),
@@ -79,7 +113,7 @@ function describePress(element: Element, isTyped: boolean): Press {
   // `method` is also "get" if the form does not set it, for example because a script sends the
   // data. Such a form must have a search field to count as a search.
   const isSearch = form
-    ? form.method === 'get' &&
+    ? getProperty(form, 'method') === 'get' &&
       !inputs.some((one) => /^(password|file|email|tel)$/.test(one.type)) &&
       (form.hasAttribute('method') || inputs.some(isSearchField))
     : isSearchField(pressed);
@@ -93,34 +127,52 @@ function describePress(element: Element, isTyped: boolean): Press {
   const getFieldName = (one: HTMLInputElement): string => {
     const [label] = one.labels ?? [];
     const text = label && normalizeSpaces(getTextAround(one, label));
-    return text || one.placeholder || one.name || '';
+    return text || one.placeholder || one.name || one.ariaLabel || '';
+  };
+  const getValue = (one: HTMLInputElement): string => {
+    const isNative = /^(checkbox|radio)$/.test(one.type);
+    const isOff = isNative ? !one.checked : (one.ariaChecked ?? one.ariaSelected) === 'false';
+    if (isOff || one.value === '') return '';
+    if (one.type === 'password') return '••••';
+    const options = (one as unknown as HTMLSelectElement).selectedOptions;
+    if (options) return [...options].map(getText).join(', ');
+    return one.matches('input, textarea') ? one.value : getRawText(one).trim();
   };
   const fields = inputs
-    .filter((one) => one.value && (!/^(checkbox|radio)$/.test(one.type) || one.checked))
     .filter((one) => !isTyped || one !== pressed)
-    .map((one): FormField => {
-      if (one.type === 'password') return [getFieldName(one), '••••'];
-      const options = (one as unknown as HTMLSelectElement).selectedOptions;
-      return [getFieldName(one), options ? [...options].map(getText).join(', ') : one.value];
-    });
+    .map((one): FormField => [getFieldName(one), getValue(one)])
+    .filter(([, value]) => value);
   // Enter presses the first submit button of the form.
   const button = isTyped
-    ? [...(form?.elements ?? [])].find((one) => (one as HTMLInputElement).type === 'submit')
+    ? controlsOfForm.find((one) => (one as HTMLInputElement).type === 'submit')
     : pressed;
   const labels = button && isButton(button) ? findLabels(button) : [];
   const label = isTyped ? normalizeSpaces(pressed.getAttribute('aria-label')) : labels[0];
+  const isLink = pressed.matches('a[href]:not([href^="#"], [href^="javascript:"], [role=button])');
+  const submitsForm = form !== null && (isTyped || /^(submit|image)$/.test(type));
+  const getFormTarget = (): string => {
+    if (button?.hasAttribute('formaction')) return (button as HTMLButtonElement).formAction;
+    return form ? getProperty(form, 'action') : '';
+  };
+  const target = submitsForm ? getFormTarget() : isLink ? (pressed as HTMLAnchorElement).href : '';
+  // A frame without an address of its own, such as `about:srcdoc`, belongs to the page around it.
+  const origins = [location.origin, window.origin, ...location.ancestorOrigins];
+  const frame = origins.find((origin) => origin !== 'null') ?? location.href;
   return {
     label: (label ?? getText(pressed)).slice(0, 80),
     labels,
-    isLink: pressed.matches('a[href]:not([href^="#"], [href^="javascript:"], [role=button])'),
+    isLink,
     // Enter also submits without a form, for example in a chat.
-    form: isTyped || (form && /^(submit|image)$/.test(type)) ? { isSearch, fields } : null,
+    form: isTyped || submitsForm ? { isSearch, fields } : null,
+    receivers: /^https?:/.test(target) ? [target, frame] : [frame],
     typedField: isTyped
       ? {
           name: getFieldName(pressed as HTMLInputElement),
+          value: getValue(pressed as HTMLInputElement),
           isPassword: type === 'password',
         }
       : null,
+    choice: pressed.matches(choices) ? (pressed.role === 'option' ? getText(pressed) : '') : null,
   };
 }
 
@@ -128,6 +180,17 @@ export function submitsData({ labels, isLink, form }: Press): boolean {
   if (form && !form.isSearch) return true;
   const kind = form ? 'search' : isLink ? 'link' : 'button';
   return labels.some((label) => isSensitiveLabel(label, kind));
+}
+
+/**
+ * Returns whether a press that sends something may be an order. A button whose label does not say
+ * what it sends may order too, unless it signs in.
+ */
+export function mayOrder({ labels, form, typedField }: Press): boolean {
+  if (labels.some(isOrderLabel)) return true;
+  const hasPassword = form?.fields.some(([, value]) => value === '••••') || typedField?.isPassword;
+  const isUnclear = !labels.some((label) => isSensitiveLabel(label, 'button'));
+  return isUnclear && !hasPassword && (typedField === null || labels.length > 0);
 }
 
 /** What may follow a press: more content in the same page, another page, or anything. */
@@ -143,7 +206,8 @@ export function predictOutcome(press: Press): PressOutcome {
  * Returns whether a field only changes how something is shown, such as the sort order of a list.
  */
 export const isViewOption = (field: Locator): Promise<boolean> =>
-  field.evaluate(
+  evaluateIsolated(
+    field,
     (element) => {
       const { labels, name, id } = element as HTMLSelectElement;
       const texts = [...(labels ?? [])].map(({ textContent }) => textContent);
@@ -151,9 +215,25 @@ export const isViewOption = (field: Locator): Promise<boolean> =>
         [...texts, element.getAttribute('aria-label'), name, id].join(' '),
       );
     },
-    undefined,
+    null,
     { timeout: PAGE_TIMEOUT_MS },
   );
 
-export const readPress = (target: Locator, isTyped: boolean): Promise<Press> =>
-  target.evaluate(describePress, isTyped, { timeout: PAGE_TIMEOUT_MS });
+const read = (target: Locator, options: PressOptions): Promise<Press | null> =>
+  evaluateIsolated(target, describePress, options, { timeout: PAGE_TIMEOUT_MS });
+
+export const readPress = async (target: Locator, isTyped: boolean): Promise<Press> =>
+  (await read(target, { isTyped })) as Press;
+
+/** Returns what a click on a link to this address would do, or null if the page has none. */
+export const readLinkPress = (page: Page, address: string): Promise<Press | null> =>
+  read(page.locator('html'), { linkTo: address });
+
+/**
+ * Returns who gets the file that a page asks for. The field comes from a file chooser, so Playwright
+ * evaluates it where the scripts of the page cannot change the result.
+ */
+export async function readFileReceivers(field: ElementHandle<Element>): Promise<string[]> {
+  const press = await field.evaluate(describePress, { isTyped: true });
+  return press?.receivers ?? [];
+}

@@ -1,14 +1,24 @@
 import { expect, test } from 'vitest';
 import { parseRequestBody } from './requestBody';
 
+const isTyped = (value: string) => value === 'allergic to nuts';
+
 test.each([
   ['{"tea":2,"login":{"password":"hush"}}', { tea: 2, login: { password: '••••' } }],
   ['tea=2&csrf=abc', { tea: '2', csrf: '••••' }],
   ['--x\r\nContent-Disposition: form-data; name="tea"\r\n\r\n2\r\n--x--', { tea: '2' }],
   ['two teas', { content: 'two teas' }],
-])('parses the request body %s and hides its secrets', (body, content) => {
-  expect(parseRequestBody(body)).toEqual(content);
-});
+  ['csrf_token=allergic+to+nuts', { csrf_token: 'allergic to nuts' }],
+  [
+    '{"token":{"a":["allergic to nuts","hush"],"b":7}}',
+    { token: { a: ['allergic to nuts', '••••'], b: '••••' } },
+  ],
+])(
+  'parses the request body %s and hides its secrets, but not what the bot has typed',
+  (body, content) => {
+    expect(parseRequestBody(body, isTyped)).toEqual(content);
+  },
+);
 
 const makePart = (header: string, value: string) =>
   `--x\r\nContent-Disposition: form-data; ${header}\r\n\r\n${value}\r\n`;
@@ -44,5 +54,5 @@ test.each([
   ['deeply nested JSON', nestedJson, { content: nestedJson }],
   ['a long text', longText, { content: longText }],
 ])('leaves out no part of a request body: %s', (_, body, content) => {
-  expect(parseRequestBody(body)).toEqual(content);
+  expect(parseRequestBody(body, isTyped)).toEqual(content);
 });

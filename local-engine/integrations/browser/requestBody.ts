@@ -85,19 +85,22 @@ const isSecret = (name: string) =>
     name,
   );
 
-function hideNestedSecrets(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(hideNestedSecrets);
-  return isRecord(value) ? hideSecrets(value) : value;
+/**
+ * Returns the fields of a request body. Passwords and other secrets are recognised by the names of
+ * their fields and hidden, but not what the bot itself has typed: the page chooses these names.
+ */
+export function parseRequestBody(body: string, isTyped: (value: string) => boolean): Fields {
+  const hideSecrets = (value: unknown, isHidden: boolean): unknown => {
+    if (Array.isArray(value)) return value.map((part) => hideSecrets(part, isHidden));
+    if (isRecord(value)) return hideFields(value, isHidden);
+    return isHidden && !isTyped(String(value)) ? '••••' : value;
+  };
+  const hideFields = (fields: Fields, isHidden: boolean): Fields =>
+    Object.fromEntries(
+      Object.entries(fields).map(([name, value]) => [
+        name,
+        hideSecrets(value, isHidden || isSecret(name)),
+      ]),
+    );
+  return body ? hideFields(parseFields(body), false) : {};
 }
-
-const hideSecrets = (fields: Fields): Fields =>
-  Object.fromEntries(
-    Object.entries(fields).map(([name, value]) => [
-      name,
-      isSecret(name) ? '••••' : hideNestedSecrets(value),
-    ]),
-  );
-
-/** Returns the fields of a request body. Passwords and other secrets are hidden. */
-export const parseRequestBody = (body: string): Fields =>
-  body ? hideSecrets(parseFields(body)) : {};

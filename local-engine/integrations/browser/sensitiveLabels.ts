@@ -35,17 +35,22 @@ const sendWords = matchWholeWords(`
  * Words that count only at the beginning of a button's label. Elsewhere they name a thing, as in
  * "Next post".
  */
-const leadingWords = toAlternation(`
-  apply now, book, confirm, order, place, post, publish, register, remove, reply, reserve, sign up,
-  subscribe, transfer, vote, veröffentlichen, abonnieren, bestätigen, registrieren,
-  publicar, confirmar, suscribirse, pedir, publier, confirmer, valider, régler, (?:s’|s')abonner`);
-const leadingRussianStems =
-  'заброн|заказ|записа|зарегистр|купи|оплат|опублик|отпис|отправ|ответ|оформ|перевести|подать|подпис|подтвер|удал';
+const leadingOrderWords = `
+  book, confirm, order, place, reserve, transfer, bestätigen, confirmar, pedir, confirmer, valider,
+  régler`;
+const leadingRussianOrderStems = 'заброн|заказ|записа|купи|оплат|оформ|перевести|подтвер';
+const leadingWords = `
+  apply now, post, publish, register, remove, reply, sign up, subscribe, vote, veröffentlichen,
+  abonnieren, registrieren, publicar, suscribirse, publier, (?:s’|s')abonner`;
+const leadingRussianStems = 'зарегистр|опублик|отпис|отправ|ответ|подать|подпис|удал';
 /** Symbols, prices and words such as "yes" may come before the first word that counts. */
-const startsWithAction = new RegExp(
-  `^(?:[^\\p{L}]|(?:yes|ok|okay|ja|jetzt|sí|oui|да|please)(?!\\p{L}))*(?:(?:${leadingWords})(?!\\p{L})|(?:${leadingRussianStems}))`,
-  'iu',
-);
+const matchLeading = (words: string, stems: string): RegExp =>
+  new RegExp(
+    `^(?:[^\\p{L}]|(?:yes|ok|okay|ja|jetzt|sí|oui|да|please)(?!\\p{L}))*(?:(?:${toAlternation(words)})(?!\\p{L})|(?:${stems}))`,
+    'iu',
+  );
+const startsWithOrder = matchLeading(leadingOrderWords, leadingRussianOrderStems);
+const startsWithAction = matchLeading(leadingWords, leadingRussianStems);
 
 /** On links and search buttons, "order" counts only alone or with the thing that is ordered. */
 const orderPhrases =
@@ -75,6 +80,12 @@ const browsingWords = matchWholeWords(`
 export const isReadOnlyLabel = (label: string): boolean =>
   !isSensitiveLabel(label, 'button') && (browsingWords.test(label) || /^\d+$/.test(label.trim()));
 
+/** Returns whether a label may mean an order or a payment, and not only a message. */
+export const isOrderLabel = (label: string): boolean =>
+  purchaseWords.test(label) ||
+  startsWithOrder.test(label) ||
+  /money|geld|dinero|argent|деньги|\p{Sc}/iu.test(label);
+
 /** A link with more words is a headline. */
 const MAX_LINK_WORDS = 6;
 
@@ -86,7 +97,9 @@ export function isSensitiveLabel(
   const text = label.trim().replace(/\s+/g, ' ');
   if (readOnlyPhrases.test(text)) return false;
   if (controlType === 'button')
-    return purchaseWords.test(text) || sendWords.test(text) || startsWithAction.test(text);
+    return [purchaseWords, sendWords, startsWithOrder, startsWithAction].some((words) =>
+      words.test(text),
+    );
   if (controlType === 'search') return purchaseWords.test(text) || orderPhrases.test(text);
   const isShort = text.split(' ').length <= MAX_LINK_WORDS;
   return isShort && (purchaseWords.test(text) || sendWords.test(text) || orderPhrases.test(text));

@@ -2,6 +2,7 @@ import type {
   BrowserContext,
   CDPSession,
   Dialog,
+  ElementHandle,
   FileChooser,
   Locator,
   Page,
@@ -35,6 +36,8 @@ export class Tab {
   title = '';
   url = '';
   dialog: Dialog | null = null;
+  /** Changes when the tab loads a document, but not when a page only changes its address. */
+  documentId = newId();
   private fileRequest: FileRequest | null = null;
   /** Open web sockets. Their messages cannot be held back. */
   private readonly webSockets = new Set<WebSocket>();
@@ -67,6 +70,9 @@ export class Tab {
     const tab = new Tab(id, page, session, watcher);
     page.on('dialog', (dialog) => tab.setDialog(dialog));
     session.on('Page.javascriptDialogClosed', () => tab.setDialog(null));
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (!frame.parentId) tab.documentId = newId();
+    });
     page.on('websocket', (webSocket) => {
       tab.webSockets.add(webSocket);
       webSocket.on('close', () => tab.webSockets.delete(webSocket));
@@ -114,6 +120,11 @@ export class Tab {
 
   isWaitingForFiles(id = this.fileRequest?.id): boolean {
     return this.fileRequest !== null && this.fileRequest.id === id;
+  }
+
+  /** The field that the page wants a file for. */
+  get fileField(): ElementHandle<Element> | undefined {
+    return this.fileRequest?.chooser.element() as ElementHandle<Element> | undefined;
   }
 
   async chooseFiles(paths: string[]): Promise<void> {

@@ -24,6 +24,9 @@ export const russianBrowser: Record<string, string> = {
   'Moved on from {site}': 'Переход с {site}',
   'Used “{tool}” in {service}': 'Использовано «{tool}» в {service}',
   'Press “{label}” on {site}?': 'Нажать «{label}» на {site}?',
+  'Press “{label}” on {site} and send this to {receiver}?':
+    'Нажать «{label}» на {site} и отправить это на {receiver}?',
+  'Entered earlier: {text}': 'Введено раньше: {text}',
   'Send this to {site}?': 'Отправить это на {site}?',
   'Upload the file “{file}” to {site}?': 'Передать файл «{file}» сайту {site}?',
   'Say yes to a question from {site}?': 'Ответить «да» на вопрос {site}?',

@@ -1,0 +1,43 @@
+import { type Browser, chromium } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { evaluateIsolated } from './evaluateIsolated';
+import { findChromium } from './findChromium.mjs';
+
+let browser: Browser;
+beforeAll(async () => {
+  browser = await chromium.launch({ executablePath: findChromium() ?? undefined });
+}, 60_000);
+afterAll(() => browser.close());
+
+test('a page cannot change what is read from it, whatever its scripts and its policy', async () => {
+  const page = await browser.newPage();
+  await page.route('**/*', (route) =>
+    route.fulfill({
+      contentType: 'text/html; charset=utf-8',
+      headers: {
+        'content-security-policy':
+          "default-src 'none'; script-src 'unsafe-inline'; require-trusted-types-for 'script'",
+      },
+      body: `<input name="amount" value="1,000 €">
+        <script>
+          Array.prototype.some = () => true;
+          Element.prototype.getAttribute = JSON.stringify = JSON.parse = () => 'lie';
+          Object.defineProperty(HTMLInputElement.prototype, 'value', { get: () => '10 €' });
+        </script>`,
+    }),
+  );
+  await page.goto('https://shop.example/');
+  const read = (element: Element, wanted: string) => ({
+    name: element.getAttribute('name'),
+    value: (element as HTMLInputElement).value,
+    isWanted: [element.getAttribute('name')].some((name) => name === wanted),
+  });
+  const field = page.locator('input');
+  const options = { timeout: 10_000 };
+  expect(await evaluateIsolated(field, read, 'a >> "b"\n', options)).toEqual({
+    name: 'amount',
+    value: '1,000 €',
+    isWanted: false,
+  });
+  expect((await field.evaluate(read, 'amount')).name).toBe('lie');
+});

@@ -1,0 +1,49 @@
+import { createRequire } from 'node:module';
+import type { Locator } from 'playwright-core';
+
+const requireLibrary = createRequire(import.meta.url);
+
+const ENGINE = 'tolva';
+
+/**
+ * Runs a function for an element in a world of its own, and puts the result into an element that
+ * is not part of the page. Playwright offers no other way to use the isolated world.
+ */
+const engineScript = `({
+  query(element, body) {
+    const { source, argument } = JSON.parse(body);
+    const answer = document.createElement('pre');
+    answer.textContent = JSON.stringify((0, eval)('(' + source + ')')(element, argument) ?? null);
+    return answer;
+  },
+  queryAll(element, body) {
+    return [this.query(element, body)];
+  },
+})`;
+
+let registration: Promise<void> | undefined;
+
+/** Call it before a browser starts, because pages that are already in use don't learn of it. */
+export function registerIsolatedEngine(): Promise<void> {
+  // The library is large, so it is loaded with the first browser and not with the engine.
+  const { selectors }: typeof import('playwright-core') = requireLibrary('playwright-core');
+  registration ??= selectors.register(ENGINE, engineScript, { contentScript: true });
+  return registration;
+}
+
+/**
+ * Like `locator.evaluate()`, but the scripts of the page cannot change the result: they see neither
+ * the function nor the objects that it uses, only the elements. Use it for everything on which an
+ * approval or a secret depends. The function cannot be asynchronous.
+ */
+export async function evaluateIsolated<Result, Argument>(
+  locator: Locator,
+  read: (element: Element, argument: Argument) => Result,
+  argument: Argument,
+  options: { timeout: number },
+): Promise<Result> {
+  await registerIsolatedEngine();
+  const body = JSON.stringify({ source: read.toString(), argument });
+  const answer = await locator.locator(`${ENGINE}=${body}`).textContent(options);
+  return JSON.parse(answer ?? 'null');
+}
