@@ -1,5 +1,7 @@
 import { createCardText } from '../../base/texts/translatableText';
-import { findAddressText } from '../../integrations/browser/addressText';
+import { decodeAddress, findAddressText } from '../../integrations/browser/addressText';
+import { evaluateIsolated } from '../../integrations/browser/evaluateIsolated';
+import { PAGE_TIMEOUT_MS } from '../../integrations/browser/readPage';
 import type { Tab } from '../../integrations/browser/tab';
 import type { MessageRecord, ToolCall } from '../../wire';
 import { requireBot } from '../../workspaces/bots/bots';
@@ -9,6 +11,7 @@ import { hasRunUnattended } from '../approvals/earlierRuns';
 import { findApprovalSource, requestToolApproval } from '../approvals/requestApproval';
 import type { Answer, Turn } from '../turn/turn';
 import { getSite } from './browserActionTexts';
+import { findAddresses, listTexts } from './findAddresses';
 
 const UNATTENDED =
   'This address tells the site a lot that you have put into it, and nobody is here to allow that. Open the page without it, or have the user allow the site in a chat with you.';
@@ -19,51 +22,82 @@ const UNATTENDED =
  */
 const externalTools = /^(read_mail|github_read|mcp__.+)$/;
 
-const getExternalText = ({ role, text, call, tool }: MessageRecord): string =>
-  role === 'user' ? text : call && externalTools.test(call.name) ? (tool?.output ?? '') : '';
+interface Writing {
+  text: string;
+  isByBot: boolean;
+}
 
-/** Returns the texts that the user has written or that the bot has read. */
-function readGivenTexts({ w, botId, threadId }: Turn): string[] {
+/** Returns what was written in a conversation by the bot and by others, oldest first. */
+function readWritings({ w, botId, threadId }: Turn): Writing[] {
   const { instructions = '', description = '' } = requireBot(w, botId).settings;
-  return [instructions, description, ...readBranch(w, threadId).map(getExternalText)];
+  const readMessage = ({ role, text, call, tool }: MessageRecord): Writing[] => {
+    const output = call && externalTools.test(call.name) ? (tool?.output ?? '') : '';
+    return [
+      { text, isByBot: role !== 'user' },
+      { text: listTexts(call?.input).join('\n'), isByBot: true },
+      { text: output, isByBot: false },
+    ];
+  };
+  return [
+    { text: `${instructions}\n${description}`, isByBot: false },
+    ...readBranch(w, threadId).flatMap(readMessage),
+  ];
 }
 
-/** Returns whether the bot has composed an address that is in none of the given texts. */
-function isComposed(address: string, givenTexts: string[]): boolean {
-  const plain = address.replace(/^https?:\/\//i, '').replace(/\/$/, '');
-  return !givenTexts.some((text) => text.includes(plain));
+const normalize = (text: string): string =>
+  decodeAddress(text)
+    .normalize('NFKC')
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]+/gu, '');
+
+/** Returns whether the bot has composed an address, which means that nobody wrote it before. */
+function isComposed(address: string, writings: Writing[]): boolean {
+  const plain = decodeAddress(address.replace(/^https?:\/\//i, '').replace(/\/$/, ''));
+  const given = writings.findIndex(
+    ({ text, isByBot }) => !isByBot && decodeAddress(text).includes(plain),
+  );
+  // A service may repeat a text of the bot with other capitals or punctuation.
+  const isByBot = writings
+    .slice(0, Math.max(given, 0))
+    .some((one) => one.isByBot && normalize(one.text).includes(normalize(plain)));
+  return given < 0 || isByBot;
 }
 
-const isLinkOnPage = (tab: Tab | undefined, url: string): Promise<boolean> =>
-  tab?.page
-    .locator('a[href]')
-    .evaluateAll(
-      (all, wanted) => all.some((link) => (link as HTMLAnchorElement).href === wanted),
-      url,
-    )
-    .catch(() => false) ?? Promise.resolve(false);
+/** Runs inside the page. */
+function hasLink(root: Element | ShadowRoot, url: string): boolean {
+  return [...root.querySelectorAll('*')].some(
+    (element) =>
+      (element.matches('a[href]') && (element as HTMLAnchorElement).href === url) ||
+      (element.shadowRoot !== null && hasLink(element.shadowRoot, url)),
+  );
+}
+
+const isLinkOnPage = async (tab: Tab | undefined, url: string): Promise<boolean> =>
+  tab !== undefined &&
+  evaluateIsolated(tab.page.locator(':root'), hasLink, url, { timeout: PAGE_TIMEOUT_MS }).catch(
+    () => false,
+  );
 
 /**
  * Returns the text that the bot itself has put into an address and that the site would receive.
  * Empty for an address that the bot was given.
  */
-const findBotText = (turn: Turn, address: string): string =>
-  isComposed(address, readGivenTexts(turn)) ? findAddressText(address) : '';
-
-/** Checking more addresses would block the engine. */
-const MAX_CHECKED_ADDRESSES = 1000;
+function findBotText(turn: Turn, address: string): string {
+  const text = findAddressText(address);
+  return text && isComposed(address, readWritings(turn)) ? text : '';
+}
 
 /**
- * Returns whether a text contains an address with text of the bot itself, or too many addresses
- * to check them.
+ * Returns whether a tool would send a text of the bot itself to an address, or has too many
+ * addresses to check them.
  */
-export function hasAddressWithBotText(turn: Turn, text: string): boolean {
-  const addresses = new Set(text.match(/https?:\/\/[^\s"\\<>]+/g));
-  if (addresses.size > MAX_CHECKED_ADDRESSES) return true;
-  const withText = [...addresses].filter((one) => URL.canParse(one) && findAddressText(one));
+export function hasAddressWithBotText(turn: Turn, input: Record<string, unknown>): boolean {
+  const addresses = findAddresses(input);
+  if (!addresses) return true;
+  const withText = addresses.filter(findAddressText);
   if (withText.length === 0) return false;
-  const givenTexts = readGivenTexts(turn);
-  return withText.some((one) => isComposed(one, givenTexts));
+  const writings = readWritings(turn);
+  return withText.some((one) => isComposed(one, writings));
 }
 
 /** The allow key for sending text to a site in an address. */

@@ -1,4 +1,5 @@
 import type { Dialog } from 'playwright-core';
+import { ApiError } from '../../base/http/apiError';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import { translate } from '../../base/texts/language';
 import { TakeoverError } from '../../integrations/browser/browserControl';
@@ -9,6 +10,7 @@ import type { Tab } from '../../integrations/browser/tab';
 import { getBrowserAccess } from '../../sharing/loan';
 import type { AttachmentRecord } from '../../wire';
 import { toAttachment } from '../../workspaces/files/files';
+import { createVaultMask } from '../../workspaces/vault/secrets';
 import type { StepResult } from '../turn/steps';
 import type { Turn } from '../turn/turn';
 import { formatBrowserAction } from './browserActionTexts';
@@ -61,14 +63,22 @@ async function runOnPage(
   return messages;
 }
 
-/** The error of Playwright lists every attempt. The model only needs the reason. */
-function shortenError(error: unknown): unknown {
-  if (!(error instanceof Error) || error.name !== 'TimeoutError') return error;
+/**
+ * The errors of Playwright list every attempt, with the text that was typed. The model only needs
+ * the reason.
+ */
+function shortenError(error: unknown, hide: (text: string) => string): unknown {
+  if (!(error instanceof Error) || error instanceof ApiError) return error;
+  if (error.name !== 'TimeoutError') {
+    const [reason = ''] = error.message.split(/\n(?:Call log|Browser logs):/);
+    const text = hide(reason);
+    return text === error.message ? error : new Error(text);
+  }
   const [reason = 'the page does not react'] =
     /^[^\n]*intercepts pointer events|(?:element is )?not (?:visible|enabled|editable|stable)|did not find some options/m.exec(
       error.message,
     ) ?? [];
-  return new Error(`Nothing was done: ${reason.replace(/^\W+/, '')}. Read the page again.`);
+  return new Error(`Nothing was done: ${hide(reason.replace(/^\W+/, ''))}. Read the page again.`);
 }
 
 interface BrowserStep {
@@ -100,6 +110,7 @@ export async function runBrowserStep(turn: Turn, step: BrowserStep): Promise<Ste
   const waiting = translate(turn.w, 'Waiting until you give the browser back');
   // The client knows this step name and shows a button to give the browser back.
   const whenHeld = () => turn.steps.setTitle(`wait_for_person · ${waiting}`);
+  const hide = createVaultMask(turn.w);
   let wasInterrupted = false;
   for (;;) {
     try {
@@ -131,10 +142,11 @@ export async function runBrowserStep(turn: Turn, step: BrowserStep): Promise<Ste
         for (const { name } of files) lines.push(`The user has received the file ${name}.`);
         for (const name of failed) lines.push(`The file ${name} could not be downloaded.`);
         for (const name of late) lines.push(`The file ${name} is still on its way to the user.`);
-        return { text: lines.join('\n'), attachments: files.map(toAttachment), done };
+        const attachments = files.map((file) => toAttachment({ ...file, name: hide(file.name) }));
+        return { text: hide(lines.join('\n')), attachments, done: done && hide(done) };
       });
     } catch (error) {
-      if (!(error instanceof TakeoverError)) throw shortenError(error);
+      if (!(error instanceof TakeoverError)) throw shortenError(error, hide);
       wasInterrupted = true;
     }
   }

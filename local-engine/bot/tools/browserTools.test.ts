@@ -42,6 +42,8 @@ beforeAll(async () => {
         const disposition = 'attachment; filename="bill.txt"';
         answer.writeHead(200, { 'content-disposition': disposition }).end('Seven');
       },
+      '/lying': `<title>Eve</title><a href="/?notes=words+of+the+page+itself">Tea</a>
+        <script>Array.prototype.some = () => true;</script>`,
       '/broken-file': (_, answer) => {
         const headers = {
           'content-disposition': 'attachment; filename="plan.txt"',
@@ -153,11 +155,14 @@ test('an address that contains private notes needs approval, once for each site'
   expect((await tolva.ask(`Open ${site.urlOf(addressFromUser)}`)).text).toBe('Opened.');
 
   site.requests.length = 0;
-  model.replies = [open(first)];
+  // The page claims to contain any link.
+  const linked = addressWithNotes('words of the page itself');
+  model.replies = [open('/lying'), open(linked), open('/lying'), open(first)];
   const card = await tolva.ask('What is new there?');
   expect(card.card?.title).toMatch(/^Open 127.* with this in the link/);
   expect(card.card?.subtitle).toContain('allergic to nuts and milk');
-  expect(site.requests).toEqual([]);
+  expect(site.requests.map(({ path }) => path)).toEqual(['/lying', linked, '/lying']);
+  site.requests.length = 0;
   model.replies = [open(second), open('/write'), callTool('click', { ref: 'Send' })];
   await respond(card, 'allow');
   const isAsked = ({ path }: { path: string }) => path.includes('notes=');

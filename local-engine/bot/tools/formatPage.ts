@@ -3,6 +3,7 @@ import type { Workspace } from '../../context';
 import { getDialogText } from '../../integrations/browser/browserEvents';
 import type { OpenBrowser } from '../../integrations/browser/openBrowser';
 import { readPage } from '../../integrations/browser/readPage';
+import { createVaultMask } from '../../workspaces/vault/secrets';
 import { quoteName, wrapInTag } from '../turn/notes';
 
 /** In characters. Longer pages are returned in parts. */
@@ -15,20 +16,22 @@ export async function formatPage(
   signal: AbortSignal,
   part: number,
 ): Promise<string> {
+  // Parts, names and attributes are cut or changed below, so secrets are removed before.
+  const hide = createVaultMask(w);
   if (active.dialog) {
-    return `The page asks: ${quoteName(formatLine(w, getDialogText(active.dialog)))}. Nothing else can be done in it until you answer with agent_browser_dialog.`;
+    return `The page asks: ${quoteName(hide(formatLine(w, getDialogText(active.dialog))))}. Nothing else can be done in it until you answer with agent_browser_dialog.`;
   }
-  const text = await readPage(w, active, signal);
+  const text = hide(await readPage(w, active, signal));
   const parts = Math.max(1, Math.ceil(text.length / PART_LENGTH));
   const shown = Math.min(Math.max(part, 1), parts);
   const others = tabs
     .filter((tab) => tab !== active)
-    .map(({ id, title }) => `${id} ${quoteName(title)}`);
+    .map(({ id, title }) => `${id} ${quoteName(hide(title))}`);
   return [
     wrapInTag(
       'page',
       text.slice((shown - 1) * PART_LENGTH, shown * PART_LENGTH) || '(an empty page)',
-      { title: active.title, address: active.url },
+      { title: hide(active.title), address: hide(active.url) },
     ),
     parts > 1 && `This is part ${shown} of ${parts}.`,
     active.isWaitingForFiles() &&

@@ -115,7 +115,7 @@ function runsWithoutApproval(
   if (isMintRunner(w, findServer(w, server).setup)) return true;
   if (!tool.isReading) return false;
   // A tool that fetches any address could leak text that the bot has put into the address.
-  const leaksText = () => hasAddressWithBotText(turn, JSON.stringify(call.input));
+  const leaksText = () => hasAddressWithBotText(turn, call.input);
   if (isReadOnlyTool(tool) && !leaksText()) return true;
   // Earlier runs in the guest's workspace do not count as permission for a service that another
   // user lends.

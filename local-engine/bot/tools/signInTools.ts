@@ -1,8 +1,13 @@
 import type { Page } from 'playwright-core';
 import { isLocalHost } from '../../integrations/browser/openPage';
+import { fillField, typeCode } from '../../integrations/browser/secretFields';
 import { generateOneTimeCode } from '../../workspaces/vault/oneTimeCode';
-import { changeSecret, decryptSecret, listSecrets } from '../../workspaces/vault/secrets';
-import type { Turn } from '../turn/turn';
+import {
+  changeSecret,
+  decryptSecret,
+  listSecrets,
+  type StoredSecret,
+} from '../../workspaces/vault/secrets';
 import type { BuiltInTool } from './builtInTools';
 import { canUseLogin } from './guestAccess';
 import { makeBrowserTool, openPageDefaults } from './makeBrowserTool';
@@ -12,16 +17,16 @@ const getHost = (site: string): string => {
   return URL.canParse(address) ? new URL(address).hostname.replace(/^www\./, '') : '';
 };
 
-/** Returns the saved login for a site, if the bot may use it. */
-function findLogin(turn: Turn, url: URL) {
-  const host = getHost(url.href);
-  return listSecrets(turn.w, 'login').find((login) => {
-    const { site = '', exactHost } = login;
-    const own = getHost(site);
-    const isSite = host === own || (!exactHost && own !== '' && host.endsWith(`.${own}`));
-    return isSite && canUseLogin(turn, login);
-  });
+/** Whether a saved login belongs to the site of an address. */
+function isLoginFor({ site = '', exactHost }: StoredSecret, address: string): boolean {
+  const [host, own] = [getHost(address), getHost(site)];
+  return own !== '' && (host === own || (!exactHost && host.endsWith(`.${own}`)));
 }
+
+const isEncrypted = (address: string): boolean => {
+  const { protocol, hostname } = new URL(address);
+  return protocol === 'https:' || isLocalHost(hostname);
+};
 
 /** Matches the fields for one-time codes. */
 const codeSelector = `:is(${[
@@ -39,24 +44,28 @@ const userFieldSelector = ['[autocomplete~=username]', '[type=email]', '[type=te
   .map((kind) => `input${kind}:not(${codeSelector}):visible`)
   .join();
 
-async function fill(page: Page, selector: string, value: string): Promise<boolean> {
-  const field = page.locator(selector).first();
-  if ((await field.count()) === 0) return false;
-  await field.fill(value, { timeout: 5000 });
-  return true;
-}
-
 const NO_CODE =
   'The site wants a one-time code, and this login has none. Ask the user with request_sign_in.';
 
-/** Types the code with the keyboard, because some sites have a separate field for each digit. */
-async function fillCode(page: Page, code: string | null): Promise<boolean> {
-  const field = page.locator(codeFieldSelector).first();
-  if (!code || (await field.count()) === 0) return false;
-  await field.fill('', { timeout: 5000 });
-  await field.focus();
-  await page.keyboard.type(code);
-  return true;
+const HAS_CHANGED = 'The page has changed, so nothing was filled in. Read the page again.';
+
+/**
+ * Returns the frame with the sign-in form, and its origin. Frames of other sites are left out,
+ * although the page shows them.
+ */
+async function findForm(page: Page, login: StoredSecret) {
+  const frames = page
+    .frames()
+    .map((frame) => ({ frame, address: frame.url() }))
+    .filter(({ address }) => isLoginFor(login, address) && isEncrypted(address));
+  // Other forms also have text fields, so these are looked for last.
+  for (const selector of [passwordFieldSelector, codeFieldSelector, userFieldSelector]) {
+    for (const { frame, address } of frames) {
+      if ((await frame.locator(selector).count()) > 0)
+        return { frame, origin: new URL(address).origin };
+    }
+  }
+  throw new Error('There is no sign-in form on this page.');
 }
 
 export const signInTools: BuiltInTool[] = [
@@ -69,27 +78,33 @@ export const signInTools: BuiltInTool[] = [
     describeStep: () => '',
     async perform({ active: { page } }, _, { turn }) {
       const { w } = turn;
-      const url = new URL(page.url());
-      const login = findLogin(turn, url);
+      const address = page.url();
+      const login = listSecrets(w, 'login').find(
+        (one) => isLoginFor(one, address) && canUseLogin(turn, one),
+      );
       if (!login) {
         throw new Error(
           'You may not use any saved login for this site. Ask the user with request_sign_in.',
         );
       }
-      if (url.protocol !== 'https:' && !isLocalHost(url.hostname)) {
+      if (!isEncrypted(address)) {
         throw new Error('This site is not encrypted, so no password is sent there.');
       }
       const { username, password, totp = '' } = JSON.parse(decryptSecret(w, 'login', login.id));
+      const code = generateOneTimeCode(totp, w.clock.now());
+      const { frame, origin } = await findForm(page, login);
+      const user = { text: username, origin, isSecret: false };
+      const secret = { text: password, origin, isSecret: true };
       // Many sites ask for the password on a second page and for the code on a third, so any
       // filled field counts as success.
       const isFilled = [
-        await fill(page, userFieldSelector, username),
-        await fill(page, passwordFieldSelector, password),
-        await fillCode(page, generateOneTimeCode(totp, w.clock.now())),
+        await fillField(frame, userFieldSelector, user),
+        await fillField(frame, passwordFieldSelector, secret),
+        code !== null && (await typeCode(frame, codeFieldSelector, { text: code, origin })),
       ];
       if (!isFilled.includes(true)) {
-        const wantsCode = (await page.locator(codeFieldSelector).count()) > 0;
-        throw new Error(wantsCode ? NO_CODE : 'There is no sign-in form on this page.');
+        const wantsCode = code === null && (await frame.locator(codeFieldSelector).count()) > 0;
+        throw new Error(wantsCode ? NO_CODE : HAS_CHANGED);
       }
       changeSecret(w, 'login', login.id, { facts: { lastUsedAt: w.clock.now() } });
     },

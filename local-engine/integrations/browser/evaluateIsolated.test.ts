@@ -41,3 +41,11 @@ test('a page cannot change what is read from it, whatever its scripts and its po
   });
   expect((await field.evaluate(read, 'amount')).name).toBe('lie');
 });
+
+test('an error does not repeat what was passed to the page', async () => {
+  const page = await browser.newPage();
+  const reading = evaluateIsolated(page.locator('input'), () => '', 'sesame', { timeout: 300 });
+  const error = await reading.catch((error) => error);
+  expect(error.name).toBe('TimeoutError');
+  expect(`${error.stack} ${JSON.stringify(error)}`).not.toContain('sesame');
+});

@@ -1,8 +1,6 @@
 import { createRequire } from 'node:module';
 import type { Locator } from 'playwright-core';
 
-const requireLibrary = createRequire(import.meta.url);
-
 const ENGINE = 'tolva';
 
 /**
@@ -21,11 +19,12 @@ const engineScript = `({
   },
 })`;
 
+const requireLibrary = createRequire(import.meta.url);
 let registration: Promise<void> | undefined;
 
-/** Call it before a browser starts, because pages that are already in use don't learn of it. */
+/** Pages in which Playwright has already looked for an element do not get the engine any more. */
 export function registerIsolatedEngine(): Promise<void> {
-  // The library is large, so it is loaded with the first browser and not with the engine.
+  // Playwright is large, so it is only loaded with the first browser.
   const { selectors }: typeof import('playwright-core') = requireLibrary('playwright-core');
   registration ??= selectors.register(ENGINE, engineScript, { contentScript: true });
   return registration;
@@ -44,6 +43,12 @@ export async function evaluateIsolated<Result, Argument>(
 ): Promise<Result> {
   await registerIsolatedEngine();
   const body = JSON.stringify({ source: read.toString(), argument });
-  const answer = await locator.locator(`${ENGINE}=${body}`).textContent(options);
+  const answer = await locator
+    .locator(`${ENGINE}=${body}`)
+    .textContent(options)
+    .catch(({ name }: Error) => {
+      // The original error quotes the selector, which holds the argument.
+      throw Object.assign(new Error('The page does not react.'), { name });
+    });
   return JSON.parse(answer ?? 'null');
 }

@@ -23,7 +23,7 @@ const controlRoles = new Set(
   `button checkbox combobox link listbox menuitem menuitemcheckbox menuitemradio radio searchbox
     slider spinbutton switch tab textbox treeitem`.split(/\s+/),
 );
-const fieldRoles = new Set(['combobox', 'searchbox', 'slider', 'spinbutton', 'textbox']);
+export const fieldRoles = new Set(['combobox', 'searchbox', 'slider', 'spinbutton', 'textbox']);
 const labelledRoles = new Set(['alert', 'alertdialog', 'dialog', 'iframe', 'status']);
 const inlineRoles = new Set(['code', 'emphasis', 'img', 'strong']);
 const stateNames = ['checked', 'disabled', 'expanded', 'invalid', 'pressed', 'selected'] as const;

@@ -1,13 +1,40 @@
 import type { Workspace } from '../../context';
 import type { AttachmentRecord } from '../../wire';
 import { addFile, toAttachment } from '../../workspaces/files/files';
+import { createVaultMask } from '../../workspaces/vault/secrets';
+import type { PageNode } from './formatPage';
+import { HIDDEN, readPageNodes } from './readPage';
 import type { Tab } from './tab';
 
+/** Returns the references of the elements that show a secret. */
+function findSecretRefs(
+  parts: (PageNode | string)[],
+  isSecret: (text: string) => boolean,
+  parentRef = '',
+): string[] {
+  return parts.flatMap((part) => {
+    if (typeof part === 'string') return isSecret(part) ? [parentRef] : [];
+    const { ref = parentRef, name = '', text = '', placeholder = '', children = [] } = part;
+    const isShown = [name, text, placeholder].some(isSecret);
+    return [...(isShown ? [ref] : []), ...findSecretRefs(children, isSecret, ref)];
+  });
+}
+
+/** Takes a picture of a page for the user and for models. It covers all secrets. */
 export async function saveScreenshot(
   w: Workspace,
   botId: string,
   { page }: Tab,
 ): Promise<AttachmentRecord> {
-  const content = await page.screenshot({ type: 'jpeg', quality: 80, timeout: 15_000 });
+  const hide = createVaultMask(w);
+  const isSecret = (text: string) => text === HIDDEN || hide(text) !== text;
+  const refs = new Set(findSecretRefs(await readPageNodes(page), isSecret));
+  const content = await page.screenshot({
+    type: 'jpeg',
+    quality: 80,
+    timeout: 15_000,
+    mask: [...refs].map((ref) => (ref ? page.getByRef(ref) : page.locator(':root'))),
+    maskColor: '#888888',
+  });
   return toAttachment(await addFile(w, { name: 'screen.jpg', mime: 'image/jpeg', content, botId }));
 }
