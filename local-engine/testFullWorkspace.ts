@@ -4,6 +4,7 @@ import type { Workspace } from './context';
 import { saveImportedAgent } from './importing/importedAgents';
 import { saveImportedCard } from './importing/importedCards';
 import { saveMovedBot } from './importing/kova/movedBots';
+import { savePartNotes } from './importing/receivedParts';
 import { logComputerStep } from './integrations/computers/computerSteps';
 import { linkMac, saveSurfaceGate } from './integrations/computers/macs';
 import { addSshServer } from './integrations/computers/sshServers';
@@ -115,6 +116,8 @@ async function addContents(w: Workspace, botId: string, threadId: string): Promi
     confidence: 'explicit',
   } as const;
   saveImportedCard(w, botId, makePassportCard(card));
+  const part = { botId, kind: 'skill', name: 'tea.md' } as const;
+  savePartNotes(w, part, 'v1', [{ item: 'tea', content: 'c1' }]);
   const answer = JSON.stringify({ bots: [] });
   w.db.run(
     'INSERT INTO imports (accountId, id, answer) VALUES (?, ?, ?)',

@@ -2,11 +2,13 @@ import type {
   MigrationAgent,
   MigrationDocument,
 } from '../../src/engine/migration/migrationDocument';
-import { isGeneratedId } from '../base/ids';
+import { hashOf, isGeneratedId } from '../base/ids';
 import type { Workspace } from '../context';
 import { type Bot, listBots } from '../workspaces/bots/bots';
+import { readInstructions } from './importAgent';
 import { hasNoAccount, namesAccount } from './importedAgents';
 import { readReceivedCards } from './importedCards';
+import { readPartNotes } from './receivedParts';
 
 interface AgentRecord {
   owner: string;
@@ -64,15 +66,19 @@ function marksOfAgent(document: MigrationDocument, agent: MigrationAgent): strin
  * Returns a function that says whether a bot has received something that an agent has. Anybody may
  * have written a team file, and many bots are called “Researcher”.
  */
-function createContentCheck(w: Workspace) {
+function createContentCheck(w: Workspace, { source: { channel } }: MigrationDocument) {
   const receivedCards = new Map<string, ReturnType<typeof readReceivedCards>>();
-  return ({ soul, passport: { cards } }: MigrationAgent, { record, bot }: KnownAgent): boolean => {
+  return (agent: MigrationAgent, { record, bot }: KnownAgent): boolean => {
     if (record.isIncomplete) return true;
     const { instructions } = bot.settings;
-    if (soul?.trim() && soul.trim() === instructions) return true;
+    const wanted = readInstructions(agent);
+    const notes = readPartNotes(w, { botId: bot.id, kind: 'instructions', name: channel });
+    const hasReceived = notes.some(({ version }) => version === hashOf(wanted));
+    if (wanted && (wanted === instructions || hasReceived)) return true;
     const received = receivedCards.get(bot.id) ?? readReceivedCards(w, bot.id);
     receivedCards.set(bot.id, received);
-    if (!soul?.trim() && cards.length === 0) return !instructions && received.isEmpty;
+    const { cards } = agent.passport;
+    if (!wanted && cards.length === 0) return !instructions && received.isEmpty;
     return cards.some(received.has);
   };
 }
@@ -124,7 +130,7 @@ export function* findKnownBots(
   document: MigrationDocument,
 ): Generator<undefined, Map<MigrationAgent, string>> {
   const index = indexKnownAgents(w, document);
-  const hasSameContent = createContentCheck(w);
+  const hasSameContent = createContentCheck(w, document);
   const isFromAnybody = document.source.platform === 'custom_other' && !namesAccount(document);
   const found = new Map<MigrationAgent, string>();
   const taken = new Set<string>();

@@ -1,107 +1,111 @@
 import { AGENT_COLOURS, skillFileText } from '../../src/engine/migration/agentPackage';
 import type { ImportedSkill, MigrationAgent } from '../../src/engine/migration/migrationDocument';
-import { cutText, slugify } from '../../src/engine/migration/text';
+import { collapseText, cutText, slugify } from '../../src/engine/migration/text';
 import { CorrectingInput } from '../base/http/input';
+import { newId } from '../base/ids';
 import type { Workspace } from '../context';
 import { defaultModelForNewBot } from '../integrations/models/modelSelection';
 import type { ModelSelection } from '../wire';
 import { readBotSettings } from '../workspaces/bots/botSettings';
-import {
-  type Bot,
-  changeBot,
-  countLimitedBots,
-  createBot,
-  listBots,
-  requireBot,
-} from '../workspaces/bots/bots';
-import { changeNote } from '../workspaces/memory/memory';
+import { type Bot, countLimitedBots, createBot, listBots } from '../workspaces/bots/bots';
 import { createRoutine, type Routine } from '../workspaces/routines/routines';
+import type { Schedule } from '../workspaces/routines/schedule';
 import { requireBelowLimit } from '../workspaces/settings/limits';
-import { addSkill, listSkills } from '../workspaces/skills/skills';
+import { addSkill, findSkill } from '../workspaces/skills/skills';
+import { EventRoutines } from './eventRoutines';
 import { readImportedSchedule, type ScheduledRoutine } from './importedSchedules';
 
 const trimText = (value: unknown, most: number) =>
   cutText(typeof value === 'string' ? value.trim() : '', most);
 
-/**
- * Returns a function that adds the imported skills of a bot one after another. They stay switched
- * off until the user has checked them.
- */
-export function createSkillImporter(w: Workspace, botId: string, maker: string, start = 0) {
-  const names = new Set(listSkills(w, botId).skills.map(({ name }) => name));
-  let number = start;
-  return (skill: ImportedSkill): void => {
-    number += 1;
-    const text = trimText(skill.instructions, 200_000);
-    if (!text) return;
-    const plain = slugify(trimText(skill.name, 60)) || `skill-${number}`;
-    const name = names.has(plain) ? `${plain}-${number}` : plain;
-    names.add(name);
-    const description = trimText(skill.description, 1000) || name;
-    addSkill(w, botId, {
-      name,
-      text: skillFileText(name, description, text),
-      source: maker,
-      isEnabled: false,
-    });
+/** An imported skill as it is stored. */
+export interface SkillToAdd {
+  /** The name that it gets, unless the bot already has a skill with this name. */
+  name: string;
+  /** Returns the front matter, which names and describes the skill. */
+  headFor(name: string): string;
+  textFor(name: string): string;
+}
+
+/** `number` serves as the name of a skill without one. */
+export function readImportedSkill(skill: ImportedSkill, number: number): SkillToAdd {
+  const text = trimText(skill.instructions, 200_000);
+  const description = trimText(skill.description, 1000);
+  const format = (name: string, content: string) =>
+    skillFileText(name, description || name, content);
+  return {
+    name: slugify(trimText(skill.name, 60)) || `skill-${number}`,
+    headFor: (name) => format(name, '').trimEnd(),
+    textFor: (name) => format(name, text),
   };
 }
 
-/** Imported routines are paused. Those without a schedule are saved as a note. */
+/** In an export with thousands of skills of one name, counting them one by one would take minutes. */
+const MAX_NUMBERED_NAMES = 50;
+
+function findFreeName(w: Workspace, botId: string, name: string): string {
+  for (let number = 1; number <= MAX_NUMBERED_NAMES; number++) {
+    const free = number === 1 ? name : `${name}-${number}`;
+    if (!findSkill(w, botId, free)) return free;
+  }
+  return `${name}-${newId()}`;
+}
+
+/**
+ * Adds an imported skill, which stays switched off until the user has checked it. Returns its
+ * name.
+ */
+export function addImportedSkill(
+  w: Workspace,
+  botId: string,
+  skill: SkillToAdd,
+  maker: string,
+): string {
+  const name = findFreeName(w, botId, skill.name);
+  addSkill(w, botId, { name, text: skill.textFor(name), source: maker, isEnabled: false });
+  return name;
+}
+
+export const readInstructions = ({ soul }: MigrationAgent): string => trimText(soul, 24_000);
+
+/** An imported routine as it is stored. */
+export interface ImportedRoutineFields {
+  name: string;
+  prompt: string;
+  /** Absent if an event started the routine, or if it could never run again. */
+  schedule?: Schedule;
+}
+
+export function readRoutine(w: Workspace, routine: ScheduledRoutine): ImportedRoutineFields {
+  const prompt = trimText(routine.prompt, 20_000);
+  const schedule = prompt ? readImportedSchedule(w, routine) : undefined;
+  const name = collapseText(trimText(routine.name, 80));
+  return { name: name || (schedule ? 'Routine' : ''), prompt, schedule };
+}
+
+/** Imported routines are paused. */
+export const addImportedRoutine = (
+  w: Workspace,
+  botId: string,
+  { schedule = {}, ...texts }: ImportedRoutineFields,
+): Routine => createRoutine(w, { botId, ...texts, schedule, isEnabled: false });
+
+/** Routines without a schedule are saved as a note. */
 export function importRoutines(
   w: Workspace,
   botId: string,
   routines: ScheduledRoutine[],
   maker: string,
 ): Routine[] {
-  const imported: Routine[] = [];
-  const unscheduled: string[] = [];
-  for (const one of routines) {
-    const [name, prompt] = [trimText(one.name, 80), trimText(one.prompt, 20_000)];
-    const schedule = readImportedSchedule(w, one);
-    if (schedule && prompt) {
-      const fields = { botId, name: name || 'Routine', prompt, isEnabled: false, schedule };
-      imported.push(createRoutine(w, fields));
-    } else unscheduled.push(`- **${name}**${prompt && ` — ${prompt.replace(/\s+/g, ' ')}`}`);
-  }
-  if (unscheduled.length === 0) return imported;
-  const text = `# Work that began by events\n\n${unscheduled.join('\n')}\n`;
-  const path = `memory/routines-from-${maker}.md`;
-  changeNote(w, botId, { path, text: text.slice(0, 60_000), actor: 'user' });
+  const events = new EventRoutines(w, botId, maker);
+  const imported = routines.flatMap((one) => {
+    const routine = readRoutine(w, one);
+    if (routine.schedule) return addImportedRoutine(w, botId, routine);
+    events.add(routine);
+    return [];
+  });
+  events.save();
   return imported;
-}
-
-/**
- * Adds the instructions, skills and routines of an imported agent to a bot, beginning with the part
- * `start`. After each part it yields the number of the next one. Existing instructions stay.
- */
-export function* applyAgent(
-  w: Workspace,
-  botId: string,
-  agent: MigrationAgent,
-  maker: string,
-  start: number,
-): Generator<number> {
-  const instructions = trimText(agent.soul, 24_000);
-  if (instructions && !requireBot(w, botId).settings.instructions)
-    changeBot(w, botId, { instructions });
-  const isScheduled = (routine: ScheduledRoutine) =>
-    trimText(routine.prompt, 20_000) !== '' && readImportedSchedule(w, routine) !== undefined;
-  const scheduled = new Set(agent.routines.filter(isScheduled));
-  const importSkill = createSkillImporter(w, botId, maker, start);
-  const parts = [
-    ...agent.skills.map((skill) => () => importSkill(skill)),
-    ...[...scheduled].map((routine) => () => importRoutines(w, botId, [routine], maker)),
-    () => {
-      const others = agent.routines.filter((routine) => !scheduled.has(routine));
-      importRoutines(w, botId, others, maker);
-    },
-  ];
-  for (const [index, addPart] of parts.entries()) {
-    if (index < start) continue;
-    addPart();
-    yield index + 1;
-  }
 }
 
 /** What the next imported bot depends on. An import reads it once, because there can be many bots. */
@@ -139,7 +143,7 @@ export function importAgent(
   const bot = createBot(w, {
     ...texts,
     ...readBotSettings(new CorrectingInput(texts)),
-    instructions: trimText(agent.soul, 24_000) || undefined,
+    instructions: readInstructions(agent) || undefined,
     color,
     modelSelection,
     approvalMode: 'ask',

@@ -1,5 +1,6 @@
+import { countPart, type ImportContents } from '../../src/engine/migration/importContents';
 import type { ArchiveCounts } from '../../src/engine/migration/ledger';
-import type { ArchiveThread } from '../../src/engine/migration/migrationDocument';
+import type { ArchiveMessage, ArchiveThread } from '../../src/engine/migration/migrationDocument';
 import {
   createRedactionCounter,
   type RedactionCounter,
@@ -22,6 +23,25 @@ export interface OwnedChat {
   owner: ChatOwner;
   agentId: string;
   chat: Uint8Array;
+  /** Counts what is stored. */
+  contents?: ImportContents;
+}
+
+/** Only files whose text the export has are stored, each within its message. */
+function countChat(
+  { chats, files }: ImportContents,
+  { messages }: ArchiveThread,
+  { isNew, added }: { isNew: boolean; added: ArchiveMessage[] },
+): void {
+  countPart(chats, isNew ? 'stored' : 'known');
+  const newMessages = new Set(added);
+  for (const message of messages) {
+    const outcome = newMessages.has(message) ? 'stored' : 'known';
+    for (const { status, text } of message.attachments ?? []) {
+      const isRefused = status === 'redacted_refused';
+      countPart(files, isRefused ? 'secret' : text ? outcome : 'name_only');
+    }
+  }
 }
 
 /** A bot, and the agent under which it has received chats. */
@@ -64,14 +84,18 @@ function* storeAll(
   const findHome = createHomeFinder(w, homes);
   const first = w.db.first<{ seq: number | null }>('SELECT MIN(seq) AS seq FROM messages');
   let seq = Math.min(first?.seq ?? 0, 0) - SEQUENCE_RANGE;
-  for (const { owner, agentId, chat } of chats) {
+  for (const { owner, agentId, chat, contents } of chats) {
     const thread = yield* readChat(chat, agentId, secrets);
-    if (!thread?.messages.length) continue;
+    if (!thread?.messages.length) {
+      if (contents) countPart(contents.chats, 'empty');
+      continue;
+    }
     const home = findHome(thread, { botId: owner.botId, agentId });
     if (!home) continue;
     botIds.add(home.botId);
     const place = { ...home, maker: owner.maker, convertedAt };
-    yield* storeChat(w, place, thread, archive, () => seq++);
+    const result = yield* storeChat(w, place, thread, archive, () => seq++);
+    if (contents) countChat(contents, thread, result);
   }
 }
 

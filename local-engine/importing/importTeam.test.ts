@@ -44,14 +44,11 @@ it.each<[string, number, unknown]>([
   ['with more bots than there is room for', 409, { agents: times(600, () => ({ name: 'New' })) }],
   [
     'whose second bot cannot be created',
-    400,
+    409,
     {
       agents: [
         { name: 'New', skills: [{ name: 'a', instructions: 'First.' }] },
-        {
-          name: 'New',
-          skills: ['a', 'a 3', 'a'].map((name) => ({ name, instructions: 'Clashes.' })),
-        },
+        { name: 'New', moved_from: { migration_id: 'mig_unknown', source_agent_id: 'a' } },
       ],
     },
   ],
@@ -73,4 +70,12 @@ it('keeps all lines of notes that have the same name in different folders', asyn
   };
   const parts = await Promise.all(['plan', 'plan-2', 'plan-3'].map(read));
   expect(parts.join('').trimEnd().split('\n')).toEqual(texts.join('\n').split('\n'));
+});
+
+it('gives skills with the same name different ones', async () => {
+  const skills = ['a', 'a 3', 'a', 'a'].map((name, at) => ({ name, instructions: `Text ${at}` }));
+  const { body } = await importTeam({ agents: [{ name: 'Clashes', skills }] });
+  const sql = 'SELECT name FROM skills WHERE botId = ? ORDER BY rowid';
+  const names = engine.engine.db.all<{ name: string }>(sql, body.bots[0]?.id ?? null);
+  expect(names.map(({ name }) => name)).toEqual(['a', 'a-3', 'a-2', 'a-4']);
 });

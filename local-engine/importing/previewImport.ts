@@ -1,7 +1,11 @@
 import { ReadableStream } from 'node:stream/web';
 import { parseItem } from '../../src/engine/migration/jsonStream';
-import type { ArchiveThread, MigrationAgent } from '../../src/engine/migration/migrationDocument';
-import { readMessages, readThread } from '../../src/engine/migration/readDocument';
+import type {
+  ArchiveThread,
+  ImportedSkill,
+  MigrationAgent,
+} from '../../src/engine/migration/migrationDocument';
+import { readMessages, readSkill, readThread } from '../../src/engine/migration/readDocument';
 import {
   createRedactionCounter,
   mergeRedactionReports,
@@ -12,7 +16,8 @@ import { calculateInSteps } from '../base/database/runInSteps';
 import { splitChat } from './readChat';
 import type { ReceivedImport } from './receiveImport';
 
-export type PreviewedImport = Pick<ReceivedImport, 'document' | 'chats'>;
+export type PreviewedImport = Pick<ReceivedImport, 'document' | 'chats'> &
+  Partial<Pick<ReceivedImport, 'skills'>>;
 
 /** In characters. */
 const PIECE_LENGTH = 64 * 1024;
@@ -43,11 +48,18 @@ function* formatChat(
 }
 
 function* formatAgent(
-  { archive_threads, ...agent }: MigrationAgent,
+  { archive_threads, skills, ...agent }: MigrationAgent,
   chats: Uint8Array[],
+  receivedSkills: Uint8Array[],
   secrets: RedactionCounter,
 ): Generator<string | undefined> {
-  yield openList(agent, 'archive_threads');
+  yield openList(agent, 'skills');
+  yield skills.map((skill) => JSON.stringify(skill)).join();
+  for (const [index, skill] of receivedSkills.entries()) {
+    const read = readSkill(parseItem(skill) as ImportedSkill);
+    yield (index > 0 ? ',' : '') + JSON.stringify(redactImportSecrets(read, 'history', secrets));
+  }
+  yield '],"archive_threads":[';
   const own = (archive_threads as unknown[]).flatMap((number) => chats[Number(number)] ?? []);
   for (const [index, chat] of own.entries()) {
     if (index > 0) yield ',';
@@ -56,20 +68,24 @@ function* formatAgent(
   yield ']}';
 }
 
-function* formatImport({ document, chats }: PreviewedImport): Generator<string | undefined> {
+function* formatImport({
+  document,
+  chats,
+  skills = [],
+}: PreviewedImport): Generator<string | undefined> {
   const { agents, redaction_report, ...head } = document;
   const secrets = createRedactionCounter();
   yield openList(head, 'agents');
   for (const [index, agent] of agents.entries()) {
     if (index > 0) yield ',';
-    yield* formatAgent(agent, chats, secrets);
+    yield* formatAgent(agent, chats, skills[index] ?? [], secrets);
   }
   const report = mergeRedactionReports(redaction_report, secrets.report());
   yield `],"redaction_report":${JSON.stringify(report)}}`;
 }
 
 /**
- * Returns the document with all of its chats as JSON. It is formatted message by message, with
+ * Returns the document with its chats and skills as JSON. It is formatted message by message, with
  * other requests served in between, because there can be years of chats.
  */
 export async function previewImport(received: PreviewedImport): Promise<Response> {

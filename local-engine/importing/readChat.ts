@@ -16,7 +16,8 @@ const MAX_CHAT_SIZE = 50 * MB;
  */
 const MAX_PART_SIZE = 8 * MB;
 
-const chatTooLarge = () => new ApiError(413, 'too_large', 'A chat of this import is too large.');
+const chatTooLarge = () =>
+  new ApiError(413, 'too_large', 'A chat of this import is too large.', 'chat');
 
 interface SplitChat {
   /** The chat without its messages. */

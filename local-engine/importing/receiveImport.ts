@@ -1,5 +1,5 @@
 import type { Context } from 'hono';
-import { JsonItemParser } from '../../src/engine/migration/jsonStream';
+import { JsonItemParser, parseItem } from '../../src/engine/migration/jsonStream';
 import {
   MAX_ARCHIVE_MESSAGES,
   type MigrationDocument,
@@ -8,7 +8,7 @@ import { readMigrationDocument } from '../../src/engine/migration/readDocument';
 import { redactInSteps } from '../../src/engine/migration/redactDocument';
 import { calculateInSteps } from '../base/database/runInSteps';
 import { ApiError, BadInput } from '../base/http/apiError';
-import { asFields, type Fields } from '../base/http/input';
+import { asFields, asRecords, type Fields } from '../base/http/input';
 import { letOthersPass } from '../base/letOthersPass';
 import { checkChat } from './readChat';
 
@@ -16,28 +16,41 @@ const MB = 1024 * 1024;
 /** The document of a 128 MB archive can grow to this size, because it contains each text twice. */
 const MAX_IMPORT_SIZE = 1024 * MB;
 /**
- * The size limit of everything except the chats. It is parsed at once, which blocks the engine.
+ * The size limit of everything except the chats and skills. It is parsed at once, which blocks the
+ * engine.
  */
 const MAX_OTHER_SIZE = 16 * MB;
+/** The engine handles no other request while it reads a skill. */
+const MAX_SKILL_SIZE = 8 * MB;
+
+type ItemList = 'archive_threads' | 'skills';
 
 interface ImportParts {
   fields: Fields;
   /**
    * The unparsed JSON of each chat. Parsed chats of many years would fill the memory and block
-   * the engine.
+   * the engine. The number by which an agent refers to a chat is its place here.
    */
   chats: Uint8Array[];
+  /** The unparsed JSON of each skill, numbered together with the chats. */
+  skills: Uint8Array[];
 }
 
-export interface ReceivedImport extends ImportParts {
+export interface ReceivedImport {
+  fields: Fields;
+  chats: Uint8Array[];
+  /** The unparsed JSON of the skills of each agent, in the order of the agents. */
+  skills: Uint8Array[][];
   /**
    * The document after the engine has removed secrets again, as the client did before. Its agents
-   * refer to their chats by number.
+   * refer to their chats by number, and have no skills.
    */
   document: MigrationDocument;
 }
 
-const importTooLarge = () => new ApiError(413, 'too_large', 'This import is too large.');
+/** `part` tells the user what is too large. */
+const importTooLarge = (part: 'import' | 'skills' | 'memory') =>
+  new ApiError(413, 'too_large', 'This import is too large.', part);
 
 function rejectInvalidJson(error: unknown): never {
   throw error instanceof SyntaxError ? new BadInput('body', 'is not JSON') : error;
@@ -51,32 +64,52 @@ function parseJson(parse: () => unknown): unknown {
   }
 }
 
-/** Reads the body of an import. If `takesChats` is false, the chats are skipped. */
-export async function receiveParts(c: Context, takesChats = true): Promise<ImportParts> {
-  const cutter = new JsonItemParser(['archive_threads']);
-  const chats: Uint8Array[] = [];
-  let [size, chatSize] = [0, 0];
-  for await (const piece of c.req.raw.body ?? []) {
-    size += piece.length;
-    if (size > MAX_IMPORT_SIZE) throw importTooLarge();
-    const found = cutter.write(piece);
-    for (const { length } of found) chatSize += length;
-    if (!takesChats) continue;
-    // A damaged chat must be rejected before the first bot is created.
-    for (const chat of found) await calculateInSteps(checkChat(chat)).catch(rejectInvalidJson);
-    chats.push(...found);
-    if (chats.length > MAX_ARCHIVE_MESSAGES) throw importTooLarge();
+/** A damaged chat or skill must be rejected before the first bot is created. */
+async function checkItem(item: Uint8Array, list: ItemList): Promise<void> {
+  if (list === 'archive_threads') {
+    await calculateInSteps(checkChat(item)).catch(rejectInvalidJson);
+    return;
   }
-  if (size - chatSize > MAX_OTHER_SIZE) throw importTooLarge();
-  return { fields: asFields(parseJson(() => cutter.end())), chats };
+  if (item.length > MAX_SKILL_SIZE) throw importTooLarge('skills');
+  parseJson(() => parseItem(item));
 }
 
-export async function parseImport({ fields, chats }: ImportParts): Promise<ReceivedImport> {
+/** Reads the body of an import. The chats or skills in the `skipped` lists are left out. */
+export async function receiveParts(c: Context, skipped: ItemList[] = []): Promise<ImportParts> {
+  const cutter = new JsonItemParser(['archive_threads', 'skills']);
+  const items: Record<ItemList, Uint8Array[]> = { archive_threads: [], skills: [] };
+  let [size, itemSize, count] = [0, 0, 0];
+  for await (const piece of c.req.raw.body ?? []) {
+    size += piece.length;
+    if (size > MAX_IMPORT_SIZE) throw importTooLarge('import');
+    for (const item of cutter.write(piece)) {
+      const list = cutter.listNames[count] as ItemList;
+      itemSize += item.length;
+      if (!skipped.includes(list)) {
+        await checkItem(item, list);
+        items[list][count] = item;
+      }
+      count += 1;
+      if (count > MAX_ARCHIVE_MESSAGES) throw importTooLarge('import');
+    }
+  }
+  if (size - itemSize > MAX_OTHER_SIZE) throw importTooLarge('memory');
+  const fields = asFields(parseJson(() => cutter.end()));
+  return { fields, chats: items.archive_threads, skills: items.skills };
+}
+
+export async function parseImport(parts: ImportParts): Promise<ReceivedImport> {
+  const { fields, chats } = parts;
   await letOthersPass();
   const document = readMigrationDocument(fields.document);
   if (!document) throw new BadInput('document', 'must be an import document');
+  const skills = asRecords(asFields(fields.document).agents).map((agent) =>
+    [...new Set(Array.isArray(agent.skills) ? agent.skills : [])].flatMap(
+      (number) => parts.skills[Number(number)] ?? [],
+    ),
+  );
   await letOthersPass();
-  return { fields, document: await calculateInSteps(redactInSteps(document)), chats };
+  return { fields, document: await calculateInSteps(redactInSteps(document)), chats, skills };
 }
 
 export const receiveImport = async (c: Context): Promise<ReceivedImport> =>

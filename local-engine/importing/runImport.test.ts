@@ -406,16 +406,18 @@ it('adds the self-description of an assistant to the bot imported from its archi
   ).not.toContainEqual(bot);
 });
 
-it('a repeated import returns the first result, and a newer export adds only what is new', async () => {
+it('a repeated import adds nothing, and a newer export adds only what is new', async () => {
   const first = chat('c2', 'Bread', [{ id: 'b1', text: 'How much salt?' }]);
   const document = await convertClaudeExport([first]);
   // The second request arrives before the first has finished.
   const [one, other] = await Promise.all([importDocument(document), importDocument(document)]);
   const bots = await countBots();
-  expect(other.body).toEqual(one.body);
+  expect(one.body.archive).toMatchObject({ added: 1, unchanged: 0 });
+  expect(other.body.archive).toMatchObject({ added: 0, unchanged: 1 });
+  expect(other.body.bots).toEqual(one.body.bots);
   const [bot] = one.body.bots;
   await engine.call('PATCH', `/api/bots/${bot?.id}`, { hidden: true });
-  expect((await importDocument(document)).body).toEqual(one.body);
+  expect((await importDocument(document)).body).toMatchObject({ bots: one.body.bots });
   const cards = document.agents.flatMap(({ passport }) => passport.cards.map(({ id }) => id));
   const refused = await importDocument(document, { disabled_card_ids: cards });
   expect(refused.body).toMatchObject({ passport_saved: 0, passport_skipped: cards.length });
@@ -497,7 +499,7 @@ it('replaces thousands of changed memories quickly', async () => {
   expect(notes).not.toContain('- Likes');
 });
 
-it('refuses endless texts outside of the chats, but takes years of chats', async () => {
+it('refuses endless texts outside of the chats, but takes years of chats and documents', async () => {
   const document = await convertClaudeExport([chat('c1', 'Apples', garden)]);
   const long = 'x'.repeat(6_000_000);
   const preview = (one: MigrationDocument) =>
@@ -511,9 +513,40 @@ it('refuses endless texts outside of the chats, but takes years of chats', async
     dedup: { ...message.dedup, source_message_id: id },
     text: long,
   }));
+  agent.skills = ['a', 'b', 'c'].map((name) => ({ name, description: '', instructions: long }));
   expect(await preview(document)).toMatchObject({ status: 200 });
-  agent.soul = long.repeat(3);
-  expect(await preview(document)).toMatchObject({ status: 413, body: { code: 'too_large' } });
+  const soul = long.repeat(3);
+  expect(await preview({ ...document, agents: [{ ...agent, soul }] })).toMatchObject({
+    ...{ status: 413, body: { code: 'too_large', field: 'memory' } },
+  });
+  const skills = [{ name: 'a', description: '', instructions: long.repeat(2) }];
+  expect(await preview({ ...document, agents: [{ ...agent, skills }] })).toMatchObject({
+    ...{ status: 413, body: { code: 'too_large', field: 'skills' } },
+  });
+});
+
+it('returns the documents of a project for review, unless the page has kept them', async () => {
+  const document = await convertClaudeExport([chat('c1', 'Apples', garden)]);
+  const review = async (prefer: string) => {
+    const path = '/api/tolva-migration/preview';
+    const { body } = await engine.call<MigrationDocument>('POST', path, { document }, { prefer });
+    return body.agents.map(({ skills, archive_threads }) => [
+      skills.map(({ instructions }) => instructions),
+      archive_threads.length,
+    ]);
+  };
+  expect(await review('return=representation')).toEqual([
+    [[], 1],
+    [['Cut in winter.'], 0],
+  ]);
+  expect(await review('return=minimal')).toEqual([
+    [[], 0],
+    [['Cut in winter.'], 0],
+  ]);
+  expect(await review('return=minimal, omit=skills')).toEqual([
+    [[], 0],
+    [[], 0],
+  ]);
 });
 
 it('stores none of the secrets that an imported document contains', async () => {
@@ -525,6 +558,7 @@ it('stores none of the secrets that an imported document contains', async () => 
   thread.source_thread_id = 'planted';
   agent.source_agent_id = 'planted';
   agent.soul = plantedSecrets.map(({ text }) => text).join('\n');
+  agent.skills = [{ name: 'keys', description: agent.soul, instructions: agent.soul }];
   thread.messages = plantedSecrets.map(({ text }, index) => ({
     ...(thread.messages[0] as (typeof thread.messages)[0]),
     at: index,

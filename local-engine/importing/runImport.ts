@@ -1,14 +1,24 @@
 import {
+  countPart,
+  createImportContents,
+  type ImportContents,
+} from '../../src/engine/migration/importContents';
+import {
   type ArchiveCounts,
   getRecordId,
   type ImportRecord,
 } from '../../src/engine/migration/ledger';
 import {
   type MigrationAgent,
-  type MigrationDocument,
+  type PassportCard,
   PLATFORM_LABELS,
 } from '../../src/engine/migration/migrationDocument';
-import { mergeRedactionReports, type RedactionReport } from '../../src/engine/migration/redaction';
+import {
+  createRedactionCounter,
+  mergeRedactionReports,
+  type RedactionCounter,
+  type RedactionReport,
+} from '../../src/engine/migration/redaction';
 import { slugify } from '../../src/engine/migration/text';
 import { calculateInSteps } from '../base/database/runInSteps';
 import { createPacer } from '../base/letOthersPass';
@@ -17,7 +27,7 @@ import { findBot, isArchived, publishBot, requireBot } from '../workspaces/bots/
 import { requireBelowLimit } from '../workspaces/settings/limits';
 import { addBotsInSteps } from './addBotsInSteps';
 import { findKnownBots } from './findKnownBots';
-import { applyAgent, importAgent, readBotDefaults } from './importAgent';
+import { importAgent, readBotDefaults } from './importAgent';
 import { importChats, type OwnedChat } from './importChats';
 import {
   agentKeyOf,
@@ -33,12 +43,15 @@ import {
 import { importCards } from './importedCards';
 import { readOriginalSchedules } from './importedSchedules';
 import { withImportLock } from './importLock';
+import { importParts } from './importParts';
 import { introduceChats } from './introduceChats';
 import type { ReceivedImport } from './receiveImport';
 import { settleInterruptedImports } from './reportInterruptedImports';
 
 interface ImportAnswer {
   bots: { id: string; name: string }[];
+  /** What each of these bots has received from this export, in the same order. */
+  contents: ImportContents[];
   passport_saved: number;
   passport_skipped: number;
   archive: ArchiveCounts;
@@ -49,13 +62,15 @@ async function importHistory(
   w: Workspace,
   { document, chats }: ReceivedImport,
   bots: Map<MigrationAgent, string>,
+  contents?: ReadonlyMap<MigrationAgent, ImportContents>,
 ) {
   const maker = PLATFORM_LABELS[document.source.platform];
   const ownedChats = document.agents.flatMap((agent) =>
     (agent.archive_threads as unknown[]).flatMap((number): OwnedChat[] => {
       const chat = chats[Number(number)];
       const owner = { botId: bots.get(agent) ?? '', maker };
-      return chat ? [{ owner, agentId: agent.source_agent_id, chat }] : [];
+      const { source_agent_id: agentId } = agent;
+      return chat ? [{ owner, agentId, chat, contents: contents?.get(agent) }] : [];
     }),
   );
   // Exports list the newest chat first.
@@ -80,12 +95,23 @@ interface AddedAgents {
   bots: Map<MigrationAgent, string>;
   saved: number;
   skipped: number;
-  hasNew: boolean;
+  contents: Map<MigrationAgent, ImportContents>;
+  secrets: RedactionCounter;
+}
+
+/** `stored` is the number of new and changed memories. */
+function countMemories({ memories }: ImportContents, cards: PassportCard[], stored: number): void {
+  // The review switches off what the bot has received before.
+  const isSwitchedOff = (card: PassportCard) => !card.enabled && card.diff_state !== 'unchanged';
+  const switchedOff = cards.filter(isSwitchedOff).length;
+  countPart(memories, 'stored', stored);
+  countPart(memories, 'switched_off', switchedOff);
+  countPart(memories, 'known', cards.length - stored - switchedOff);
 }
 
 function* addAgents(
   w: Workspace,
-  document: MigrationDocument,
+  { document, skills }: ReceivedImport,
   added: AddedAgents,
   createdIds: string[],
 ): Generator<undefined> {
@@ -97,28 +123,27 @@ function* addAgents(
   if (newAgents.length > 0)
     requireBelowLimit(w, 'maxBots', defaults.botCount + newAgents.length - 1);
   yield;
-  for (const agent of document.agents) {
-    const botId = knownBots.get(agent) ?? importAgent(w, agent, defaults).id;
+  for (const [index, agent] of document.agents.entries()) {
+    const contents = createImportContents();
+    // The instructions follow with the other parts.
+    const botId = knownBots.get(agent) ?? importAgent(w, { ...agent, soul: '' }, defaults).id;
     if (!knownBots.has(agent)) createdIds.push(botId);
     const key = agentKeyOf(document, agent, botId);
     const known = renewImportedAgent(w, key, botId);
     if (!known) saveImportedAgent(w, key, botId, true);
-    const firstPart = known ? findNextPart(w, key) : 0;
-    if (firstPart !== null) {
-      saveNextPart(w, key, firstPart);
-      for (const next of applyAgent(w, botId, addSchedules(agent), maker, firstPart)) {
-        saveNextPart(w, key, next);
-        yield;
-      }
-    }
+    const isFirst = !known || findNextPart(w, key) !== null;
+    if (isFirst) saveNextPart(w, key, 0);
+    const { channel } = document.source;
+    const parts = { agent: addSchedules(agent), skills: skills[index] ?? [], maker };
+    yield* importParts(w, botId, { ...parts, channel, isFirst }, contents, added.secrets);
     const { cards } = agent.passport;
-    const enabledCount = cards.filter(({ enabled }) => enabled).length;
-    added.saved += enabledCount;
-    added.skipped += cards.length - enabledCount;
-    const hasNewMemory = (yield* importCards(w, botId, cards, maker)) > 0;
-    added.hasNew ||= firstPart !== null || hasNewMemory;
+    const stored = yield* importCards(w, botId, cards, maker);
+    countMemories(contents, cards, stored);
+    added.saved += stored;
+    added.skipped += cards.filter(({ enabled }) => !enabled).length;
     saveImportedAgent(w, key, botId, true);
     added.bots.set(agent, botId);
+    added.contents.set(agent, contents);
     yield;
   }
   // An import that shows no bot would seem to have failed.
@@ -126,41 +151,50 @@ function* addAgents(
   if (botIds.every((id) => isArchived(w, id))) for (const id of botIds) unarchiveBot(w, id);
 }
 
-/** Creates the missing bots and adds what is new in this export to all of them. */
-export const runImport = (w: Workspace, received: ReceivedImport) =>
+/**
+ * Creates the missing bots and adds what is new in this export to all of them. A request that is
+ * sent again after a broken connection has the same `requestId`, and gets the same answer.
+ */
+export const runImport = (w: Workspace, received: ReceivedImport, requestId = '') =>
   withImportLock(w, async (): Promise<ImportAnswer> => {
+    const earlier = w.db.first<{ answer: string }>(
+      'SELECT answer FROM imports WHERE accountId = ? AND id = ?',
+      ...[w.accountId, requestId],
+    );
+    if (earlier && requestId) return JSON.parse(earlier.answer);
     const { document } = received;
-    const added: AddedAgents = { bots: new Map(), saved: 0, skipped: 0, hasNew: false };
-    await addBotsInSteps(w, (createdIds) => addAgents(w, document, added, createdIds));
-    const { bots, saved, skipped, hasNew } = added;
+    const secrets = createRedactionCounter();
+    const added: AddedAgents = {
+      bots: new Map(),
+      contents: new Map(),
+      saved: 0,
+      skipped: 0,
+      secrets,
+    };
+    await addBotsInSteps(w, (createdIds) => addAgents(w, received, added, createdIds));
+    const { bots, contents, saved, skipped } = added;
     const pace = createPacer();
     for (const botId of bots.values()) {
       publishBot(w, botId);
       await pace();
     }
-    const { archive, report } = await importHistory(w, received, bots);
-    const earlier = w.db.first<{ answer: string }>(
-      'SELECT answer FROM imports WHERE accountId = ? AND id = ?',
-      ...[w.accountId, document.migration_id],
-    );
-    // A repeated import may select other memory cards, and another file may have the same id.
-    const chosen = {
+    const { archive, report } = await importHistory(w, received, bots, contents);
+    const answer: ImportAnswer = {
       bots: [...bots.values()].map((id) => ({ id, name: requireBot(w, id).settings.name })),
+      contents: [...contents.values()],
       passport_saved: saved,
       passport_skipped: skipped,
-    };
-    if (earlier && !hasNew && archive.added + archive.updated === 0) {
-      return { ...JSON.parse(earlier.answer), ...chosen };
-    }
-    const answer: ImportAnswer = {
-      ...chosen,
       archive,
-      redaction_report: mergeRedactionReports(document.redaction_report, report),
+      redaction_report: mergeRedactionReports(document.redaction_report, secrets.report(), report),
     };
-    w.db.run(
-      'INSERT OR REPLACE INTO imports (accountId, id, answer) VALUES (?, ?, ?)',
-      ...[w.accountId, document.migration_id, JSON.stringify(answer)],
-    );
+    w.db.transaction(() => {
+      // Only the last import can still be waiting for its answer.
+      w.db.run('DELETE FROM imports WHERE accountId = ?', w.accountId);
+      w.db.run(
+        'INSERT INTO imports (accountId, id, answer) VALUES (?, ?, ?)',
+        ...[w.accountId, requestId, JSON.stringify(answer)],
+      );
+    });
     return answer;
   });
 

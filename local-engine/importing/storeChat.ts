@@ -1,5 +1,5 @@
 import type { ArchiveCounts } from '../../src/engine/migration/ledger';
-import type { ArchiveThread } from '../../src/engine/migration/migrationDocument';
+import type { ArchiveMessage, ArchiveThread } from '../../src/engine/migration/migrationDocument';
 import { placeInSteps } from '../../src/engine/placeAfterParents';
 import type { Workspace } from '../context';
 import { createImportedIds } from '../workspaces/threads/importedIds';
@@ -84,7 +84,7 @@ function openMainBranch(
 /**
  * Stores the new and changed messages of a chat, with a pause after each one. `nextSeq` returns
  * the sequence number of the next message in a new chat; messages that are added to a known chat
- * go to the end.
+ * go to the end. Returns the new messages, and whether the chat is new.
  */
 export function* storeChat(
   w: Workspace,
@@ -92,7 +92,7 @@ export function* storeChat(
   thread: ArchiveThread,
   counts: ArchiveCounts,
   nextSeq: () => number,
-): Generator<void> {
+): Generator<void, { isNew: boolean; added: ArchiveMessage[] }> {
   const createId = createImportedIds(w, place.botId);
   const threadId = createId('chat', thread.source_thread_id);
   const identified = yield* identifyMessages(createId, place.agentId, thread.messages);
@@ -110,6 +110,7 @@ export function* storeChat(
   }
   const parents = yield* assignParents(messages);
   const seen = new Set<string>();
+  const added: ArchiveMessage[] = [];
   let lastId: string | undefined;
   let hasNew = false;
   for (const { message, id, at, text, isQuestion } of messages) {
@@ -135,6 +136,7 @@ export function* storeChat(
         ...[isKnown ? null : nextSeq(), id, w.accountId, threadId, parentId, at, record],
       );
       counts.added += 1;
+      added.push(message);
     }
     seen.add(id);
     if (!message.branch_id || message.branch_id === 'main') {
@@ -144,4 +146,5 @@ export function* storeChat(
     yield;
   }
   if (lastId) openMainBranch(w, threadId, lastId, parents, hasNew);
+  return { isNew: !isKnown, added };
 }

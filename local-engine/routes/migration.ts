@@ -28,8 +28,12 @@ function requireSimulatedCloud(c: Context<ApiEnv>): void {
 
 export const migration = new Hono<ApiEnv>()
   .post('/tolva-migration/preview', async (c) => {
-    const isShort = c.req.header('prefer')?.includes('return=minimal') === true;
-    const parts = await receiveParts(c, !isShort);
+    const prefer = c.req.header('prefer') ?? '';
+    const isShort = prefer.includes('return=minimal');
+    const parts = await receiveParts(c, [
+      ...(isShort ? ['archive_threads' as const] : []),
+      ...(prefer.includes('omit=skills') ? ['skills' as const] : []),
+    ]);
     if (parts.fields.source === 'openkova_local') {
       requireComputerOwner(c.var.workspace);
       const move = await previewMove(c.var.workspace, new Input(parts.fields), isShort);
@@ -39,14 +43,12 @@ export const migration = new Hono<ApiEnv>()
     const w = c.var.workspace;
     const bots = await calculateInSteps(findKnownBots(w, parsed.document));
     const document = disableKnownCards(w, parsed.document, bots);
-    if (!isShort) return previewImport({ ...parsed, document });
-    const agents = document.agents.map((agent) => ({ ...agent, archive_threads: [] }));
-    return c.json({ ...document, agents });
+    return previewImport({ ...parsed, document });
   })
   .post('/tolva-migration/import', async (c) => {
     const received = await receiveImport(c);
     disableCards(received.document, toStringSet(received.fields.disabled_card_ids));
-    return c.json(await runImport(c.var.workspace, received));
+    return c.json(await runImport(c.var.workspace, received, c.req.header('idempotency-key')));
   })
   .post('/tolva-migration/sync', async (c) => {
     const received = await receiveImport(c);

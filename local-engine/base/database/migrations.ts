@@ -1073,4 +1073,19 @@ export const migrations = [
   -- bots are recognised by it.
   ALTER TABLE importedAgents ADD COLUMN name TEXT;
   `,
+  `
+  -- What has become of the instructions, skills, documents and routines that a bot has received, so
+  -- that a newer export adds only what is new. "name" and "version" identify a part in the export,
+  -- "item" is what it became, and "content" the hash of that. A part that the user has deleted, or
+  -- that a newer version has replaced, has no item.
+  CREATE TABLE importedParts (
+    botId TEXT NOT NULL REFERENCES bots (id) ON DELETE CASCADE,
+    kind TEXT NOT NULL,
+    name TEXT NOT NULL,
+    version TEXT NOT NULL,
+    item TEXT NOT NULL,
+    content TEXT NOT NULL,
+    PRIMARY KEY (botId, kind, name, version, item)
+  );
+  `,
 ];

@@ -33,7 +33,6 @@ import {
   readSourceBot,
   readSourceChats,
   type SourceBot,
-  schedulesOf,
   sourceAgentKey,
 } from './sourceBots';
 import { openSource, type SourceFolder } from './sourceFolder';
@@ -130,15 +129,10 @@ export const moveBot = (w: Workspace, { migrationId, botId, sourceId, toggles }:
       const before = findMovedBot(w, botId);
       const known = before?.routines ?? [];
       const isFresh = ({ key }: ImportedRoutine) => !known.includes(key);
-      const fresh = schedulesOf(agent).filter(isFresh);
-      // Routines that are triggered by events are saved together in one note. It is only written
-      // again if one of them is new.
-      const events = agent.routines.filter((one) => one.trigger_kind !== 'schedule');
-      const noted = events.some(isFresh) ? events : [];
       unarchiveBot(w, botId);
       addMissingHeadings(w, botId, agent.passport.cards);
       writeStartingMemory(w, botId, cards, MAKER);
-      const brought = importRoutines(w, botId, [...fresh, ...noted], MAKER);
+      const brought = importRoutines(w, botId, agent.routines.filter(isFresh), MAKER);
       saveImportedAgent(w, sourceAgentKey(source, sourceId), botId, true);
       const isNew = !before || (before.stage === 'active_in_tolva' && brought.length > 0);
       saveMovedBot(w, botId, {

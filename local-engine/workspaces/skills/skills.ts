@@ -23,12 +23,11 @@ export interface NewSkill {
 
 const columns = 'name, text, source, isEnabled';
 
-const readSkills = (w: Workspace, botId: string, isEnabled?: true): SkillRow[] =>
-  w.db.all<SkillRow>(
-    `SELECT ${columns} FROM skills WHERE botId = ? AND isEnabled >= ? ORDER BY name`,
-    requireBot(w, botId).id,
-    Number(isEnabled === true),
-  );
+/**
+ * In characters. The description of a skill stands at its beginning, and reading the documents of
+ * many imported projects would block the engine.
+ */
+const BEGINNING_LENGTH = 4000;
 
 export function listSkills(w: Workspace, botId: string) {
   const describe = ({ name, text, source, isEnabled }: SkillRow) => ({
@@ -37,12 +36,21 @@ export function listSkills(w: Workspace, botId: string) {
     enabled: isEnabled === 1,
     ...(source && { source }),
   });
-  return { skills: readSkills(w, botId).map(describe) };
+  const skills = w.db.all<SkillRow>(
+    `SELECT name, substr(text, 1, ${BEGINNING_LENGTH}) AS text, source, isEnabled FROM skills
+      WHERE botId = ? ORDER BY name`,
+    requireBot(w, botId).id,
+  );
+  return { skills: skills.map(describe) };
+}
+
+export function findSkill(w: Workspace, botId: string, name: string): SkillRow | undefined {
+  const sql = `SELECT ${columns} FROM skills WHERE botId = ? AND name = ?`;
+  return w.db.first<SkillRow>(sql, requireBot(w, botId).id, name);
 }
 
 export function requireSkill(w: Workspace, botId: string, name: string): SkillRow {
-  const sql = `SELECT ${columns} FROM skills WHERE botId = ? AND name = ?`;
-  const row = w.db.first<SkillRow>(sql, requireBot(w, botId).id, name);
+  const row = findSkill(w, botId, name);
   if (!row) throw notFound('skill');
   return row;
 }
@@ -61,6 +69,11 @@ export function addSkill(w: Workspace, botId: string, skill: NewSkill): void {
     const text = `The bot has a skill named "${skill.name}" already.`;
     throw new ApiError(400, 'skill_exists', text, skill.source ? 'source' : 'name');
   }
+}
+
+export function deleteSkill(w: Workspace, botId: string, name: string): void {
+  const sql = 'DELETE FROM skills WHERE botId = ? AND name = ?';
+  w.db.run(sql, requireBot(w, botId).id, name);
 }
 
 export function setSkillEnabled(
@@ -88,7 +101,8 @@ export interface UsableSkill {
  */
 export function listUsableSkills(w: Workspace, botId: string): UsableSkill[] {
   if (!hasFeature(w, 'skillBurger')) return [];
-  const own = readSkills(w, botId, true).map(({ name, text }) => ({
+  const sql = `SELECT ${columns} FROM skills WHERE botId = ? AND isEnabled = 1 ORDER BY name`;
+  const own = w.db.all<SkillRow>(sql, requireBot(w, botId).id).map(({ name, text }) => ({
     name,
     text,
     description: describeSkill(name, text),

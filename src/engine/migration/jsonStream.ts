@@ -10,13 +10,14 @@ const MAX_NAME_LENGTH = 64;
  * an empty name.
  */
 export class JsonItemParser {
+  /** The name of the list that contained each item, by the number of the item. */
+  readonly listNames: string[] = [];
   private readonly rest: Uint8Array[] = [];
   private item: Uint8Array[] = [];
-  private count = 0;
   /** Nesting depth inside the current item; 0 between items. */
   private depth = 0;
-  /** For each enclosing list or object: true if its objects are returned as items. */
-  private readonly enclosing: boolean[] = [];
+  /** For each enclosing list or object: its name if its objects are returned as items. */
+  private readonly enclosing: (string | undefined)[] = [];
   private isInString = false;
   private isEscaped = false;
   private text = '';
@@ -45,8 +46,9 @@ export class JsonItemParser {
           this.item = [];
           from = at + 1;
         }
-      } else if (byte === OBJECT && this.enclosing.at(-1)) {
-        this.rest.push(chunk.slice(from, at), new TextEncoder().encode(String(this.count++)));
+      } else if (byte === OBJECT && this.enclosing.at(-1) !== undefined) {
+        const number = this.listNames.push(this.enclosing.at(-1) ?? '') - 1;
+        this.rest.push(chunk.slice(from, at), new TextEncoder().encode(String(number)));
         this.depth = 1;
         from = at;
       } else this.readBetweenItems(byte);
@@ -75,7 +77,8 @@ export class JsonItemParser {
     else if (byte === OBJECT_END || byte === LIST_END) this.enclosing.pop();
     else if (byte === OBJECT || byte === LIST) {
       const isNamed = this.name !== '' || this.enclosing.length === 0;
-      this.enclosing.push(byte === LIST && isNamed && this.lists.includes(this.name));
+      const isWanted = byte === LIST && isNamed && this.lists.includes(this.name);
+      this.enclosing.push(isWanted ? this.name : undefined);
       this.name = '';
     }
   }

@@ -146,6 +146,10 @@ export interface ImportedSkill {
   name: string;
   description: string;
   instructions: string;
+  /** Set if the skill is a document, or a part of a long one. */
+  file_name?: string;
+  /** When the document was added at the source. */
+  created_at?: number;
 }
 
 export interface ImportedRoutine {

@@ -68,7 +68,7 @@ export function readThread(value: unknown, agent: string): ArchiveThread | null 
   };
 }
 
-const readSkill = (skill: ImportedSkill): ImportedSkill => ({
+export const readSkill = (skill: ImportedSkill): ImportedSkill => ({
   ...skill,
   name: textOf(skill.name),
   description: textOf(skill.description),

@@ -145,6 +145,7 @@ test('Claude: converts a project to an agent with its documents and chats, but n
     {
       name: 'claude-research-style-guide',
       description: 'Style guide.md',
+      file_name: 'Style guide.md',
       instructions: 'Short words.',
     },
   ]);

@@ -84,7 +84,9 @@ function buildSkills(key: string, docs: unknown): ImportedSkill[] {
     if (!content || isSecretFileName(name)) return [];
     const baseName = name.replace(/\.[^.]*$/, '');
     const skill = slugify(`${key}-${baseName}`, 60) || `${key}-doc-${index + 1}`;
-    return splitIntoSkills(skill, cutText(collapseText(name), 190), content);
+    const file = omitEmpty({ file_name: name, created_at: parseTime(doc.created_at) });
+    const parts = splitIntoSkills(skill, cutText(collapseText(name), 190), content);
+    return parts.map((part) => ({ ...part, ...file }));
   });
 }
 

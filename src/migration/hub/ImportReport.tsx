@@ -1,4 +1,5 @@
 import { CircleCheck } from 'lucide-react';
+import { addUpContents, type ImportContents } from '../../engine/migration/importContents';
 import {
   type CategoryCoverage,
   MIGRATION_CATEGORIES,
@@ -12,6 +13,7 @@ import type {
   ReviewAgent,
   ReviewDocument,
 } from '../service/types';
+import { ContentsList, describeLeftContents } from './ContentsList';
 import { CATEGORY_LABELS } from './CoverageStrip';
 import { isCompleteExport, isIncomplete } from './coverageDisplay';
 import { ImportConnectorsPanel } from './ImportConnectorsPanel';
@@ -24,6 +26,8 @@ import './ImportReport.css';
 
 interface NotImportedProps {
   coverage: ReviewDocument['coverage'];
+  /** What the bots have received, if the engine counts it. */
+  contents?: ImportContents;
   /** Agents for which no bot was created. */
   agents: ReviewAgent[];
   /** Number of chat messages that could not be stored. */
@@ -31,11 +35,12 @@ interface NotImportedProps {
 }
 
 /** Lists what was not imported, with the reasons. */
-function NotImported({ coverage, agents, lostMessages }: NotImportedProps) {
+function NotImported({ coverage, contents, agents, lostMessages }: NotImportedProps) {
   const { t } = useI18n();
   const reasons = MIGRATION_CATEGORIES.flatMap((category) => {
     const entry: CategoryCoverage | undefined = coverage.categories[category];
-    if (!entry || !isIncomplete(entry)) return [];
+    const isCounted = contents && category === 'attachments';
+    if (!entry || !isIncomplete(entry) || isCounted) return [];
     const missingReasons = coverage.missing_reasons.filter(
       (reason) => reason.category === category,
     );
@@ -44,6 +49,7 @@ function NotImported({ coverage, agents, lostMessages }: NotImportedProps) {
     );
     return notes.map((note) => `${t(CATEGORY_LABELS[category])}: ${note}`);
   });
+  if (contents) reasons.unshift(...describeLeftContents(contents));
   if (agents.length > 0) {
     const value0 = agents.map(({ name }) => name).join(', ');
     reasons.unshift(t('Не созданы: {value0}. Возможно, для них нет места.', { value0 }));
@@ -90,6 +96,12 @@ export function ImportReport({ hub, session, result, onSendToCloud, onClose }: I
   const botsByAgent = botsForAgents(document.agents, bots);
   const skippedAgents = document.agents.filter((agent) => !botsByAgent.has(agent.source_agent_id));
   const graph = document.team_graph as TeamGraph | undefined;
+  const contents = result.contents && addUpContents(result.contents);
+  const isComplete =
+    isCompleteExport(document) &&
+    skippedAgents.length === 0 &&
+    !isLost &&
+    (!contents || describeLeftContents(contents).length === 0);
   return (
     <>
       <header className="seq82-done">
@@ -104,7 +116,10 @@ export function ImportReport({ hub, session, result, onSendToCloud, onClose }: I
           <p>
             {t('mig.done_memory', {
               value0: result.passport_saved,
-              value1: result.passport_skipped,
+              // The review also switches off what the bots have received before.
+              value1: contents
+                ? (contents.memories.left.switched_off ?? 0)
+                : result.passport_skipped,
             })}
           </p>
           {!isLost && (
@@ -117,20 +132,19 @@ export function ImportReport({ hub, session, result, onSendToCloud, onClose }: I
           {isHistoryKept && archive.total_in_archive > 0 && <p>{t('mig.done_local')}</p>}
         </div>
       </header>
+      {contents && <ContentsList contents={contents} />}
       <NotImported
         coverage={document.coverage}
+        contents={contents}
         agents={skippedAgents}
         lostMessages={isLost ? archive.total_in_archive : 0}
       />
-      <RedactionBanner
-        report={result.redaction_report}
-        isComplete={isCompleteExport(document) && skippedAgents.length === 0 && !isLost}
-        compact
-      />
+      <RedactionBanner report={result.redaction_report} isComplete={isComplete} compact />
       <MigrationSyncButton onSync={hub.sync} />
       <ImportedAgents
         agents={document.agents}
         bots={botsByAgent}
+        contents={new Map(result.contents?.map((one, index) => [bots[index], one]))}
         on={hub.on}
         onSendToCloud={onSendToCloud}
         onClose={onClose}

@@ -1,3 +1,4 @@
+import type { ImportContents, ImportCounts } from '../../engine/migration/importContents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Row } from '../../shell/kit/Row';
@@ -10,13 +11,24 @@ interface ImportedAgentsProps {
   agents: ReviewAgent[];
   /** The created bots by the id of their agent. */
   bots: ReadonlyMap<string, CreatedBot>;
+  /** What each bot has received, if the engine counts it. */
+  contents: ReadonlyMap<CreatedBot | undefined, ImportContents>;
   on: CardSwitches;
   onSendToCloud: (agentId: string) => void;
   onClose: () => void;
 }
 
+const countHere = ({ stored, known }: ImportCounts): number => stored + known;
+
 /** Lists the created bots with their next steps. */
-export function ImportedAgents({ agents, bots, on, onSendToCloud, onClose }: ImportedAgentsProps) {
+export function ImportedAgents({
+  agents,
+  bots,
+  contents,
+  on,
+  onSendToCloud,
+  onClose,
+}: ImportedAgentsProps) {
   const { t } = useI18n();
   const { engine, navigation } = useWorkspace();
   const allBots = useStore(engine, (state) => state.bots);
@@ -28,6 +40,8 @@ export function ImportedAgents({ agents, bots, on, onSendToCloud, onClose }: Imp
         const created = bots.get(agentId);
         if (!created) return null;
         const bot = allBots.find(({ id }) => id === created.id);
+        const own = contents.get(created);
+        const newSkills = own ? own.skills.stored + own.documents.stored : skills.length;
         const openBot = () => {
           if (!bot) return;
           engine.selectThread(bot.id, bot.mainThreadId ?? bot.threadId);
@@ -48,16 +62,18 @@ export function ImportedAgents({ agents, bots, on, onSendToCloud, onClose }: Imp
             isMultiline
             title={<strong>{created.name}</strong>}
             note={t('mig.w2_moved_meta', {
-              value0: archive_threads.length,
-              value1: getCards([agent]).filter(({ key }) => on[key]).length,
+              value0: own ? countHere(own.chats) : archive_threads.length,
+              value1: own
+                ? countHere(own.memories)
+                : getCards([agent]).filter(({ key }) => on[key]).length,
             })}
             facts={
-              skills.length > 0 &&
-              t('Документы и навыки пришли выключенными: {value0}', { value0: skills.length })
+              newSkills > 0 &&
+              t('Документы и навыки пришли выключенными: {value0}', { value0: newSkills })
             }
             actions={
               <>
-                {bot && skills.length > 0 && (
+                {bot && newSkills > 0 && (
                   <Button size="sm" onClick={openSkills}>
                     {t('Включить навыки')}
                   </Button>

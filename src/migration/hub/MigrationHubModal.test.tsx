@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { describeCoverage, withSkippedItems } from '../../engine/migration/coverage';
+import { createImportContents } from '../../engine/migration/importContents';
 import { ImportError } from '../../engine/migration/openZip';
 import { emitPageEvent } from '../../engine/pageEvents';
 import { createStore } from '../../engine/store';
@@ -173,6 +174,41 @@ it('lists the data that the engine could not import', async () => {
     'Memory: 60 more did not fit. They are still in the export file.',
   ]);
   expect(screen.queryByText(/Messages in the archive/)).toBeNull();
+});
+
+it('reports what the engine has stored, not what the export contains', async () => {
+  const skills = ['a', 'b', 'c'].map((name) => ({ name, description: '', instructions: name }));
+  const session = fakeSession([agent('Ada', [card('a'), card('b')], { skills })]);
+  const contents = createImportContents();
+  contents.memories = { stored: 0, known: 1, left: { switched_off: 1 } };
+  contents.documents = { stored: 1, known: 1, left: { kept: 1 } };
+  contents.chats = { stored: 1200, known: 0, left: {} };
+  contents.files = { stored: 0, known: 0, left: { name_only: 2 } };
+  vi.mocked(session.commit).mockResolvedValue({
+    ...(await session.commit(new Set(), vi.fn())),
+    ...{ passport_saved: 0, passport_skipped: 2, contents: [contents] },
+  });
+  open(session);
+  await choose('Choose file');
+  await press('Bring over Ada');
+  const counts = [...document.querySelectorAll('.seq82-contents > div')];
+  expect(counts.map((one) => [...one.children].map(({ textContent }) => textContent))).toEqual([
+    ['Memory', '1 already here'],
+    ['Documents', '1 new', '1 already here'],
+    ['Chats', '1,200 new'],
+  ]);
+  const left = screen.getByText('What did not come over').parentElement as HTMLElement;
+  expect(within(left).getAllByRole('listitem')).toHaveLength(2);
+  for (const text of [
+    'Memory notes saved: 0 · switched off: 1',
+    'Documents (1): changed or deleted here, so they stay that way.',
+    'Files (2): the export has only their names.',
+    'Documents and skills that came switched off: 1',
+    '1200 chats in the archive · 1 memory note',
+    'No secret keys found',
+  ]) {
+    expect(screen.getByText(text)).toBeTruthy();
+  }
 });
 
 it('sends only the selected data to the cloud', async () => {

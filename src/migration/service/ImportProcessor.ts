@@ -1,4 +1,5 @@
 import { getCardKey } from '../../engine/migration/buildDocument';
+import type { ImportContents } from '../../engine/migration/importContents';
 import {
   type ArchiveCounts,
   addEarlierTexts,
@@ -15,6 +16,7 @@ import { readMigrationDocument } from '../../engine/migration/readDocument';
 import { redactExceptChats } from '../../engine/migration/redactDocument';
 import { mergeRedactionReports } from '../../engine/migration/redaction';
 import { botsForAgents } from '../../engine/migration/teamGraph';
+import { newUuid } from '../../engine/newUuid';
 import type { CatalogueEntry } from '../converters/connectorMatch';
 import { migrationToPackage } from '../converters/migrationToPackage';
 import { ChatStore, jsonBody } from './chatStore';
@@ -72,6 +74,8 @@ function parseKeys(text: string | null): string[] {
  */
 export class ImportProcessor {
   private loadedDocument: MigrationDocument | null = null;
+  /** The last import that the engine has not answered. */
+  private unanswered: { id: string; choice: string } | null = null;
   private readonly chats = new ChatStore();
 
   constructor(private readonly onProgress: (messages: number) => void) {}
@@ -103,21 +107,24 @@ export class ImportProcessor {
   }
 
   /**
-   * Asks the engine to review the document. Returns null if the engine cannot do that. Its
-   * response contains no chats, so they are added again.
+   * Asks the engine to review the document. Returns null if the engine cannot do that. The chats
+   * and skills are added again, because its response has none.
    */
   private async review(redacted: MigrationDocument, platform: string) {
     const call = { document: redacted, platform, channel: 'reviewed_document' };
-    const headers = { prefer: 'return=minimal' };
+    const headers = { prefer: 'return=minimal, omit=skills' };
     const body = jsonBody(call, this.chats);
     const response = await nullIfUnavailable(migrationFetch('/preview', { body, headers }));
     const reviewed = readMigrationDocument(response);
     if (!reviewed) return null;
-    const chats = new Map(redacted.agents.map((one) => [one.source_agent_id, one.archive_threads]));
-    for (const agent of reviewed.agents) {
-      agent.archive_threads = chats.get(agent.source_agent_id) ?? [];
+    const document = redactExceptChats(reviewed);
+    const own = new Map(redacted.agents.map((one) => [one.source_agent_id, one]));
+    for (const agent of document.agents) {
+      const { archive_threads = [], skills = [] } = own.get(agent.source_agent_id) ?? {};
+      Object.assign(agent, { archive_threads, skills });
     }
-    return redactExceptChats(reviewed);
+    const { openkova_package_v2 } = redacted;
+    return openkova_package_v2 ? { ...document, openkova_package_v2 } : document;
   }
 
   /**
@@ -137,6 +144,8 @@ export class ImportProcessor {
       ...rest,
       agents: agents.map((agent) => ({
         ...agent,
+        // The page only counts them, and documents can be large.
+        skills: agent.skills.map((skill) => ({ ...skill, instructions: '' })),
         archive_threads: agent.archive_threads.map((thread) => {
           const { messages: _, ...head } = thread;
           return { ...head, message_count: this.chats.count(thread) };
@@ -163,11 +172,17 @@ export class ImportProcessor {
   async send(disabled: ReadonlySet<string>): Promise<Omit<ImportCommitResult, 'via'> | null> {
     const document = this.applyCardSwitches(disabled);
     const body = jsonBody({ document, disabled_card_ids: listUnusedCards(document) }, this.chats);
-    const response = await nullIfUnavailable(migrationFetch('/import', { body, isWriting: true }));
+    const choice = [...disabled].join();
+    if (this.unanswered?.choice !== choice) this.unanswered = { id: newUuid(), choice };
+    const headers = { 'idempotency-key': this.unanswered.id };
+    const call = { body, headers, isWriting: true };
+    const response = await nullIfUnavailable(migrationFetch('/import', call));
+    this.unanswered = null;
     if (!response) return null;
     const report = response.redaction_report as ImportCommitResult['redaction_report'] | undefined;
     return {
       bots: Array.isArray(response.bots) ? (response.bots as CreatedBot[]) : [],
+      contents: response.contents as ImportContents[] | undefined,
       passport_saved: toNumber(response.passport_saved),
       passport_skipped: toNumber(response.passport_skipped),
       archive: toArchiveCounts(response.archive as JsonResponse | undefined),

@@ -38,6 +38,17 @@ interface CallOptions {
   isWriting?: boolean;
 }
 
+/** What is too large, and what the user can leave out. The engine names the part. */
+const tooLargeTexts: Record<string, string> = {
+  memory:
+    'Память, инструкции и рутины занимают больше 16 МБ, столько перенести нельзя. Сократи их в прежнем ассистенте и сделай новый экспорт. Чаты и документы можно оставить.',
+  skills:
+    'В экспорте есть документ или навык больше 8 МБ, такой перенести нельзя. Удали его в прежнем ассистенте и сделай новый экспорт.',
+  chat: 'В экспорте есть чат больше 50 МБ или сообщение больше 8 МБ, такие перенести нельзя. Удали этот чат в прежнем ассистенте и сделай новый экспорт.',
+  import:
+    'В экспорте больше 1 ГБ текста или больше 200 000 чатов и документов, столько перенести нельзя. Сделай экспорт за меньший срок.',
+};
+
 const serverError = (status: number) =>
   new MigrationServiceError(translate('mig.err_server'), status);
 
@@ -69,6 +80,10 @@ export async function migrationFetch(
     answer = JSON.parse(text);
   } catch {
     // A response without JSON does not come from the engine, but for example from a proxy.
+  }
+  if (status === 413) {
+    const text = tooLargeTexts[String(answer?.field)];
+    throw text ? new MigrationServiceError(translate(text), status) : serverError(status);
   }
   if (status === 409) {
     // The user has to solve this conflict. For example, the workspace may be full.

@@ -33,10 +33,10 @@ function mockEngine(answers: Answers): void {
   });
 }
 
-/** Simulates the review by the engine. Its response contains no chats, as the request asks. */
+/** Simulates the review by the engine. Its response has no chats and skills, as the page asks. */
 const review = ({ document }: { document: MigrationDocument }) => ({
   ...document,
-  agents: document.agents.map((agent) => ({ ...agent, archive_threads: [] })),
+  agents: document.agents.map((agent) => ({ ...agent, archive_threads: [], skills: [] })),
 });
 const imported = { bots: [{ id: 'b1', name: 'Claude' }], archive: { added: 2 } };
 
@@ -125,9 +125,16 @@ describe('choosing between the engine and the browser', () => {
   });
 });
 
-it('sends complete chats even if the review response omits them', async () => {
+it('sends complete chats and documents even if the review response omits them', async () => {
   mockEngine({ '/preview': review, '/import': imported });
-  const session = await open(createExport());
+  const docs = [{ filename: 'soil.md', content: 'Clay', created_at: '2024-03-01T10:00:00Z' }];
+  const session = await open(
+    createZipFile({
+      'users.json': [{ uuid: 'u' }],
+      'conversations.json': chats,
+      'projects.json': [{ uuid: 'p', name: 'Garden', docs }],
+    }),
+  );
   expect(session.document.agents[0]?.archive_threads).toMatchObject([
     { title: 'Chat c1', message_count: 2 },
     { title: 'Chat c2', message_count: 1 },
@@ -148,6 +155,34 @@ it('sends complete chats even if the review response omits them', async () => {
     { id: kept?.id, enabled: true },
   ]);
   expect(disabled_card_ids).toEqual([refused.id]);
+  expect(document.agents[1].skills).toMatchObject([
+    { instructions: 'Clay', file_name: 'soil.md', created_at: Date.UTC(2024, 2, 1, 10) },
+  ]);
+});
+
+it('sends an import again under the same id only after a lost answer', async () => {
+  const answers: Answers = { '/preview': review, '/import': networkError };
+  mockEngine(answers);
+  const session = await open(createExport());
+  const commit = (...disabled: string[]) =>
+    session.commit(new Set(disabled), importTeam).catch(() => {});
+  await commit();
+  await commit();
+  await commit('pc_1');
+  answers['/import'] = imported;
+  await commit('pc_1');
+  await commit('pc_1');
+  const ids = seen.flatMap(({ headers }) => new Headers(headers).get('idempotency-key') ?? []);
+  expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 2, 2, 4]);
+});
+
+it.each([
+  ['memory', 'Chats and documents can stay.'],
+  ['chat', 'Delete this chat'],
+  [undefined, "couldn't finish this right now"],
+])('says what can be left out of an export whose %s is too large', async (field, text) => {
+  vi.stubGlobal('fetch', async () => Response.json({ code: 'too_large', field }, { status: 413 }));
+  await expect(open(createExport())).rejects.toThrow(text);
 });
 
 it('recognizes a repeated export and counts only new messages as added', async () => {

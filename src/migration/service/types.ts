@@ -1,3 +1,4 @@
+import type { ImportContents } from '../../engine/migration/importContents';
 import type { ArchiveCounts, ImportRecord } from '../../engine/migration/ledger';
 import type {
   ArchiveThread,
@@ -41,6 +42,11 @@ export interface CreatedBot {
 
 export interface ImportCommitResult {
   bots: CreatedBot[];
+  /**
+   * What each of these bots has received. Absent if the engine does not count it, as earlier
+   * versions don't.
+   */
+  contents?: ImportContents[];
   passport_saved: number;
   passport_skipped: number;
   archive: ArchiveCounts;

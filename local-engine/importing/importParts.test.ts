@@ -1,0 +1,244 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import {
+  addUpContents,
+  IMPORT_KINDS,
+  type ImportContents,
+} from '../../src/engine/migration/importContents';
+import { packageToMigration } from '../../src/engine/migration/packageToMigration';
+import { convertExportZip } from '../../src/migration/converters/convertExportZip';
+import { createZip } from '../../src/migration/testing/writeZip';
+import { TestEngine } from '../testEngine';
+import { type ExportName, exportsOf } from '../testing/imports-2026/exports';
+import { ImportingPage, openEarlierImports } from '../testing/imports-2026/ImportingPage';
+
+let engine: TestEngine;
+beforeAll(async () => {
+  engine = await TestEngine.start();
+});
+afterAll(() => engine.remove());
+
+interface Answer {
+  bots: { id: string }[];
+  contents: ImportContents[];
+}
+
+const importDocument = async (document: object, headers = {}) =>
+  (await engine.call<Answer>('POST', '/api/tolva-migration/import', { document }, headers)).body;
+
+const readSkills = ({ engine: { db } }: TestEngine, botId = '') =>
+  db
+    .all<{ name: string; text: string; isEnabled: number }>(
+      'SELECT name, text, isEnabled FROM skills WHERE botId = ? ORDER BY name',
+      botId,
+    )
+    .map(({ name, text, isEnabled }) => {
+      const content = text.split('---\n').at(-1)?.trim().slice(0, 30);
+      return `${name}: ${content}${isEnabled ? ' (on)' : ''}`;
+    });
+
+const counts = (stored: number, known: number, left = {}) => ({ stored, known, left });
+
+it('adds what is new in the documents of a project, and revives nothing', async () => {
+  const convert = (instructions: string, files: Record<string, string>) =>
+    convertExportZip(
+      createZip({
+        'users.json': [{ uuid: 'ada' }],
+        'projects.json': [
+          {
+            uuid: 'garden',
+            name: 'Garden',
+            prompt_template: instructions,
+            docs: Object.entries(files).map(([filename, content]) => ({ filename, content })),
+          },
+        ],
+      }),
+    );
+  const long = (words: string) => `${words} `.repeat(5000).trim();
+  const first = await convert('Be kind.', {
+    'same.md': 'Clay',
+    'off.md': 'Old',
+    'on.md': 'Old',
+    'deleted.md': 'Old',
+    'long.md': long('oldest old'),
+  });
+  const one = await importDocument(first);
+  const botId = one.bots[0]?.id ?? '';
+  expect(one.contents).toMatchObject([{ documents: counts(5, 0), instructions: counts(1, 0) }]);
+  await engine.call('PATCH', `/api/bots/${botId}/skills/claude-garden-on`, { enabled: true });
+  engine.engine.db.run("DELETE FROM skills WHERE name = 'claude-garden-deleted'");
+
+  const newer = await convert('Be brief.', {
+    'new.md': 'New',
+    'same.md': 'Clay',
+    'off.md': 'New',
+    'on.md': 'New',
+    'deleted.md': 'New',
+    'long.md': long('new'),
+  });
+  const stored = [
+    `claude-garden-long: ${'new '.repeat(7)}ne`,
+    'claude-garden-new: New',
+    'claude-garden-off: New',
+    'claude-garden-on: Old (on)',
+    'claude-garden-on-2: New',
+    'claude-garden-same: Clay',
+  ];
+  expect((await importDocument(newer)).contents).toMatchObject([
+    { documents: counts(4, 1, { kept: 1 }), instructions: counts(1, 0) },
+  ]);
+  expect(readSkills(engine, botId)).toEqual(stored);
+  expect((await importDocument(newer)).contents).toMatchObject([
+    { documents: counts(0, 5, { kept: 1 }), instructions: counts(0, 1) },
+  ]);
+  // An older file does not bring the old versions back.
+  await importDocument(first);
+  expect(readSkills(engine, botId)).toEqual(stored);
+  const read = async () => (await engine.call('GET', `/api/bots/${botId}/instructions`)).body.text;
+  expect(await read()).toBe('Be brief.');
+  await engine.call('PATCH', `/api/bots/${botId}`, { instructions: 'Be funny.' });
+  const last = await importDocument(await convert('Be exact.', {}));
+  expect(last.contents).toMatchObject([{ instructions: counts(0, 0, { kept: 1 }) }]);
+  expect(await read()).toBe('Be funny.');
+});
+
+it('adds new routines, and adds to the note about those that began by events', async () => {
+  const convert = (routines: Record<string, string>) =>
+    packageToMigration(
+      {
+        agents: [{ key: 'vera', name: 'Vera', soul: 'Be kind.' }],
+        routines: Object.entries(routines).map(([name, prompt]) => ({
+          ...{ agent: 'vera', name, prompt },
+          ...(!name.startsWith('On ') && { schedule: { type: 'daily', time: '09:00' } }),
+        })),
+      },
+      'grok_bot',
+    );
+  const one = await importDocument(
+    convert({ Tea: 'Old', Deleted: 'Old', Changed: 'Old', 'On mail': 'Old', 'On rain': 'Old' }),
+  );
+  const botId = one.bots[0]?.id;
+  const list = async () => {
+    type Routine = Record<'id' | 'botId' | 'name' | 'prompt', string>;
+    const { body } = await engine.call<{ routines: Routine[] }>('GET', '/api/routines');
+    return body.routines.filter((routine) => routine.botId === botId);
+  };
+  const path = 'memory/routines-from-grok-bot.md';
+  const readNote = async () =>
+    String((await engine.call('GET', `/api/bots/${botId}/memory/file?path=${path}`)).body.text);
+  const idOf = async (name: string) => (await list()).find((one) => one.name === name)?.id;
+  await engine.call('DELETE', `/api/routines/${await idOf('Deleted')}`);
+  await engine.call('PATCH', `/api/routines/${await idOf('Changed')}`, { prompt: 'Mine' });
+  const text = (await readNote()).replace('- **On rain** — Old\n', 'My own line\n');
+  engine.engine.db.run(
+    'UPDATE notes SET text = ? WHERE botId = ? AND path = ?',
+    text,
+    botId ?? '',
+    path,
+  );
+
+  const newer = convert({
+    ...{ Tea: 'New', Deleted: 'New', Changed: 'New', Fresh: 'New' },
+    ...{ 'On mail': 'New', 'On rain': 'New', 'On snow': 'New' },
+  });
+  for (const expected of [counts(5, 0, { kept: 2 }), counts(0, 5, { kept: 2 })]) {
+    expect((await importDocument(newer)).contents).toMatchObject([{ routines: expected }]);
+    expect((await list()).map(({ name, prompt }) => `${name}: ${prompt}`)).toEqual([
+      'Changed: Mine',
+      'Tea: New',
+      'Changed: New',
+      'Fresh: New',
+    ]);
+    expect((await readNote()).trimEnd().split('\n').slice(2)).toEqual([
+      'My own line',
+      '- **On mail** — New',
+      '- **On snow** — New',
+    ]);
+  }
+});
+
+it('adds only what an earlier release cannot have brought', async () => {
+  const { engine: earlier, page } = await openEarlierImports();
+  earlier.engine.db.run("DELETE FROM skills WHERE name = 'claude-garden-soil'");
+  const { answer } = await page.import('claude', 3);
+  const garden = answer.bots.findIndex(({ name }) => name === 'Garden');
+  const { id } = answer.bots[garden] ?? {};
+  expect(answer.contents?.[garden]).toMatchObject({
+    documents: counts(2, 1, { kept: 1 }),
+    instructions: counts(0, 0, { kept: 1 }),
+  });
+  expect(readSkills(earlier, id)).toEqual([
+    'claude-garden-pests: Ladybirds eat aphids.',
+    'claude-garden-pruning: Cut in winter, never in frost.',
+    'claude-garden-water: Twice a week. (on)',
+  ]);
+  const { body } = await earlier.call('GET', `/api/bots/${id}/instructions`);
+  expect(body.text).toBe('Answer like my grandmother.');
+  await earlier.remove();
+});
+
+it('counts what is in the database afterwards, whatever assistant it comes from', async () => {
+  const fresh = await TestEngine.start();
+  const page = new ImportingPage(fresh);
+  const importAll = async () => {
+    const all: ImportContents[] = [];
+    for (const name of Object.keys(exportsOf) as ExportName[]) {
+      all.push(...((await page.import(name, 1)).answer.contents ?? []));
+    }
+    return addUpContents(all);
+  };
+  const count = (sql: string) =>
+    fresh.engine.db.first<{ count: number }>(`SELECT COUNT(*) AS count FROM ${sql}`)?.count;
+  const first = await importAll();
+  expect({
+    memories: first.memories.stored,
+    instructions: first.instructions.stored,
+    skills: first.skills.stored + first.documents.stored,
+    routines: first.routines.stored,
+    chats: first.chats.stored,
+  }).toEqual({
+    memories: count('importedCards'),
+    instructions: count(
+      "bots WHERE id IN (SELECT botId FROM importedAgents) AND record ->> '$.instructions' <> ''",
+    ),
+    skills: count('skills WHERE botId IN (SELECT botId FROM importedAgents)'),
+    routines: count('routines WHERE botId IN (SELECT botId FROM importedAgents)'),
+    chats: count("threads WHERE record ->> '$.importedFrom' IS NOT NULL"),
+  });
+  const again = await importAll();
+  for (const kind of IMPORT_KINDS) {
+    const { stored, known } = first[kind];
+    expect([kind, again[kind]]).toEqual([kind, { stored: 0, known: stored + known, left: {} }]);
+  }
+  await fresh.remove();
+});
+
+it('repeats its answer only to a request that is sent again', async () => {
+  const document = await convertExportZip(
+    createZip({
+      'users.json': [{ uuid: 'bea' }],
+      'conversations.json': [
+        {
+          uuid: 'letters',
+          name: 'Letters',
+          chat_messages: [
+            {
+              uuid: 'm1',
+              sender: 'human',
+              text: 'Shorter?',
+              attachments: [{ file_name: 'a.txt', extracted_content: 'Dear' }],
+              files: [{ file_name: 'photo.png' }, { file_name: 'id_rsa' }],
+            },
+          ],
+        },
+      ],
+    }),
+  );
+  const left = { name_only: 1, secret: 1 };
+  const first = await importDocument(document, { 'idempotency-key': 'one' });
+  expect(first.contents).toMatchObject([{ chats: counts(1, 0), files: counts(1, 0, left) }]);
+  expect(await importDocument(document, { 'idempotency-key': 'one' })).toEqual(first);
+  for (const headers of [{ 'idempotency-key': 'two' }, {}, {}]) {
+    const { contents } = await importDocument(document, headers);
+    expect(contents).toMatchObject([{ chats: counts(0, 1), files: counts(0, 1, left) }]);
+  }
+});
