@@ -128,6 +128,7 @@ async function addContents(w: Workspace, botId: string, threadId: string): Promi
   saveMovedBot(w, botId, {
     ...{ folder: '/kova', folderId: 'f', sourceId: 's', stage: 'synced_delta', hasDays: true },
     ...{ routines: ['r'], waiting: ['w'], syncedAt: 1 },
+    ...{ lastMove: { id: 'm', savedCards: 1 }, links: ['s → t'], vaultItems: ['v'] },
   });
 }
 

@@ -22,12 +22,28 @@ export const itemKeyOf = ({
   username,
 }: Pick<SourceItem, 'kind' | 'name' | 'username'>) =>
   JSON.stringify(kind === 'login' ? [name.toLowerCase(), username.toLowerCase()] : name);
+
+export const sortNewestFirst = (items: SourceItem[]): SourceItem[] =>
+  [...items].sort((one, other) => other.updatedAt - one.updatedAt);
+
 /** Returns the secret values in a form that can be compared. */
 export const contentOf = ({ password, totp = '' }: { password: string; totp?: string }) =>
   JSON.stringify([password, totp]);
 
-/** Returns the items in Tolva's vault by their keys. */
-export function readStoredItems(w: Workspace): Map<string, StoredItem> {
+/**
+ * Returns the items in Tolva's vault by their keys. One that came from Kova is as old as it is
+ * there, because Kova can have a newer one with the same key.
+ */
+export function readStoredItems(w: Workspace, sourceItems: SourceItem[]): Map<string, StoredItem> {
+  const stored = readVault(w);
+  for (const item of sortNewestFirst(sourceItems).reverse()) {
+    const known = stored.get(itemKeyOf(item));
+    if (known?.content === contentOf(item)) known.updatedAt = item.updatedAt;
+  }
+  return stored;
+}
+
+function readVault(w: Workspace): Map<string, StoredItem> {
   const read = (
     kind: SourceItem['kind'],
     { id, name, bots, updatedAt, value }: ReturnType<typeof listSecretValues>[number],

@@ -50,14 +50,16 @@ async function move(id: string, more = {}) {
   const team = { format: 'openkova.package', version: 2, package: { agents } };
   const { body: made } = await engine.call<Any>('POST', '/api/teams/import?mode=add', team);
   const target = made.bots[0].id;
-  const toggles = Object.fromEntries(agent?.passport.cards.map((card) => [card.id, true]) ?? []);
-  const { status, body } = await post('/apply', {
-    migration_id: document.migration_id,
-    target_bot_id: target,
-    source_agent_id: id,
-    passport_toggles: toggles,
-  });
-  return { status, body, target: String(target) };
+  const cards = agent?.passport.cards ?? [];
+  const apply = () =>
+    post('/apply', {
+      migration_id: document.migration_id,
+      target_bot_id: target,
+      source_agent_id: id,
+      passport_toggles: Object.fromEntries(cards.map((card) => [card.id, card.enabled])),
+    });
+  const { status, body } = await apply();
+  return { status, body, target: String(target), apply };
 }
 
 const nova = {
@@ -182,6 +184,126 @@ it('starts schedules only after confirmation, and detects whether they are pause
     paused_routines_count: 1,
   });
   expect(await routines()).toContainEqual(['Evening note', false]);
+});
+
+const memoryOf = async (botId: string) => (await get(`/api/bots/${botId}/memory`)).text;
+
+async function deleteMemory(botId: string, line: string): Promise<void> {
+  const path = `/api/bots/${botId}/memory/file`;
+  const { text, hash } = await get(`${path}?path=MEMORY.md`);
+  const change = { path: 'MEMORY.md', text: text.replace(line, ''), expectedHash: hash };
+  await engine.call('PUT', path, change);
+}
+
+const readCards = async () => {
+  const [agent] = (await preview({ mode: 'single_bot', bot_id: 'nova' })).agents;
+  return agent?.passport.cards.map(({ body, diff_state, enabled }) => [body, diff_state, enabled]);
+};
+
+it('moving a bot again brings no deleted memory back, and reports what it has saved', async () => {
+  const key = 'sk-proj-abcdefghijklmnop1234';
+  const memory = `${nova.memory}\n- The old key was ${key}`;
+  await start({ nova: { ...nova, memory } });
+  const { target, body, apply } = await move('nova');
+  expect(body.passport_saved).toBe(3);
+  // The page repeats a move if the response is lost.
+  expect((await apply()).body.passport_saved).toBe(3);
+  await deleteMemory(target, '- The fair is in May');
+  kova.write('bots/nova/memory.md', `${memory}\n- Ben is on leave`);
+  expect(await readCards()).toEqual([
+    ['Anna likes short answers', 'unchanged', false],
+    ['The fair is in May', 'unchanged', false],
+    [expect.stringContaining('The old key was'), 'unchanged', false],
+    ['Ben is on leave', 'new', true],
+  ]);
+  expect((await move('nova')).body.passport_saved).toBe(1);
+  expect(await memoryOf(target)).toContain('Ben is on leave');
+  expect(await memoryOf(target)).not.toContain('The fair');
+});
+
+/** Earlier versions did not note what a bot has received. */
+function removeNotes(): void {
+  const { db } = engine.engine;
+  db.run('DELETE FROM importedCards');
+  db.run("UPDATE movedBots SET record = json_remove(record, '$.lastMove', '$.links')");
+}
+
+it('lets the user decide about memories that a bot of an earlier version may have lost', async () => {
+  await start({ nova });
+  const { target } = await move('nova');
+  await deleteMemory(target, '- The fair is in May');
+  removeNotes();
+  const offered = [
+    ['Anna likes short answers', 'unchanged', false],
+    ['The fair is in May', 'new', false],
+  ];
+  expect(await readCards()).toEqual(offered);
+  expect((await move('nova')).body.passport_saved).toBe(0);
+  kova.write('bots/nova/memory.md', `${nova.memory}\n- Ben is on leave`);
+  expect((await readCards())?.map(([, , isOn]) => isOn)).toEqual([false, false, true]);
+});
+
+it('adds each link between bots to the team memory once', async () => {
+  const delegations = [{ from: 'nova', to: 'atlas', label: 'New leads' }];
+  await start({ nova, atlas: { name: 'Atlas' } }, { delegations });
+  const names = async () => (await get('/api/team-memory')).entries.map(({ name }: Any) => name);
+  await move('nova');
+  const { target } = await move('atlas');
+  const [entry] = (await get('/api/team-memory')).entries;
+  expect(entry.name).toBe('Nova → Atlas');
+  const deletion = { status: 'deleted', expectedRevision: entry.revision };
+  await engine.call('PATCH', `/api/team-memory/${entry.id}`, deletion);
+  await engine.call('PATCH', `/api/bots/${target}`, { name: 'Atlas II' });
+  for (const isFromEarlierVersion of [false, true]) {
+    if (isFromEarlierVersion) removeNotes();
+    for (const id of ['nova', 'atlas']) await move(id);
+    expect(await names()).toEqual([]);
+  }
+  const more = [...delegations, { from: 'atlas', to: 'nova', label: 'Offers' }];
+  kova.write('kova.json', { format: 'kova.folder/v1', account: 'anna', delegations: more });
+  await move('nova');
+  expect(await names()).toEqual(['Atlas II → Nova']);
+});
+
+it('recognises routines without a key, wherever they stand', async () => {
+  await start({ nova });
+  const write = (names: string[]) => {
+    const list = names.map((name) => ({ name, prompt: name, schedule_cron: '0 9 * * *' }));
+    kova.write('bots/nova/bot.json', { name: 'Nova', routines: list });
+  };
+  const names = async () => (await routines()).map(([name]: Any) => name).sort();
+  write(['A', 'B']);
+  await move('nova');
+  write(['C', 'A', 'B']);
+  await move('nova');
+  expect(await names()).toEqual(['A', 'B', 'C']);
+  // An earlier version has numbered them.
+  const numbers = JSON.stringify(['routine-1', 'routine-2', 'routine-3']);
+  const sql = "UPDATE movedBots SET record = json_set(record, '$.routines', json(?))";
+  engine.engine.db.run(sql, numbers);
+  await move('nova');
+  write(['D', 'C', 'A']);
+  await move('nova');
+  write(['D', 'C', 'A', 'B']);
+  await move('nova');
+  expect(await names()).toEqual(['A', 'B', 'C', 'D']);
+});
+
+it('returns archived bots only if the user has chosen them or no other', async () => {
+  await start({ nova, atlas: {} });
+  const { target } = await move('nova');
+  const isArchived = async () =>
+    (await get('/api/bots')).bots.find(({ id }: Any) => id === target).hidden;
+  const moveAgain = async (selection: object) => {
+    await engine.call('PATCH', `/api/bots/${target}`, { hidden: true });
+    const { migration_id } = await preview(selection);
+    const sent = { migration_id, target_bot_id: target, source_agent_id: 'nova' };
+    await post('/apply', { ...sent, passport_toggles: {} });
+    return isArchived();
+  };
+  expect(await moveAgain({ mode: 'all' })).toBe(true);
+  expect(await moveAgain({ mode: 'department', section: 'Sales' })).toBe(false);
+  expect(await moveAgain({ mode: 'selected_bots', bot_ids: ['nova', 'atlas'] })).toBe(false);
 });
 
 it('remembers the folder from which a bot was moved', async () => {
@@ -375,6 +497,82 @@ it('moves passwords from vault to vault without exposing them', async () => {
   const words = [seen, done, vault, consoleSpies.map(({ mock }) => mock.calls)];
   for (const text of [JSON.stringify(words), readWrittenFiles(engine)])
     expect(text).not.toMatch(/ horse /);
+});
+
+/** Moves the passwords like the page does, with the items that it selects by default. */
+async function movePasswords(selectsAll = false) {
+  const { body: seen } = await post('/vault/discover');
+  const select = (list: Any[]) =>
+    list.filter(
+      (one) =>
+        selectsAll || (one.needed_by_migrated_bots && /new$|older/.test(one.conflict_status)),
+    );
+  const [logins, secrets] = [select(seen.logins), select(seen.secrets)];
+  const idsOf = (list: Any[]) => list.map(({ id }) => id);
+  const { body } = await post('/vault/transfer', {
+    preview_token: seen.preview_token,
+    confirmed_blind_transfer: true,
+    merge_bot_grants: true,
+    login_ids: idsOf(logins),
+    secret_ids: idsOf(secrets),
+    overwrite_ids: idsOf(
+      [...logins, ...secrets].filter((one) => one.conflict_status === 'same_older_in_target'),
+    ),
+  });
+  return body;
+}
+
+const readPasswords = () =>
+  engine.engine.db
+    .all<{ sealed: string }>("SELECT sealed FROM secrets WHERE kind = 'login'")
+    .map(({ sealed }) => JSON.parse(engine.engine.vault.decrypt(sealed)).password);
+
+it('keeps the newest of several passwords for the same login', async () => {
+  await start({ nova, atlas: {} });
+  const [first, second] = [await move('nova'), await move('atlas')];
+  const at = Date.UTC(2026, 2, 1);
+  const older = { ...items.shop, updated_at: at, value: { password: 'older' } };
+  const newer = { ...older, id: 'l9', updated_at: at + 1, value: { password: 'newer' } };
+  kova.fillVault([older]);
+  await movePasswords();
+  expect(readPasswords()).toEqual(['older']);
+  // The stored one is older than this, although it was moved later.
+  kova.fillVault([older, newer]);
+  expect(await movePasswords()).toMatchObject({ transferred: { logins: 1 } });
+  expect(readPasswords()).toEqual(['newer']);
+
+  const { logins } = await get('/api/vault');
+  await engine.call('DELETE', `/api/logins/${logins[0].id}`);
+  kova.fillVault([older, { ...newer, bots: ['atlas'] }]);
+  expect(await movePasswords(true)).toMatchObject({
+    transferred: { logins: 1 },
+    grants_merged: { logins: 0 },
+    skipped: { newer_or_equal: 1, unmapped_bots: 0 },
+  });
+  expect(readPasswords()).toEqual(['newer']);
+  const [{ bots }] = (await get('/api/vault')).logins;
+  expect(bots.sort()).toEqual([first.target, second.target].sort());
+});
+
+it('brings neither deleted passwords back nor access that was withdrawn', async () => {
+  await start({ nova, atlas: {} });
+  const [first, second] = [await move('nova'), await move('atlas')];
+  const bank = { ...items.bank, bots: 'all' as const };
+  kova.fillVault([items.shop, bank]);
+  await movePasswords();
+  const readLogins = async () => (await get('/api/vault')).logins;
+  const [bankHere, shopHere] = await readLogins();
+  await engine.call('DELETE', `/api/logins/${shopHere.id}`);
+  const change = { bots: [second.target], exactHost: false };
+  await engine.call('PATCH', `/api/logins/${bankHere.id}`, change);
+  const changed = { updated_at: Date.now() + 60_000, value: { password: 'changed' } };
+  kova.fillVault([items.shop, { ...bank, ...changed }]);
+  expect(await movePasswords()).toMatchObject({ transferred: { logins: 1 } });
+  expect(readPasswords()).toEqual(['changed']);
+  expect(await readLogins()).toMatchObject([{ name: 'bank.example', ...change }]);
+  // A deleted one returns if the user selects it.
+  expect(await movePasswords(true)).toMatchObject({ transferred: { logins: 1 } });
+  expect((await readLogins())[1]).toMatchObject({ name: 'shop.example', bots: [first.target] });
 });
 
 it('explains why a vault cannot be moved, without revealing its contents', async () => {

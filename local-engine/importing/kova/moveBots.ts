@@ -1,7 +1,8 @@
 import type { ArchiveCounts } from '../../../src/engine/migration/ledger';
 import type { ImportedRoutine } from '../../../src/engine/migration/migrationDocument';
 import { redactImportValue } from '../../../src/engine/migration/redaction';
-import { asFields, asRecords, type Fields, getText } from '../../base/http/input';
+import { asFields, type Fields, getText } from '../../base/http/input';
+import { hashOf } from '../../base/ids';
 import type { Workspace } from '../../context';
 import { publishBot, requireBot } from '../../workspaces/bots/bots';
 import { importRoutines } from '../importAgent';
@@ -9,15 +10,15 @@ import { importChats } from '../importChats';
 import {
   type AgentKey,
   countImportedMessages,
-  findImportedBot,
   saveImportedAgent,
   unarchiveBot,
 } from '../importedAgents';
+import { saveImportedCard } from '../importedCards';
 import { withImportLock } from '../importLock';
-import { importTeamLinks } from '../importTeamLinks';
 import { introduceChats } from '../introduceChats';
 import { settleInterruptedImports } from '../reportInterruptedImports';
 import { addMissingHeadings, writeStartingMemory } from '../startingMemory';
+import { importLinks } from './importLinks';
 import {
   describeMovedBot,
   findMovedBot,
@@ -29,6 +30,7 @@ import { createMissingBotsError, type MovePlan } from './previewMove';
 import { openToken } from './sealedToken';
 import {
   countSourceChats,
+  isKnownRoutine,
   readSourceAgent,
   readSourceBot,
   readSourceChats,
@@ -87,21 +89,6 @@ async function importHistory(
   };
 }
 
-/** Adds to the team memory which bots delegate work to which, as soon as both have moved. */
-function importDelegations(w: Workspace, source: SourceFolder): void {
-  const links = asRecords(source.manifest.delegations);
-  const delegations = links.map((one) => ({
-    from_source_agent_id: getText(one, 'from'),
-    to_source_agent_id: getText(one, 'to'),
-    label: getText(one, 'label'),
-  }));
-  const ids = delegations.flatMap((one) => [one.from_source_agent_id, one.to_source_agent_id]);
-  const bots = [...new Set(ids)].map((id) => ({
-    id: findImportedBot(w, sourceAgentKey(source, id)),
-  }));
-  importTeamLinks(w, redactImportValue({ team_graph: { delegations }, bots }).value);
-}
-
 interface MoveOptions {
   migrationId: string;
   botId: string;
@@ -123,15 +110,21 @@ export const moveBot = (w: Workspace, { migrationId, botId, sourceId, toggles }:
     requireBot(w, botId);
     const source = await openSource(w, plan.folder);
     const bot = await findSourceBot(source, sourceId);
-    const { value: agent } = redactImportValue(await readSourceAgent(source, bot, plan), 'memory');
-    const cards = agent.passport.cards.filter(({ id }) => toggles[id] === true);
+    const { value: agent } = redactImportValue(await readSourceAgent(source, bot, true), 'memory');
+    const { cards } = agent.passport;
+    const wanted = cards.filter(({ id }) => toggles[id] === true);
+    const lastMove = { id: hashOf(migrationId), savedCards: 0 };
     w.db.transaction(() => {
       const before = findMovedBot(w, botId);
       const known = before?.routines ?? [];
-      const isFresh = ({ key }: ImportedRoutine) => !known.includes(key);
-      unarchiveBot(w, botId);
-      addMissingHeadings(w, botId, agent.passport.cards);
-      writeStartingMemory(w, botId, cards, MAKER);
+      const isFresh = (routine: ImportedRoutine) => !isKnownRoutine(routine, known);
+      if (plan.returnsArchived) unarchiveBot(w, botId);
+      if (before?.lastMove?.id === lastMove.id) lastMove.savedCards = before.lastMove.savedCards;
+      addMissingHeadings(w, botId, cards);
+      lastMove.savedCards += writeStartingMemory(w, botId, wanted, MAKER);
+      // After a move by an earlier version, the bot may have received any of them.
+      const received = before && !before.lastMove ? cards : wanted;
+      for (const card of received) saveImportedCard(w, botId, card);
       const brought = importRoutines(w, botId, agent.routines.filter(isFresh), MAKER);
       saveImportedAgent(w, sourceAgentKey(source, sourceId), botId, true);
       const isNew = !before || (before.stage === 'active_in_tolva' && brought.length > 0);
@@ -141,17 +134,19 @@ export const moveBot = (w: Workspace, { migrationId, botId, sourceId, toggles }:
         folderId: source.id,
         sourceId,
         hasDays: plan.hasDays || before?.hasDays === true,
-        routines: agent.routines.map(({ key }) => key),
+        routines: [...new Set([...known, ...agent.routines.map(({ key }) => key)])],
         waiting: [...(before?.waiting ?? []), ...brought.map(({ id }) => id)],
+        lastMove,
+        links: importLinks(w, source, { id: sourceId, botId, before }),
+        vaultItems: before?.vaultItems,
       });
     });
-    importDelegations(w, source);
     const history = await importHistory(w, source, { bot, botId, hasDays: plan.hasDays });
     return {
       bot_id: botId,
       archive: history.archive,
       unreadable_chats: history.unreadable,
-      passport_saved: cards.length,
+      passport_saved: lastMove.savedCards,
       shadow_cutover: describeMovedBot(w, requireMovedBot(w, botId)),
     };
   });

@@ -3,16 +3,20 @@ import { asFields, type Fields, type Input } from '../../base/http/input';
 import type { Workspace } from '../../context';
 import { listBots } from '../../workspaces/bots/bots';
 import { addSecret, changeSecret } from '../../workspaces/vault/secrets';
-import { type Bots, compareItem, contentOf, itemKeyOf, readStoredItems } from './compareVaults';
+import {
+  type Bots,
+  compareItem,
+  contentOf,
+  itemKeyOf,
+  readStoredItems,
+  sortNewestFirst,
+} from './compareVaults';
 import { openToken, sealToken } from './sealedToken';
 import { openSource, type SourceFolder } from './sourceFolder';
 import { readSourceVault, type SourceItem } from './sourceVault';
+import { VaultReceipts } from './vaultReceipts';
 
 const PREVIEW_LIFETIME_MS = 10 * 60 * 1000;
-
-/** Whether a moved bot used this vault item in Kova, Tolva's predecessor. */
-const isNeeded = ({ bots }: SourceItem, hasMoved: boolean) =>
-  bots === 'all' ? hasMoved : bots.length > 0;
 
 async function openVaultFolder(w: Workspace, folder: string): Promise<SourceFolder | null> {
   try {
@@ -32,9 +36,10 @@ export async function discoverVault(w: Workspace, folder: string) {
   const { items, personal } = source
     ? await readSourceVault(w, source)
     : { items: [], personal: 0 };
-  const target = readStoredItems(w);
-  const sql = "SELECT 1 FROM importedAgents WHERE accountId = ? AND platform = 'openkova_local'";
-  const hasMoved = w.db.first(sql, w.accountId) !== undefined;
+  const target = readStoredItems(w, items);
+  const receipts = new VaultReceipts(w);
+  const isNeeded = (item: SourceItem) =>
+    receipts.hasMoved(target.has(itemKeyOf(item)) ? item.bots : receipts.findNewUsers(item));
   const expiresAt = w.clock.now() + PREVIEW_LIFETIME_MS;
   const listed = items.map((item) => ({
     kind: item.kind,
@@ -42,7 +47,7 @@ export async function discoverVault(w: Workspace, folder: string) {
       id: item.id,
       mapped_tolva_bots: item.bots,
       unmapped_source_bots_count: item.strangers,
-      needed_by_migrated_bots: isNeeded(item, hasMoved),
+      needed_by_migrated_bots: isNeeded(item),
       conflict_status: compareItem(item, target.get(itemKeyOf(item))),
       updated_at: item.updatedAt,
       ...(item.kind === 'secret'
@@ -112,14 +117,25 @@ export async function transferVault(w: Workspace, input: Input) {
   const transferred = { login: 0, secret: 0 };
   const merged = { login: 0, secret: 0 };
   const skipped = { newer_or_equal: 0, conflict_not_confirmed: 0, unmapped_bots: 0 };
-  const chosen = items.filter(({ kind, id }) => wanted[kind].includes(id));
-
-  const target = readStoredItems(w);
+  // Of several items with the same key, the newest is stored, and the bots of all may use it.
+  const chosen = sortNewestFirst(items.filter(({ kind, id }) => wanted[kind].includes(id)));
+  const target = readStoredItems(w, items);
+  const receipts = new VaultReceipts(w);
+  const users = new Map<string, Bots>();
+  for (const item of chosen) {
+    const key = itemKeyOf(item);
+    const own = target.has(key) ? receipts.findNewUsers(item) : item.bots;
+    const used = item.bots.length > 0 ? own : readFallback(w, fallback, item.id);
+    users.set(key, mergeBots(users.get(key) ?? [], used));
+    receipts.add(item);
+  }
   w.db.transaction(() => {
+    receipts.save();
     for (const item of chosen) {
       const { kind, name, exactHost, username, password, totp } = item;
-      const known = target.get(itemKeyOf(item));
-      const used = item.bots.length > 0 ? item.bots : readFallback(w, fallback, item.id);
+      const key = itemKeyOf(item);
+      const known = target.get(key);
+      const used = users.get(key) ?? [];
       const bots = known ? mergeBots(known.bots, mergesBots ? used : []) : used;
       const conflict = compareItem(item, known);
       const isTaken =
@@ -129,13 +145,8 @@ export async function transferVault(w: Workspace, input: Input) {
         const value = kind === 'login' ? JSON.stringify(login) : password;
         const facts = { bots, ...(kind === 'login' && { site: name, exactHost }) };
         const id = known?.id ?? addSecret(w, { kind, name, value, facts });
-        if (known) changeSecret(w, kind, id, { value, facts });
-        target.set(itemKeyOf(item), {
-          id,
-          bots,
-          updatedAt: w.clock.now(),
-          content: contentOf(item),
-        });
+        if (known) changeSecret(w, kind, id, { value, facts: { bots } });
+        target.set(key, { id, bots, updatedAt: item.updatedAt, content: contentOf(item) });
         transferred[kind] += 1;
         if (bots.length === 0) skipped.unmapped_bots += 1;
         continue;

@@ -19,6 +19,15 @@ export interface MovedBot {
   waiting: string[];
   syncedAt?: number;
   activatedAt?: number;
+  /**
+   * The latest move. It is repeated if its response was lost. Bots that an earlier version has moved
+   * have none, and it is not known which memories and links to other bots they have received.
+   */
+  lastMove?: { id: string; savedCards: number };
+  /** The links to other moved bots that were added to the team memory. */
+  links?: string[];
+  /** The ids of the items from Kova's vault that the bot has received. */
+  vaultItems?: string[];
 }
 
 export function findMovedBot(w: Workspace, botId: string): MovedBot | null {
@@ -27,6 +36,17 @@ export function findMovedBot(w: Workspace, botId: string): MovedBot | null {
   const row = w.db.first<{ record: string }>(sql, botId, w.accountId);
   return row ? JSON.parse(row.record) : null;
 }
+
+export const listMovedBots = (w: Workspace): Map<string, MovedBot> =>
+  new Map(
+    w.db
+      .all<{ botId: string; record: string }>(
+        `SELECT botId, movedBots.record FROM movedBots JOIN bots ON bots.id = botId
+          WHERE accountId = ?`,
+        w.accountId,
+      )
+      .map(({ botId, record }) => [botId, JSON.parse(record)]),
+  );
 
 export function requireMovedBot(w: Workspace, botId: string): MovedBot {
   const moved = findMovedBot(w, botId);

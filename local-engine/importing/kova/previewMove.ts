@@ -12,8 +12,10 @@ import { buildTeamGraph } from '../../../src/engine/migration/teamGraph';
 import { ApiError } from '../../base/http/apiError';
 import { asRecords, type Fields, getText, type Input } from '../../base/http/input';
 import type { Workspace } from '../../context';
+import { isArchived } from '../../workspaces/bots/bots';
 import { findImportedBot } from '../importedAgents';
 import type { PreviewedImport } from '../previewImport';
+import { disableMovedMemory } from './disableMovedMemory';
 import { sealToken } from './sealedToken';
 import {
   countSourceChats,
@@ -30,8 +32,9 @@ export interface MovePlan {
   folder: string;
   /** The account to which the bots belonged in Kova. */
   owner: string;
-  hasTeamMemory: boolean;
   hasDays: boolean;
+  /** Whether archived bots return to the list. */
+  returnsArchived: boolean;
 }
 
 export const createMissingBotsError = () =>
@@ -47,6 +50,23 @@ function selectBots(bots: SourceBot[], selection: Input): SourceBot[] {
   const ids = mode === 'single_bot' ? [selection.text('bot_id')] : selection.texts('bot_ids');
   const chosen = bots.filter(({ id }) => ids.includes(id));
   return chosen.length === new Set(ids).size ? chosen : [];
+}
+
+/**
+ * Archived bots return if the user has chosen them by name. Otherwise they only return if all of the
+ * bots are archived, because a move that shows no bot would seem to have failed.
+ */
+function isReturnWanted(
+  w: Workspace,
+  source: SourceFolder,
+  selection: Input,
+  chosen: SourceBot[],
+): boolean {
+  if (selection.has('bot_id') || selection.has('bot_ids')) return true;
+  return chosen.every(({ id }) => {
+    const here = findImportedBot(w, sourceAgentKey(source, id));
+    return here !== undefined && isArchived(w, here);
+  });
 }
 
 /** Returns which bots delegate work to which, if at least one of them moves. */
@@ -100,19 +120,21 @@ export async function previewMove(
 ): Promise<PreviewedImport> {
   const source = await openSource(w, input.optionalText('source_dir', { max: 1024 }));
   const bots = await listSourceBots(source);
-  const chosen = selectBots(bots, input.record('selection'));
+  const selection = input.record('selection');
+  const chosen = selectBots(bots, selection);
   if (chosen.length === 0) throw createMissingBotsError();
   const plan: MovePlan = {
     folder: source.root,
     owner: sourceAgentKey(source, '').owner,
-    hasTeamMemory: input.optionalFlag('include_team_memory') ?? false,
     hasDays: input.optionalFlag('include_daily_logs') ?? false,
+    returnsArchived: isReturnWanted(w, source, selection, chosen),
   };
+  const hasTeamMemory = input.optionalFlag('include_team_memory') ?? false;
   const agents: MigrationAgent[] = [];
   const chats: Uint8Array[] = [];
   let chatCount = 0;
   for (const bot of chosen) {
-    const agent = await readSourceAgent(source, bot, plan);
+    const agent = await readSourceAgent(source, bot, hasTeamMemory);
     agents.push(agent);
     chatCount += countSourceChats(bot, plan.hasDays);
     if (skipsChats) continue;
@@ -137,8 +159,6 @@ export async function previewMove(
     agents,
     team_graph: graph.delegations.length > 0 ? graph : undefined,
   };
-  return {
-    document: redactExceptChats(readMigrationDocument(document) as MigrationDocument),
-    chats,
-  };
+  const redacted = redactExceptChats(readMigrationDocument(document) as MigrationDocument);
+  return { document: disableMovedMemory(w, source, redacted), chats };
 }

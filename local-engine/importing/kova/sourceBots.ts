@@ -29,8 +29,21 @@ export const sourceAgentKey = ({ manifest }: SourceFolder, agentId: string): Age
   agentId,
 });
 
-const readRoutine = (one: Fields, at: number): ImportedRoutine => ({
-  key: getText(one, 'key') || `routine-${at + 1}`,
+/** Routines without a key have their name instead. Their position changes with the others. */
+const NAME_KEY = 'name: ';
+
+/** Whether the routine was moved before. `known` has the keys of all moved routines. */
+export function isKnownRoutine({ key }: ImportedRoutine, known: string[]): boolean {
+  if (known.includes(key)) return true;
+  // An earlier version has numbered the routines without a key.
+  const isNumbered =
+    known.some((one) => /^routine-\d+$/.test(one)) &&
+    !known.some((one) => one.startsWith(NAME_KEY));
+  return isNumbered && key.startsWith(NAME_KEY);
+}
+
+const readRoutine = (one: Fields): ImportedRoutine => ({
+  key: getText(one, 'key') || NAME_KEY + getText(one, 'name'),
   name: getText(one, 'name'),
   prompt: getText(one, 'prompt'),
   schedule_cron: getText(one, 'schedule_cron') || undefined,
@@ -68,7 +81,7 @@ export async function listSourceBots(source: SourceFolder): Promise<SourceBot[]>
 export async function readSourceAgent(
   source: SourceFolder,
   { id, fields, routines }: SourceBot,
-  { hasTeamMemory }: { hasTeamMemory: boolean },
+  hasTeamMemory: boolean,
 ): Promise<MigrationAgent> {
   const agent = newMigrationAgent(id, '', getText(fields, 'name') || id, 0, {
     title: getText(fields, 'title'),

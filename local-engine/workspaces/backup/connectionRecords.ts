@@ -116,6 +116,10 @@ export const connectionRecords: Record<string, (record: Input) => void> = {
     for (const field of ['folder', 'folderId', 'sourceId', 'stage']) bot.text(field);
     for (const field of ['routines', 'waiting']) bot.fields[field] = bot.texts(field);
     for (const field of ['syncedAt', 'activatedAt']) bot.optionalTime(field);
+    for (const field of ['links', 'vaultItems']) bot.fields[field] = bot.texts(field);
+    const lastMove = bot.optionalRecord('lastMove');
+    lastMove?.text('id');
+    lastMove?.number('savedCards');
   },
 };
 
