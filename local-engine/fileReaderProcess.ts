@@ -13,7 +13,7 @@ const readers: Record<string, (content: Buffer) => Promise<string | null>> = {
   pdf: async (content) => (await import('./workspaces/files/readPdf')).readPdf(content),
   inbox: async (content) => {
     const { readInbox } = await import('./integrations/mail/readInbox');
-    return readInbox(JSON.parse(content.toString()), (line) => process.stdout.write(line));
+    return readInbox(JSON.parse(content.toString()), print);
   },
   table: async (content) =>
     (await import('./workspaces/data/importTable')).importTable(content.toString()),
@@ -35,6 +35,14 @@ const MAX_MEMORY = (kind === 'table' ? 1600 : 900) * MB;
  */
 const MAX_TEXT_LENGTH = (kind === 'team' ? 64 : 20) * MB;
 
+let printedLength = 0;
+
+function print(text: string): void {
+  printedLength += text.length;
+  if (printedLength > MAX_TEXT_LENGTH) process.exit(1);
+  process.stdout.write(text);
+}
+
 // Reading blocks the main thread, so a worker watches time and memory. It also stops the program
 // when the engine has ended.
 const watchdogSource = `
@@ -53,6 +61,4 @@ new Worker(watchdogSource, { eval: true }).unref();
 // Gives this process a lower priority than the engine, which must stay responsive.
 setPriority(5);
 
-const text = await readers[kind]?.(await buffer(process.stdin));
-if (text && text.length > MAX_TEXT_LENGTH) process.exit(1);
-process.stdout.write(text ?? '');
+print((await readers[kind]?.(await buffer(process.stdin))) ?? '');

@@ -1,7 +1,7 @@
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import { type Context, Hono } from 'hono';
 import { ApiError, BadInput } from '../base/http/apiError';
-import { readInput } from '../base/http/input';
+import { readForm, readInput } from '../base/http/input';
 import { translate } from '../base/texts/language';
 import type { ApiEnv, Workspace } from '../context';
 import { requireBrowser } from '../integrations/browser/browserSettings';
@@ -9,7 +9,13 @@ import { saveScreenshot } from '../integrations/browser/saveScreenshot';
 import { clampViewportSize, runViewerAction } from '../integrations/browser/viewerActions';
 import { isSignedIn } from '../people/sessions';
 import { requireBot } from '../workspaces/bots/bots';
-import { findFile, findFileByPath, listUnsentFiles, removeFile } from '../workspaces/files/files';
+import {
+  findFile,
+  findFileByPath,
+  listUnsentFiles,
+  readFileLimits,
+  removeFile,
+} from '../workspaces/files/files';
 import { changeMessage, listMessages, requireMessage } from '../workspaces/threads/messages';
 import { requireThreadOfBot } from '../workspaces/threads/threads';
 import { sendFile } from './files';
@@ -63,8 +69,8 @@ export const browser = new Hono<ApiEnv>()
   })
   .post('/bots/:botId/browser/upload', async (c) => {
     const browser = requireBotBrowser(c);
-    const { file = [] } = await c.req.parseBody({ all: true });
-    const files = [file].flat().filter((one) => one instanceof File);
+    const form = await readForm(c, readFileLimits(c.var.workspace).file);
+    const files = (form?.getAll('file') ?? []).filter((one) => one instanceof File);
     const uploads = files.slice(0, MAX_FILES).map((one) => ({
       name: one.name,
       content: one.stream() as unknown as AsyncIterable<Uint8Array>,

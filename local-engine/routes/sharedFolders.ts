@@ -2,7 +2,7 @@ import { Readable } from 'node:stream';
 import { finished } from 'node:stream/promises';
 import { type Context, Hono } from 'hono';
 import { ApiError, BadInput } from '../base/http/apiError';
-import { readBody } from '../base/http/input';
+import { readForm } from '../base/http/input';
 import type { ApiEnv } from '../context';
 import { simulatedDisk } from '../integrations/computers/localDisk';
 import { serverDisk } from '../integrations/computers/serverDisk';
@@ -66,11 +66,7 @@ export const sharedFolders = new Hono<ApiEnv>()
     });
   })
   .post('/computers/:id/files', async (c) => {
-    const body = await readBody(c, getLimits(c.var.workspace).maxFileSizeMb * MB);
-    const type = c.req.header('content-type') ?? '';
-    const form = await new Response(new Uint8Array(body), { headers: { 'content-type': type } })
-      .formData()
-      .catch(() => null);
+    const form = await readForm(c, getLimits(c.var.workspace).maxFileSizeMb * MB);
     const file = form?.get('file');
     const path = form?.get('path') ?? '';
     if (!(file instanceof File) || typeof path !== 'string')

@@ -4,7 +4,7 @@ import { isInside } from '../base/isInside';
 import { localDisk } from '../integrations/computers/localDisk';
 import { serverDisk } from '../integrations/computers/serverDisk';
 import { withSftp } from '../integrations/computers/serverFiles';
-import { type Disk, saveAtomically } from '../integrations/computers/sharedFolder';
+import { type Disk, readSmallFile, saveAtomically } from '../integrations/computers/sharedFolder';
 import { findThreadServer } from '../integrations/computers/workPlace';
 import { isComputerOwner } from '../people/access';
 import { findBot } from '../workspaces/bots/bots';
@@ -150,9 +150,7 @@ export const readLentPath = (loan: Loan, path: string, signal: AbortSignal) =>
     if (kind !== 'file') throw new Error('This is not a file.');
     if (size > MAX_READ_BYTES)
       throw new Error(`The file is ${Math.round(size / KB)} KB: too large.`);
-    const pieces: Buffer[] = [];
-    for await (const piece of target.disk.read(target.path)) pieces.push(Buffer.from(piece));
-    const content = Buffer.concat(pieces);
+    const content = await readSmallFile(target.disk.read(target.path), MAX_READ_BYTES);
     if (content.includes(0)) throw new Error('This is not a text file.');
     const text = content.toString('utf8');
     if (hasPrivateKey(text)) throw new Error(PROTECTED_TEXT);

@@ -38,7 +38,7 @@ const BURST_MS = 100;
 const PING_INTERVAL_MS = 15_000;
 const ACCESS_CHECK_INTERVAL_MS = 1000;
 /** A client that is this far behind is disconnected. It reconnects with its cursor. */
-const MAX_UNSENT_BYTES = 16 * 1024 * 1024;
+export const MAX_UNSENT_BYTES = 16 * 1024 * 1024;
 
 const formatUnchanged: FormatEvent = (data) => `data: ${data}`;
 

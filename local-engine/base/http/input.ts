@@ -242,6 +242,13 @@ export async function readBody(c: Context, max: number): Promise<Buffer> {
   return Buffer.concat(pieces);
 }
 
+/** Reads a form with files, of at most `max` bytes. Returns null if the body is something else. */
+export async function readForm(c: Context, max: number): Promise<FormData | null> {
+  const body = new Uint8Array(await readBody(c, max));
+  const headers = { 'content-type': c.req.header('content-type') ?? '' };
+  return new Response(body, { headers }).formData().catch(() => null);
+}
+
 /**
  * Reads a whole number from the query string and limits it to 1 to `max`. Anything else gives the
  * fallback.

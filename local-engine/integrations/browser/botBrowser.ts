@@ -4,6 +4,7 @@ import type { Download } from 'playwright-core';
 import { ApiError, notFound } from '../../base/http/apiError';
 import { languageOf, translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
+import { readFileLimits } from '../../workspaces/files/files';
 import { BrowserControl } from './browserControl';
 import { BLANK_PAGE, describeDialog, describeStatus, emitTabs } from './browserEvents';
 import { canUseBrowser, readEgressPolicy, readIdleTimeout } from './browserSettings';
@@ -254,6 +255,7 @@ export class BotBrowser implements BrowserListener, ViewersListener {
       const options = {
         folder: this.folder,
         getEgressPolicy: () => readEgressPolicy(this.w),
+        readDownloadLimits: () => readFileLimits(this.w),
         locale: languageOf(this.w) === 'ru' ? 'ru-RU' : 'en-US',
         size: this.size,
       };

@@ -46,10 +46,14 @@ export class Downloads {
     const path = await download.path();
     const name = download.suggestedFilename();
     const mime = getMimeType(name) ?? 'application/octet-stream';
-    const content = createReadStream(path);
-    const file = await addFile(this.w, { name, mime, content, botId: this.botId });
-    await download.delete();
-    this.finished.push(file);
-    this.onSaved(file);
+    try {
+      const content = createReadStream(path);
+      const file = await addFile(this.w, { name, mime, content, botId: this.botId });
+      this.finished.push(file);
+      this.onSaved(file);
+    } finally {
+      // Also if the file storage has refused it. `limitDownloads()` may have deleted it already.
+      await download.delete().catch(() => {});
+    }
   }
 }

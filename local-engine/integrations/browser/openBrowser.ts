@@ -9,6 +9,7 @@ import { prepareProfile } from './browserProfile';
 import { BrowserProxy } from './browserProxy';
 import { registerIsolatedEngine } from './evaluateIsolated';
 import { findChromium, headlessSwitches } from './findChromium.mjs';
+import { type DownloadLimits, limitDownloads } from './limitDownloads';
 import { type HeldRequestListener, RequestInterceptor } from './requestInterceptor';
 import { Tab, type TabListener } from './tab';
 
@@ -20,6 +21,7 @@ export interface ViewportSize {
 export interface BrowserOptions {
   folder: string;
   getEgressPolicy: () => EgressPolicy;
+  readDownloadLimits: () => DownloadLimits;
   locale: string;
   size: ViewportSize;
 }
@@ -103,6 +105,7 @@ export class OpenBrowser {
     const gate = await BrowserProxy.open(options.getEgressPolicy);
     try {
       const context = await launch(options, gate.address);
+      limitDownloads(context, join(options.folder, ARTIFACTS_FOLDER), options.readDownloadLimits);
       const browser = new OpenBrowser(context, gate, options.size, watcher);
       await browser.attach();
       return browser;

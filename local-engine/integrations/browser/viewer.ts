@@ -1,4 +1,5 @@
 import type { ServerResponse } from 'node:http';
+import { MAX_UNSENT_BYTES } from '../../base/events/events';
 import { newToken } from '../../base/ids';
 
 const MAX_UNCONFIRMED = 2;
@@ -34,7 +35,7 @@ export class Viewer {
   private unconfirmed: Picture[] = [];
   private nextPicture: Picture | null = null;
   /**
-   * When the first picture was sent that the viewer has not responded to. Null if it has
+   * When the first picture was shown that the viewer has not responded to. Null if it has
    * responded to all.
    */
   private silentSince: number | null = null;
@@ -54,6 +55,7 @@ export class Viewer {
       'cache-control': 'no-store',
       'x-accel-buffering': 'no',
     });
+    connection.response.on('drain', () => this.nextPicture && this.show(this.nextPicture));
     connection.response.on('close', () => {
       if (this.connection !== connection) return;
       this.connection = null;
@@ -62,24 +64,25 @@ export class Viewer {
   }
 
   send(name: string, data: object): void {
-    this.connection?.response.write(formatEvent(name, data));
+    this.write(formatEvent(name, data));
   }
 
   /**
-   * Sends a picture. A slow viewer only gets the latest one as soon as it has confirmed earlier
-   * ones.
+   * Sends a picture. A slow viewer only gets the latest one as soon as it has received and
+   * confirmed earlier ones.
    */
   show(picture: Picture): void {
     const now = Date.now();
+    this.silentSince ??= now;
     this.unconfirmed = this.unconfirmed.filter(({ sentAt }) => now - sentAt < CONFIRM_TIMEOUT_MS);
-    if (this.unconfirmed.length >= MAX_UNCONFIRMED) {
+    const isBehind = this.connection?.response.writableNeedDrain;
+    if (isBehind || this.unconfirmed.length >= MAX_UNCONFIRMED) {
       this.nextPicture = picture;
       return;
     }
     this.nextPicture = null;
     this.unconfirmed.push({ ...picture, sentAt: now });
-    this.silentSince ??= now;
-    this.connection?.response.write(picture.event);
+    this.write(picture.event);
   }
 
   markAlive(): void {
@@ -102,5 +105,12 @@ export class Viewer {
 
   disconnect(): void {
     this.connection?.response.end();
+  }
+
+  private write(event: string): void {
+    const { response } = this.connection ?? {};
+    response?.write(event);
+    // When the viewer connects again, it gets the current state.
+    if (response && response.writableLength > MAX_UNSENT_BYTES) response.destroy();
   }
 }

@@ -12,6 +12,8 @@ class FakeResponse extends EventEmitter {
   write = vi.fn();
   end = vi.fn();
   destroy = () => this.emit('close');
+  writableNeedDrain = false;
+  writableLength = 0;
 }
 
 test('removes a viewer that stops answering, and keeps one that answers', () => {
@@ -31,4 +33,28 @@ test('removes a viewer that stops answering, and keeps one that answers', () => 
   }
   expect(removedIds).toEqual([silent.id]);
   expect(viewers.isConnected(connected.id)).toBe(true);
+});
+
+test('a viewer that confirms pictures without reading them does not fill the memory', () => {
+  const viewers = new Viewers({ onWatchedChange() {}, onViewerLeft() {} });
+  const response = new FakeResponse();
+  const connection = { response: response as unknown as ServerResponse, isAllowed: () => true };
+  const viewer = viewers.connect(connection, undefined);
+  const sentPictures = () =>
+    response.write.mock.calls.flatMap(([event]) => /"data":"(\w+)"/.exec(event)?.[1] ?? []);
+  const show = (data: string) => {
+    viewers.show({ data, metadata: {} });
+    viewer.confirm(1000);
+  };
+  show('first');
+  response.writableNeedDrain = true;
+  for (const data of ['second', 'third']) show(data);
+  expect(sentPictures()).toEqual(['first']);
+  response.writableNeedDrain = false;
+  response.emit('drain');
+  expect(sentPictures()).toEqual(['first', 'third']);
+
+  response.writableLength = 100 * 1024 * 1024;
+  viewers.broadcast('tabs', {});
+  expect(viewer.isConnected).toBe(false);
 });

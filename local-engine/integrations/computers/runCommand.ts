@@ -4,6 +4,7 @@ import type { SshServer } from './sshServers';
 
 const MAX_OUTPUT_LENGTH = 100 * 1024;
 const TIMEOUT_MS = 5 * 60_000;
+const MAX_PROCESS_ID_LENGTH = 20;
 
 /** Keeps only the end of a long output, which shows how the command went. */
 class Output {
@@ -35,9 +36,11 @@ const quote = (text: string): string => `'${text.replaceAll("'", "'\\''")}'`;
  */
 const withProcessId = (command: string): string => `sh -c ${quote(`echo $$\n${command}`)}`;
 
-function killProcess(client: Client, processId: string): void {
+function killProcess(client: Client, processId = ''): void {
   if (!/^\d+$/.test(processId)) return;
-  client.exec(`kill -s TERM -- -${processId} 2>/dev/null || kill -s TERM ${processId}`, () => {});
+  const command = `kill -s TERM -- -${processId} 2>/dev/null || kill -s TERM ${processId}`;
+  // Unread output would stay in memory.
+  client.exec(command, (error, stream) => !error && stream.resume().stderr.resume());
 }
 
 export const runCommand = (server: SshServer, command: string, signal: AbortSignal) =>
@@ -49,15 +52,17 @@ export const runCommand = (server: SshServer, command: string, signal: AbortSign
         client.exec(withProcessId(command), (error, stream) => {
           if (error) return reject(error);
           const output = new Output();
-          let processId = '';
-          let hasProcessId = false;
+          let firstLine = '';
+          let processId: string | undefined;
           let isTimedOut = false;
           const read = (chunk: string) => {
-            if (hasProcessId) return output.add(chunk);
-            const [start = '', ...rest] = chunk.split('\n');
-            processId += start;
-            hasProcessId = rest.length > 0;
-            output.add(rest.join('\n'));
+            if (processId !== undefined) return output.add(chunk);
+            firstLine += chunk;
+            const end = firstLine.indexOf('\n');
+            // Without a process id, all of this is output of the server.
+            if (end < 0 && firstLine.length < MAX_PROCESS_ID_LENGTH) return;
+            processId = firstLine.slice(0, Math.max(0, end));
+            output.add(firstLine.slice(end + 1));
             if (signal.aborted) stop();
           };
           const stop = () => killProcess(client, processId);

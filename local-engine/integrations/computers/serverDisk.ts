@@ -1,6 +1,12 @@
 import { posix } from 'node:path';
-import ssh2, { type FileEntryWithStats, type SFTPWrapper, type Stats } from 'ssh2';
-import { fileChanges, replaceServerFile, toPromise, toVoidPromise } from './serverFiles';
+import ssh2, { type SFTPWrapper, type Stats } from 'ssh2';
+import {
+  fileChanges,
+  listServerFolder,
+  replaceServerFile,
+  toPromise,
+  toVoidPromise,
+} from './serverFiles';
 import { type Disk, type DiskEntry, getKind, SHARED_FOLDER } from './sharedFolder';
 
 const { NO_SUCH_FILE } = ssh2.utils.sftp.STATUS_CODE;
@@ -29,7 +35,7 @@ export const serverDisk = (files: SFTPWrapper): Disk => ({
   stat: async (path) =>
     describe(posix.basename(path), await toPromise<Stats>((done) => files.lstat(path, done))),
   async list(path) {
-    const entries = await toPromise<FileEntryWithStats[]>((done) => files.readdir(path, done));
+    const entries = await listServerFolder(files, path);
     return entries.map(({ filename, attrs }) => describe(filename, attrs));
   },
   makeFolder: (path) => toVoidPromise((done) => files.mkdir(path, done)),

@@ -1,13 +1,24 @@
 import { basename, dirname } from 'node:path/posix';
-import type { SFTPWrapper, Stats, WriteFileOptions } from 'ssh2';
+import type { FileEntryWithStats, SFTPWrapper, Stats, WriteFileOptions } from 'ssh2';
 import { newId } from '../../base/ids';
-import { type Disk, newDraftPath, SHARED_FOLDER, saveAtomically } from './sharedFolder';
+import {
+  type Disk,
+  newDraftPath,
+  readSmallFile,
+  SHARED_FOLDER,
+  saveAtomically,
+} from './sharedFolder';
 import { withSshConnection } from './sshConnection';
 import type { SshServer } from './sshServers';
 
 const KB = 1024;
 const MAX_FILE_BYTES = 256 * KB;
+/** Enough for about 100,000 files. */
+const MAX_LIST_BYTES = 32 * KB * KB;
+/** What an entry of a folder takes in memory beside its names. */
+const ENTRY_BYTES = 200;
 /** Status codes of the SFTP protocol. */
+const END_OF_LIST = 1;
 const PERMISSION_DENIED = 3;
 const FAILURE = 4;
 
@@ -106,6 +117,33 @@ export async function replaceServerFile(
   }
 }
 
+/** Lists a folder in the pieces that the server sends. Throws if there are too many of them. */
+export async function listServerFolder(
+  files: SFTPWrapper,
+  path: string,
+): Promise<FileEntryWithStats[]> {
+  const folder = await toPromise<Buffer>((done) => files.opendir(path, done));
+  const entries: FileEntryWithStats[] = [];
+  let size = 0;
+  try {
+    while (size < MAX_LIST_BYTES) {
+      const piece = await toPromise<FileEntryWithStats[]>((done) => files.readdir(folder, done));
+      // Empty pieces count too, because they could also go on without end.
+      size += ENTRY_BYTES;
+      for (const entry of piece) {
+        size += ENTRY_BYTES + entry.filename.length + entry.longname.length;
+        entries.push(entry);
+      }
+    }
+  } catch (error) {
+    if ((error as { code?: unknown }).code === END_OF_LIST) return entries;
+    throw error;
+  } finally {
+    files.close(folder, () => {});
+  }
+  throw new Error('The folder has too many files to list them all.');
+}
+
 export const readServerFile = (server: SshServer, path: string, signal: AbortSignal) =>
   withSftp(server, signal, async (files) => {
     const filePath = toHomeRelative(path);
@@ -113,9 +151,7 @@ export const readServerFile = (server: SshServer, path: string, signal: AbortSig
       files.stat(filePath, done),
     );
     if (stats.isDirectory()) {
-      const entries = await toPromise<{ longname: string }[]>((done) =>
-        files.readdir(filePath, done),
-      );
+      const entries = await listServerFolder(files, filePath);
       return entries.map(({ longname }) => longname).join('\n') || 'The folder is empty.';
     }
     if (stats.size > MAX_FILE_BYTES) {
@@ -123,7 +159,7 @@ export const readServerFile = (server: SshServer, path: string, signal: AbortSig
         `The file is ${Math.round(stats.size / KB)} KB: read a part of it with a command.`,
       );
     }
-    const content = await toPromise<Buffer>((done) => files.readFile(filePath, done));
+    const content = await readSmallFile(files.createReadStream(filePath), MAX_FILE_BYTES);
     if (content.includes(0)) throw new Error('This is not a text file.');
     return content.toString('utf8');
   });

@@ -81,6 +81,21 @@ export async function readSharedFile(disk: Disk, path: string) {
   return { size, content: disk.read(realPath) };
 }
 
+/**
+ * Reads a small file. Its size alone does not limit this, because the file can grow, and a server
+ * can send more than it has announced.
+ */
+export async function readSmallFile(content: Readable, maxBytes: number): Promise<Buffer> {
+  const pieces: Buffer[] = [];
+  let size = 0;
+  for await (const piece of content) {
+    size += piece.length;
+    if (size > maxBytes) throw new Error('The file is too large.');
+    pieces.push(piece);
+  }
+  return Buffer.concat(pieces);
+}
+
 /** Returns "report.pdf", or "report (2).pdf" if that name is taken. */
 function findFreeName(name: string, taken: Set<string>): string {
   const [, baseName = name, extension = ''] = /^(.+?)(\.\w{1,8})?$/.exec(name) ?? [];

@@ -7,6 +7,7 @@ import { TestEngine } from '../../testEngine';
 import { allowAction, listAllowedActions } from '../../workspaces/threads/allowedActions';
 import { type Reply, TestModel } from '../models/testModel';
 import { runCommand } from './runCommand';
+import { readServerFile } from './serverFiles';
 import { findAgent, findAliasKey, findCredentials } from './sshKey';
 import { findSshServer, type SshServer } from './sshServers';
 import { SshHost } from './testing/sshHost';
@@ -214,6 +215,23 @@ test('a connection that breaks during a command asks to check whether the work w
   await vi.waitFor(() => expect(existsSync(join(host.folder, 'begun'))).toBe(true));
   host.breakConnections();
   await result;
+});
+
+test('files, folders and outputs without end do not fill the memory', async () => {
+  const id = await addTrusted();
+  const server = findSshServer(workspaceOf(tolva.engine, LOOPBACK_ACCOUNT), id);
+  const { signal } = new AbortController();
+  host.isEndless = true;
+  await expect(readServerFile(server, 'key', signal)).rejects.toThrow('too large');
+  await expect(readServerFile(server, '.', signal)).rejects.toThrow('too many files');
+
+  const endlessLine = 'head -c 20000000 /dev/zero | tr "\\0" x';
+  for (const redirection of ['', '>&2']) {
+    host.replaceProgram('sh', `{ ${endlessLine}; } ${redirection}`);
+    const output = await runCommand(server, 'true', signal);
+    expect(output.slice(0, 35)).toBe('[The beginning is left out]\nxxxxxxx');
+    expect(output.length).toBeLessThan(200_000);
+  }
 });
 
 const calls = (name: string, input: object): Reply => ({

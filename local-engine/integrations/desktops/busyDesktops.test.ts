@@ -16,7 +16,7 @@ test('a frame full of input does not block the engine', async () => {
     const end = performance.now() + 0.005;
     while (performance.now() < end);
   };
-  const socket = Object.assign(new EventEmitter(), { write, destroy() {} });
+  const socket = Object.assign(new EventEmitter(), { write, destroy() {}, resume() {} });
   const page = { send() {}, close() {}, pause() {}, resume() {} };
   const rights = { canControl: () => true, getCloseReason: () => null };
   const connection = { socket, reader: new ByteReader() };

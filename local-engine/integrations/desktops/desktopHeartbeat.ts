@@ -26,6 +26,10 @@ export class DesktopHeartbeat {
 
   constructor(private readonly socket: Pick<Socket, 'write' | 'resetAndDestroy'>) {}
 
+  get isHoldingInput(): boolean {
+    return this.heldInput.length > 0;
+  }
+
   markAlive(): void {
     this.lastMessageAt = Date.now();
     this.pingedAt = null;

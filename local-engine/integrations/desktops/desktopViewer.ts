@@ -39,43 +39,60 @@ export function serveViewer(
   { socket, reader: desktop }: DesktopConnection,
   rights: ViewerRights,
 ): WSEvents {
-  const viewer = new ByteReader();
   const heartbeat = new DesktopHeartbeat(socket);
+  let viewer: ByteReader;
   let timer: NodeJS.Timeout;
 
+  /** Unlike `once()` of Node.js, this ignores errors. The `close` event follows them. */
+  const waitFor = (event: 'data' | 'drain') =>
+    new Promise((resolve) => void socket.once(event, resolve));
+
   async function relay(page: WebSocket): Promise<void> {
-    const send = (bytes: Uint8Array) => page.send(bytes);
-    await handshake(viewer, send);
+    await handshake(viewer, (bytes) => page.send(bytes));
     socket.write(Buffer.from([1]));
     socket.removeAllListeners('data');
     const buffered = desktop.readBuffered();
-    if (buffered.length > 0) send(buffered);
+    if (buffered.length > 0) page.send(buffered);
     socket.on('data', (bytes) => {
       heartbeat.markAlive();
-      send(bytes);
+      // The desktop waits until the viewer has taken this. Otherwise it could fill the memory.
+      socket.pause();
+      page.send(bytes, () => socket.resume());
     });
+    socket.resume();
     const pace = createPacer();
     while (true) {
       const message = await readViewerMessage(viewer);
       if (!message.isInput || rights.canControl()) heartbeat.send(message);
-      // One frame can hold a hundred thousand messages. The next one waits until they are handled.
-      page.pause();
+      // Input also waits for its reader, the desktop.
+      if (heartbeat.isHoldingInput) await waitFor('data');
+      if (socket.writableNeedDrain) await waitFor('drain');
+      // One frame can hold a hundred thousand messages.
       await pace();
-      page.resume();
     }
   }
 
   return {
     onOpen(_, { raw }) {
       const page = raw as WebSocket;
-      socket.on('close', () => page.close(DESKTOP_CLOSED, 'The desktop has ended the connection.'));
-      if (socket.destroyed) page.close(DESKTOP_CLOSED, 'The desktop has ended the connection.');
+      viewer = new ByteReader(page);
+      const close = (code: number, reason?: string) => {
+        page.close(code, reason);
+        // The viewer's reply comes after all of its input, which may still wait for the desktop.
+        viewer.end();
+      };
+      const handleDesktopClosed = () =>
+        close(DESKTOP_CLOSED, 'The desktop has ended the connection.');
+      socket.on('close', handleDesktopClosed);
+      if (socket.destroyed) handleDesktopClosed();
       timer = setInterval(() => {
         const reason = rights.getCloseReason();
-        if (reason) page.close(closeCodes[reason], reason);
+        if (reason) close(closeCodes[reason], reason);
+        // While the viewer is behind, the engine does not read what the desktop sends.
+        else if (page.bufferedAmount > 0) heartbeat.markAlive();
         else heartbeat.check();
       }, CHECK_INTERVAL_MS);
-      relay(page).catch(() => page.close(1002));
+      relay(page).catch(() => close(1002));
     },
     onMessage({ data }) {
       if (data instanceof ArrayBuffer) viewer.push(new Uint8Array(data));

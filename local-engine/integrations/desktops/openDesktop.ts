@@ -103,7 +103,7 @@ export function parseDesktopAddress(text: string): Desktop | null {
  */
 export async function openDesktop({ host, port, password }: Desktop): Promise<DesktopConnection> {
   const socket = connect({ host, port, noDelay: true });
-  const reader = new ByteReader();
+  const reader = new ByteReader(socket);
   socket.on('data', (piece) => reader.push(piece));
   socket.on('close', () => reader.end());
   socket.on('error', () => {});

@@ -2,6 +2,7 @@ import { anySignal } from '../../base/anySignal';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import type { Workspace } from '../../context';
 import { decryptSecret, listSecrets } from '../../workspaces/vault/secrets';
+import { limitResponse, MAX_TEXT_BYTES } from '../responseLimit';
 import { simulatedGithub } from '../simulated/simulatedGithub';
 
 export const GITHUB_SITE = 'https://github.com';
@@ -41,10 +42,14 @@ export async function requestGithub(
   const { isTest, github } = w.settings;
   const send = isTest && !github.testUrl ? simulatedGithub(w) : fetch;
   try {
-    const response = await send(resolveGithubUrl(w, address), {
+    const unlimitedResponse = await send(resolveGithubUrl(w, address), {
       headers: { accept: 'application/json', 'content-type': 'application/json', ...headers },
       signal: anySignal(w.shutdownSignal, AbortSignal.timeout(TIMEOUT_MS)),
       ...(fields && { method: 'POST', body: JSON.stringify(fields) }),
+    });
+    const response = limitResponse(unlimitedResponse, {
+      text: MAX_TEXT_BYTES,
+      fail: () => new Error('GitHub has sent too much.'),
     });
     return { status: response.status, body: await response.json().catch(() => null) };
   } catch {

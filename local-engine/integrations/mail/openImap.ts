@@ -39,13 +39,22 @@ export const getConnectionOptions = (server: MailServer) => ({
   socketTimeout: TIMEOUT_MS,
 });
 
+const MB = 1024 * 1024;
+/**
+ * Limits for each response of the server. These are enough to sign in and to find new messages, and
+ * the engine parses such a response without delaying others.
+ */
+const SHORT_RESPONSES = { maxResponseSize: 4 * MB, maxResponseTokens: 10_000 };
+/** Enough for a list of some million messages. Only for `readInbox()`, in its own process. */
+export const LONG_RESPONSES = { maxResponseSize: 64 * MB, maxResponseTokens: 1_000_000 };
+
 /**
  * Opens an IMAP connection and signs in. The caller has to close it. It closes by itself after a
  * minute.
  */
 export async function openImap(
   { imap, address, password }: ImapSignIn,
-  maxDuration = MAX_CONNECTION_MS,
+  { maxDuration = MAX_CONNECTION_MS, responseLimits = SHORT_RESPONSES } = {},
 ): Promise<ImapFlow> {
   const { ImapFlow: Client } = await import('imapflow');
   const { requiresTls, ...options } = getConnectionOptions(imap);
@@ -54,6 +63,7 @@ export async function openImap(
     ...(requiresTls && !options.secure && { doSTARTTLS: true }),
     auth: { user: address, pass: password },
     logger: false,
+    ...responseLimits,
   });
   // Without a listener, a later connection error would end the engine's process.
   client.on('error', () => {});

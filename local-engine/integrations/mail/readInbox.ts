@@ -7,7 +7,7 @@ import type {
 import { collapseText } from '../../../src/engine/migration/text';
 import { shortenText } from '../../../src/engine/shortenText';
 import { decodeMailHtml, mailHtmlToText } from './mailHtmlToText';
-import { type ImapSignIn, openImap } from './openImap';
+import { type ImapSignIn, LONG_RESPONSES, openImap } from './openImap';
 import { isAuthError } from './signInToMail';
 
 /** What the engine asks `fileReaderProcess.ts` for. */
@@ -154,7 +154,10 @@ export async function readInbox(
   try {
     // Ends before the process does: a slow server is asked again later, but a message that keeps
     // this process busy until its end counts as unreadable.
-    const inbox = await openImap(mailbox, within * 0.9);
+    const inbox = await openImap(mailbox, {
+      maxDuration: within * 0.9,
+      responseLimits: LONG_RESPONSES,
+    });
     try {
       await inbox.mailboxOpen('INBOX', { readOnly: true });
       if (uids) await readMessages(inbox, uids, endAt, report);

@@ -107,6 +107,14 @@ test('a bot reads e-mails without changing anything about them', async () => {
   expect(mail.receivedLines.join()).not.toMatch(/ SELECT | STORE /);
 });
 
+test('a server that lists messages without end does not fill the memory', async () => {
+  await add();
+  const envelope = `(NIL "${'x'.repeat(1000)}" NIL NIL NIL NIL NIL NIL NIL NIL)`;
+  mail.endlessAnswers['UID FETCH'] = `* 1 FETCH (UID 7 FLAGS () ENVELOPE ${envelope})\r\n`;
+  expect(await listMailMessages(workspaceOf(tolva.engine, 'local'), '')).toContain('xxx');
+  expect(mail.sentBytes).toBeLessThan(100 * 1024 * 1024);
+});
+
 const hello = { type: 'PLAIN', content: 'Hello.' } as const;
 const html = { type: 'HTML', content: '<p>Hello.</p>' } as const;
 const notes = { type: 'PLAIN', content: 'Old notes', fileName: 'notes.txt' } as const;

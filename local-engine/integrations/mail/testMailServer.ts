@@ -78,6 +78,8 @@ const createImapHandler =
     const { password, messageCount: count } = server;
     const [tag = '*', command = ''] = line.split(' ');
     const done = `${tag} OK done`;
+    const endless = server.findEndlessAnswer(line);
+    if (endless) return void server.sendWithoutEnd(socket, endless);
     if (command.toUpperCase() === server.hangsAt) {
       const timer = setInterval(() => socket.write('* OK Still looking\r\n'), 50);
       socket.on('close', () => clearInterval(timer));
@@ -134,6 +136,10 @@ export class TestMailServer {
   isDown = false;
   /** The server never completes this command, although it keeps sending something. */
   hangsAt?: 'LOGIN' | 'EXAMINE';
+  /** Texts that the IMAP server repeats without end in response to a command, or as a `GREETING`. */
+  readonly endlessAnswers: Record<string, string> = {};
+  /** How much of its endless answers somebody has taken. */
+  sentBytes = 0;
   private readonly sockets = new Set<Socket>();
   private readonly imap: Server;
   private readonly smtp: Server;
@@ -164,11 +170,27 @@ export class TestMailServer {
     this.smtp.close();
   }
 
+  findEndlessAnswer(line: string): string | undefined {
+    const commands = Object.keys(this.endlessAnswers);
+    return this.endlessAnswers[commands.find((one) => line.includes(` ${one} `)) ?? ''];
+  }
+
+  sendWithoutEnd(socket: Socket, text: string): void {
+    const chunk = Buffer.from(text.repeat(Math.ceil(100_000 / text.length)));
+    const send = () => {
+      this.sentBytes += chunk.length;
+      if (!socket.destroyed) socket.write(chunk, send);
+    };
+    send();
+  }
+
   private serve(greeting: string, handleLine: LineHandler): Server {
     return createServer((socket) => {
       this.sockets.add(socket);
       socket.on('error', () => {});
-      socket.write(`${greeting}\r\n`);
+      const { GREETING: endlessGreeting } = this.endlessAnswers;
+      if (endlessGreeting) this.sendWithoutEnd(socket, endlessGreeting);
+      else socket.write(`${greeting}\r\n`);
       let rest = '';
       socket.on('data', (piece) => {
         const lines = (rest + piece).split('\r\n');

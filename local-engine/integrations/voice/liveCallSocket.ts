@@ -2,6 +2,7 @@ import { WebSocket } from 'ws';
 import { trackSpeech } from '../../../src/engine/trackSpeech';
 import { asFields, type Fields } from '../../base/http/input';
 import { toSpokenText } from '../models/textToSpeech/spokenText';
+import { MAX_TEXT_BYTES } from '../responseLimit';
 import type { LiveService } from './liveService';
 
 interface CallListener {
@@ -36,7 +37,8 @@ export class LiveCallSocket {
     private readonly listener: CallListener,
   ) {
     const url = `${service.url.replace(/^http/, 'ws')}?call_id=${encodeURIComponent(remoteId)}`;
-    this.socket = new WebSocket(url, { headers: service.headers, lookup: service.lookup });
+    const { headers, lookup } = service;
+    this.socket = new WebSocket(url, { headers, lookup, maxPayload: MAX_TEXT_BYTES });
     let hasOpened = false;
     this.socket.on('open', () => {
       hasOpened = true;

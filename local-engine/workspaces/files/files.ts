@@ -80,16 +80,19 @@ const MB = 1024 * 1024;
 
 export const storageLimit = (w: Workspace): number => getLimits(w).fileStorageGb * 1024 * MB;
 
+/** Returns how many bytes a new file may have, and how many all new files together. */
+export const readFileLimits = (w: Workspace) => ({
+  file: getLimits(w).maxFileSizeMb * MB,
+  total: storageLimit(w) - usedBytes(w),
+});
+
 async function writeContent(w: Workspace, id: string, file: NewFile): Promise<number> {
-  const maxBytes = Math.min(
-    file.maxBytes ?? Number.POSITIVE_INFINITY,
-    getLimits(w).maxFileSizeMb * MB,
-  );
-  const freeBytes = storageLimit(w) - usedBytes(w);
+  const limits = readFileLimits(w);
+  const maxBytes = Math.min(file.maxBytes ?? Number.POSITIVE_INFINITY, limits.file);
   try {
-    return await w.files.write(id, file.content, Math.min(maxBytes, freeBytes));
+    return await w.files.write(id, file.content, Math.min(maxBytes, limits.total));
   } catch (error) {
-    if (!(error instanceof ApiError) || freeBytes >= maxBytes) throw error;
+    if (!(error instanceof ApiError) || limits.total >= maxBytes) throw error;
     throw new ApiError(507, 'storage_full', 'The file storage has no room for this file.');
   }
 }

@@ -39,6 +39,8 @@ export class SshHost {
   port = 0;
   /** If set, only the first half of each written piece is stored. */
   isDiskFull = false;
+  /** If set, files and folders go on after their end. */
+  isEndless = false;
   private readonly programs = join(this.folder, 'programs');
   private readonly userKey = newKey();
   private server = this.makeServer();
@@ -202,7 +204,7 @@ function serveSftp(files: SFTPWrapper, host: SshHost): void {
   });
   files.on('READ', (id, handle, offset, length) => {
     const piece = Buffer.alloc(length);
-    const count = readSync(fromHandle(handle), piece, 0, length, offset);
+    const count = host.isEndless ? length : readSync(fromHandle(handle), piece, 0, length, offset);
     if (count === 0) files.status(id, EOF);
     else files.data(id, piece.subarray(0, count));
   });
@@ -221,7 +223,8 @@ function serveSftp(files: SFTPWrapper, host: SshHost): void {
   );
   files.on('READDIR', (id) => {
     if (listed.length === 0) return files.status(id, EOF);
-    const entries = listed.splice(0).map((name) => ({
+    const names = host.isEndless ? Array<string>(500).fill('key') : listed.splice(0);
+    const entries = names.map((name) => ({
       filename: name,
       longname: name,
       attrs: attributes(lstatSync(join(listedFolder, name))),
