@@ -86,8 +86,8 @@ test('files that a person gives to a page have the same limit', async () => {
   const give = async (megabytes: number) => {
     const body = new FormData();
     body.set('file', new File([new Uint8Array(megabytes * MB)], 'plan.bin'));
-    const url = `${tolva.url}/api/bots/${botId}/browser/upload?chooser=closed`;
-    return (await fetch(url, { method: 'POST', body })).status;
+    const url = `/api/bots/${botId}/browser/upload?chooser=closed`;
+    return (await tolva.fetch(url, { method: 'POST', body })).status;
   };
   expect([await give(MAX_FILE_MB - 1), await give(MAX_FILE_MB)]).toEqual([404, 413]);
 });

@@ -31,7 +31,9 @@ async function startDesktop(serve: (socket: Socket) => Promise<unknown>) {
   const { body } = await engine.call('POST', '/api/live-screen/primary/connect', {});
   return async () => {
     const protocols = ['binary', `tolva.ticket.${body.wsTicket}`];
-    const page = new WebSocket(`${engine.url.replace('http', 'ws')}${body.path}`, protocols);
+    const page = new WebSocket(`${engine.url.replace('http', 'ws')}${body.path}`, protocols, {
+      headers: { cookie: engine.ownerCookie },
+    });
     const reader = new ByteReader(page);
     page.on('message', (bytes: Buffer) => reader.push(bytes));
     await once(page, 'open');
