@@ -158,10 +158,11 @@ export const openInBrowser = (turn: Turn, url: string, isAgreed = false): Promis
     describe: () => formatBrowserAction(turn, 'agent_browser_open', url),
     async work(browser, signal) {
       await browser.active.dialog?.dismiss();
-      if (isAgreed) browser.interceptor.allowAll();
-      else browser.interceptor.holdOrdersOnly();
-      await openPage(browser, browser.active, { url, signal, timeoutMs: OPEN_TIMEOUT });
-      browser.interceptor.allowPageRequests();
+      const { active, interceptor } = browser;
+      if (isAgreed) await interceptor.startApproved(active.page, turn.threadId);
+      else interceptor.holdOrdersOnly(active.page);
+      await openPage(browser, active, { url, signal, timeoutMs: OPEN_TIMEOUT });
+      interceptor.allowPageRequests(active.page);
     },
   });
 

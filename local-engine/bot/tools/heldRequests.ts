@@ -2,7 +2,7 @@ import { decodeUrlPart } from '../../../src/engine/decodeUrlPart';
 import { newId } from '../../base/ids';
 import { createCardText } from '../../base/texts/translatableText';
 import type { Workspace } from '../../context';
-import type { IdentifiedRequest } from '../../integrations/browser/backgroundRequests';
+import type { IdentifiedRequest } from '../../integrations/browser/identifiedRequest';
 import { parseRequestBody } from '../../integrations/browser/requestBody';
 import { getBrowserAccess } from '../../sharing/loan';
 import type { CardRecord } from '../../wire';
@@ -131,11 +131,12 @@ export const sendHeldTool: BuiltInTool = {
     runBrowserStep(turn, {
       keepsHeldRequests: true,
       describe: ({ url }) => formatBrowserAction(turn, name, url),
-      async work({ interceptor }) {
+      async work({ active, interceptor }) {
         const keys = getRequestKeys(agreed);
         if (keys.length === 0) throw new Error('Nothing is waiting to be sent.');
         const isAllowed = findApprovalSource(turn, agreed?.allowKey ?? '') !== null;
-        const isSent = await interceptor.release(turn.threadId, keys, isAllowed);
+        const options = { threadId: turn.threadId, keys, isAllowed };
+        const isSent = await interceptor.release(active.page, options);
         if (!isSent) throw new Error(PAGE_GAVE_UP);
       },
     }),

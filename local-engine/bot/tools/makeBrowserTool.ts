@@ -79,11 +79,13 @@ export const makeBrowserTool = ({
         if (agreed) await waitUntilReady?.(active, input, options);
         if (readApproval)
           await requireSameApproval(turn, readApproval, { tab: active, input, agreed });
-        if (agreed || (await isAlwaysAllowed(turn, active, input))) interceptor.allowAll();
-        else if (isNavigation) interceptor.holdOrdersOnly();
-        else await interceptor.start(turn.threadId, await expectEffect?.(active, input));
+        const { page } = active;
+        if (await isAlwaysAllowed(turn, active, input)) interceptor.allowAll(page);
+        else if (agreed) await interceptor.startApproved(page, turn.threadId);
+        else if (isNavigation) interceptor.holdOrdersOnly(page);
+        else await interceptor.start(page, turn.threadId, await expectEffect?.(active, input));
         await perform(browser, input, { turn, options, isApproved: agreed !== undefined });
-        if (isNavigation) interceptor.allowPageRequests();
+        if (isNavigation) interceptor.allowPageRequests(page);
       },
     }),
 });

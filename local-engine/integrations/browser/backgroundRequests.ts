@@ -1,37 +1,24 @@
 import type { BrowserContext, Frame, Page, Request } from 'playwright-core';
-import { hashOf } from '../../base/ids';
-import { getRequestPattern, hasOrderAddress, type SentRequest } from './requestEffect';
-
-export interface IdentifiedRequest extends SentRequest {
-  /**
-   * Hash of method, address and body. An approval applies to this key, also when the page sends
-   * the request again.
-   */
-  key: string;
-}
-
-export function findFrame(request: Request): Frame | null {
-  try {
-    return request.frame();
-  } catch {
-    // Requests of workers and of pages that are just being opened have no frame.
-    return null;
-  }
-}
-
-export function readRequest(request: Request): IdentifiedRequest {
-  const [method, url, body] = [request.method(), request.url(), request.postData() ?? ''];
-  const isPing = request.resourceType() === 'ping';
-  const from = findFrame(request)?.page().url() ?? '';
-  return { method, url, body, isPing, from, key: hashOf(`${method} ${url} ${body}`) };
-}
+import { findFrame, readRequest } from './identifiedRequest';
+import { hasOrderAddress, readCallNames, type SentRequest } from './requestEffect';
 
 const MAX_KNOWN = 500;
-/**
- * Servers that answer with fewer bytes only collect statistics, so the body of the request does
- * not matter.
- */
+/** Servers that answer with fewer bytes only collect statistics. */
 const MAX_TRACKER_RESPONSE_BYTES = 64;
+
+/**
+ * Replaces all digits, so that repeated requests match although they contain another time or
+ * number.
+ */
+const getRequestPattern = ({ method, url, body }: SentRequest): string =>
+  `${method} ${url} ${body}`.replace(/\d+/g, '0');
+
+/**
+ * The pattern of all requests of a tracker, or null if the body says what the call does. Then the
+ * body matters, however short the response is.
+ */
+const getTrackerPattern = (sent: SentRequest): string | null =>
+  readCallNames(sent.body).length > 0 ? null : getRequestPattern({ ...sent, body: '(any body)' });
 
 /** Recognises requests that pages send on their own, also while a bot acts in them. */
 export class BackgroundRequests {
@@ -73,19 +60,24 @@ export class BackgroundRequests {
     if (frame && request.isNavigationRequest()) this.navigatingFrames.add(frame);
   }
 
+  /** Whether the page has sent such a request on its own before. */
   has(request: Request, sent: SentRequest): boolean {
     if (hasOrderAddress(sent) || request.isNavigationRequest()) return false;
-    const frame = findFrame(request);
-    const isNew = frame !== null && this.navigatedFrames.has(frame);
+    const tracker = getTrackerPattern(sent);
     return (
-      isNew ||
-      this.patterns.has(getRequestPattern(sent)) ||
-      this.patterns.has(getRequestPattern({ ...sent, body: '' }))
+      this.patterns.has(getRequestPattern(sent)) || (tracker !== null && this.patterns.has(tracker))
     );
   }
 
-  private learn(sent: SentRequest, ignoresBody: boolean): void {
+  /** Whether a page sends this that was opened by the bot's action. */
+  isFromNewPage(request: Request, sent: SentRequest): boolean {
+    const frame = findFrame(request);
+    const isOwn = !hasOrderAddress(sent) && !request.isNavigationRequest();
+    return isOwn && frame !== null && this.navigatedFrames.has(frame);
+  }
+
+  private learn(sent: SentRequest, isTracker: boolean): void {
     if (this.patterns.size > MAX_KNOWN) this.patterns.clear();
-    this.patterns.add(getRequestPattern(ignoresBody ? { ...sent, body: '' } : sent));
+    this.patterns.add((isTracker && getTrackerPattern(sent)) || getRequestPattern(sent));
   }
 }

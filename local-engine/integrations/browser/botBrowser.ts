@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { Download } from 'playwright-core';
+import type { Download, Page } from 'playwright-core';
 import { ApiError, notFound } from '../../base/http/apiError';
 import { languageOf, translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
@@ -9,6 +9,7 @@ import { BrowserControl } from './browserControl';
 import { BLANK_PAGE, describeDialog, describeStatus, emitTabs } from './browserEvents';
 import { canUseBrowser, readEgressPolicy, readIdleTimeout } from './browserSettings';
 import { Downloads } from './downloads';
+import { isMove } from './inputQueue';
 import { LastPage } from './lastPage';
 import {
   ARTIFACTS_FOLDER,
@@ -17,8 +18,11 @@ import {
   type ViewportSize,
 } from './openBrowser';
 import { type PageUpload, savePageUploads } from './pageUploads';
+import type { PersonInput } from './personInput';
+import { type Press, predictOutcome, submitsData } from './press';
 import type { RequestInterceptor } from './requestInterceptor';
 import { Screencast } from './screencast';
+import { isClosingLabel } from './sensitiveLabels';
 import type { EmitEvent, Tab } from './tab';
 import { ThreadTabs } from './threadTabs';
 import { TypedTexts } from './typedTexts';
@@ -53,10 +57,7 @@ export class BotBrowser implements BrowserListener, ViewersListener {
   readonly viewers = new Viewers(this);
   readonly control = new BrowserControl(
     (id) => this.viewers.isConnected(id),
-    () => {
-      if (this.control.isHeld) this.browser?.interceptor.allowAll();
-      this.emitControl();
-    },
+    () => this.emitControl(),
   );
   readonly threadTabs = new ThreadTabs(
     () => this.control.takeoverCount,
@@ -72,6 +73,8 @@ export class BotBrowser implements BrowserListener, ViewersListener {
   private size = DESKTOP;
   private openedAt = 0;
   private lastUsedAt = 0;
+  /** The last takeover in which the person has used the page. */
+  private usedTakeover = 0;
   private readonly lastPage: LastPage;
 
   constructor(
@@ -183,6 +186,7 @@ export class BotBrowser implements BrowserListener, ViewersListener {
   closeIfIdle(): void {
     this.viewers.sendHeartbeats();
     if (!this.browser) return;
+    void this.browser.interceptor.stopIfIdle().catch(() => {});
     const now = this.w.clock.now();
     if (this.control.isBotActive || this.control.isHeld || this.viewers.isWatched)
       this.lastUsedAt = now;
@@ -228,6 +232,26 @@ export class BotBrowser implements BrowserListener, ViewersListener {
   onRequestHeld(threadId: string): void {
     const ask = () => this.w.callbacks.askAfterTurn(this.w, this.botId, threadId);
     setTimeout(() => ask().catch(console.error), HELD_TOGETHER_MS).unref();
+  }
+
+  /**
+   * Until a person does something, the page may still send what a bot has caused, and until they
+   * type, also while they look around.
+   */
+  onPersonInput(page: Page, input: PersonInput): void {
+    if (isMove(input)) return;
+    this.usedTakeover = this.control.takeoverCount;
+    if (input.method === 'Input.dispatchMouseEvent') this.interceptor?.holdOrdersOnly(page);
+    else this.interceptor?.endAction(page);
+  }
+
+  onPress(page: Page, press: Press): void {
+    if (!this.control.isHeld || this.usedTakeover !== this.control.takeoverCount) return;
+    const outcome = predictOutcome(press);
+    if (outcome === 'page') this.interceptor?.endAction(page);
+    if (outcome !== 'anything') return;
+    const isClosing = !submitsData(press) && press.labels.some(isClosingLabel);
+    if (!isClosing) this.interceptor?.allowAll(page);
   }
 
   onViewerLeft(id: string): void {

@@ -172,6 +172,9 @@ export class OpenBrowser {
     const opening = Tab.open(`t${this.tabCount}`, this.context, page, this.listener).then(
       async (tab) => {
         this.tabs.push(tab);
+        tab.session.on('Page.frameNavigated', ({ frame }) => {
+          if (!frame.parentId) this.interceptor.onNewDocument(page);
+        });
         page.on('download', (download) => this.listener.onDownload(download));
         if (this.tabs.length > MAX_TABS) await page.close();
         else await this.show(tab);

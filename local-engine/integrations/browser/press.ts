@@ -37,7 +37,10 @@ interface PressOptions {
 }
 
 /** Runs inside the page, so it cannot use anything outside this function. */
-function describePress(start: Element, { isTyped = false, linkTo }: PressOptions): Press | null {
+export function describePress(
+  start: Element,
+  { isTyped = false, linkTo }: PressOptions,
+): Press | null {
   const findLink = (root: Element | ShadowRoot): Element | null => {
     for (const one of root.querySelectorAll('*')) {
       if (one.matches('a[href]') && (one as HTMLAnchorElement).href === linkTo) return one;

@@ -23,6 +23,7 @@ test.each([
   ['an order without a body', sent('/go', { body: '' })],
   ['a path that only begins like a read request', sent('/getaway')],
   ['a sign-in', sent('/log-in')],
+  ['an action that deletes', sent('/todo/list', { body: 'action=delete&id=7' })],
   ['a deletion', sent('/stats', { method: 'DELETE' })],
   ['a GraphQL mutation', sent('/search', graph('mutation Go { go }'))],
   [
@@ -40,6 +41,7 @@ test.each([
   ['a script file with an order in its name', sent('/js/place-order.js', { method: 'GET' })],
   ['a search', sent('/orders/search')],
   ['a list', sent('/api/getOrders')],
+  ['an action that lists orders', sent('/ajax/list', { body: 'action=get_orders' })],
   ['loading more of a list', sent('/load-more')],
   ['a choice about cookies', sent('/cookie-consent')],
   ['a GraphQL query', sent('/graphql', graph('query Orders { orders { id } }'))],

@@ -72,6 +72,52 @@ export const isOrderLink = (url: string): boolean => orderPaths.test(new URL(url
 export const hasOrderAddress = ({ url }: Pick<SentRequest, 'url'>): boolean =>
   orderWords.test(new URL(url).pathname);
 
+/** Fields that say what a call does, at services that use one address for everything. */
+const callFields =
+  /^(?:wc-?)?(?:action|ajax|cmd|command|do|func|function|method|op|operation|operationName|route|task)$/i;
+/** Statistics name their events in these fields, so only a word that means a change counts. */
+const eventFields = /^(?:button|commit|event|kind|name|submit|type)$/i;
+/** Fields whose name is itself the call, such as `deleteAll`. */
+const changeFields = /^(?:buy|cancel|confirm|delete|pay|remove|transfer)(?![a-z])/;
+const readingCalls = /^(?:count|fetch|filter|find|get|list|load|query|read|search|show)/i;
+
+/** Returns the texts in the fields of JSON, a form or a query, also of several calls in a list. */
+function readTextFields(text: string): [name: string, value: string][] {
+  const json = readJson(text);
+  const parts = text.matchAll(/ name="([^"]*)"(?:\r\n[^\r\n]+){0,3}\r\n\r\n([^\r\n]*)/g);
+  const fields: [name: string, value: unknown][] =
+    json !== undefined
+      ? [json].flat().flatMap((call) => (isRecord(call) ? Object.entries(call) : []))
+      : /^[^=\s]+=/.test(text)
+        ? [...new URLSearchParams(text)]
+        : [...parts].map(([, name = '', value]) => [name, value]);
+  return fields
+    .filter(([name, value]) => typeof value === 'string' || changeFields.test(name))
+    .map(([name, value]) => [name, String(value)]);
+}
+
+/**
+ * Returns what the calls in a body or a query do, as far as it says so: GraphQL operations,
+ * JSON-RPC methods, or fields such as `action`.
+ */
+export const readCallNames = (text: string): string[] =>
+  readTextFields(text).flatMap(([field, value]) => {
+    // GraphQL calls with files are one part of a form.
+    if (field === 'operations') return readCallNames(value);
+    const isName =
+      callFields.test(field) ||
+      (field === 'query' && value.includes('{')) ||
+      (eventFields.test(field) && changeWords.test(value));
+    if (changeFields.test(field)) return [field];
+    return isName ? [value] : [];
+  });
+
+const namesChange = (body: string): boolean =>
+  readTextFields(body).some(
+    ([field, value]) =>
+      callFields.test(field) && changeWords.test(value) && !readingCalls.test(value),
+  );
+
 /**
  * Returns whether a GraphQL or JSON-RPC call only reads, or null for other requests. Such
  * services use one address for reading and changing, so only the body shows the difference.
@@ -90,7 +136,7 @@ function isReadOnlyCall(body: string): boolean | null {
   return names.every((name) => !changeWords.test(name ?? ''));
 }
 
-const getSite = (url: string): string =>
+export const getSite = (url: string): string =>
   URL.canParse(url) ? new URL(url).hostname.split('.').slice(-2).join('.') : '';
 
 /**
@@ -106,15 +152,9 @@ export function getRequestEffect(sent: SentRequest): 'none' | 'unclear' | 'chang
   if (trackerHosts.test(hostname)) return 'none';
   const reads = isReadOnlyCall(body);
   if (reads !== null) return reads ? 'none' : 'change';
+  if (!trackingPaths.test(pathname) && namesChange(body)) return 'change';
   if (lookupPaths.test(pathname) || readPaths.test(pathname)) return 'none';
   if (changeWords.test(pathname)) return 'change';
   const isCounter = isPing && (!body || body === 'PING' || getSite(url) !== getSite(from));
   return isCounter || trackingPaths.test(pathname) ? 'none' : 'unclear';
 }
-
-/**
- * Replaces all digits, so that repeated requests match although they contain another time or
- * number.
- */
-export const getRequestPattern = ({ method, url, body }: SentRequest): string =>
-  `${method} ${url} ${body}`.replace(/\d+/g, '0');

@@ -1,93 +1,105 @@
-import type { BrowserContext, Request, Route } from 'playwright-core';
-import { BackgroundRequests, type IdentifiedRequest, readRequest } from './backgroundRequests';
+import type { BrowserContext, Page, Request, Route } from 'playwright-core';
+import { BackgroundRequests } from './backgroundRequests';
+import { BotActions, isExpected, type PageAction } from './botActions';
+import {
+  findPage,
+  getAddressFilter,
+  type IdentifiedRequest,
+  readRequest,
+} from './identifiedRequest';
 import type { PressOutcome } from './press';
-import { getRequestEffect, hasOrderAddress } from './requestEffect';
-
-interface HeldRequest {
-  threadId: string;
-  isAsked?: true;
-  route: Route;
-  request: IdentifiedRequest;
-}
+import { getRequestEffect, getSite, type SentRequest } from './requestEffect';
+import { type Changes, isLive, sendOnce } from './sendOnce';
+import {
+  isOutdated,
+  isWaiting,
+  type StoppedRequest,
+  StoppedRequests,
+  setState,
+} from './stoppedRequests';
+import { UnroutedRequests } from './unroutedRequests';
 
 export interface HeldRequestListener {
   onRequestHeld(threadId: string): void;
 }
 
-/**
- * How long requests are held back after an action of a bot. Later ones are not attributed to the
- * action.
- */
-const HOLD_DURATION_MS = 30_000;
-const RESPONSE_TIMEOUT_MS = 10_000;
-/** How long an approval stays valid if the page has to send the request again. */
-const APPROVAL_LIFETIME_MS = 5 * 60_000;
 const ALL_URLS = '**/*';
 
 /**
  * Holds back requests that change something after a bot's action in a page, until the user
- * approves them.
+ * approves them. Their repetitions are held back too, and refused after a no, until the page is gone
+ * or a person presses something there.
  */
 export class RequestInterceptor {
-  private isActive = false;
-  private expectedOutcome: PressOutcome = 'anything';
-  private threadId = '';
-  private held: HeldRequest[] = [];
-  private isRouted = false;
-  private stopTimer?: NodeJS.Timeout;
-  private onHeld = () => {};
+  private readonly actions = new BotActions();
+  private readonly stopped = new StoppedRequests();
   private readonly backgroundRequests: BackgroundRequests;
-  /**
-   * Approved requests that could not be sent, because the page had already given them up. Maps
-   * their keys to the time when the approval expires. The page may send them again until then.
-   */
-  private readonly approvals = new Map<string, number>();
-  /** Keys of aborted requests. Pages often retry by themselves, and the retries are aborted too. */
-  private readonly abortedKeys = new Set<string>();
+  private readonly unrouted: UnroutedRequests;
+  private isRouted = false;
+  private onHeld = () => {};
 
   constructor(
     private readonly context: BrowserContext,
     private readonly listener: HeldRequestListener,
   ) {
     this.backgroundRequests = new BackgroundRequests(context);
+    const isStopped = (sent: SentRequest) =>
+      getRequestEffect(sent) !== 'none' && this.stopped.find(sent, null) !== undefined;
+    this.unrouted = new UnroutedRequests(context, isStopped);
   }
 
   /** Starts to hold back requests, before a bot does something in a page without an approval. */
-  async start(threadId: string, expectedOutcome: PressOutcome = 'anything'): Promise<void> {
-    this.threadId = threadId;
-    this.expectedOutcome = expectedOutcome;
-    this.isActive = true;
+  async start(page: Page, threadId: string, outcome: PressOutcome = 'anything'): Promise<void> {
     this.backgroundRequests.startAction();
-    this.abortedKeys.clear();
-    this.scheduleStop();
-    if (this.isRouted) return;
-    this.isRouted = true;
-    this.context.on('requestfailed', this.recordFailure);
-    await this.context.route(ALL_URLS, this.handleRequest);
+    this.actions.set(page, { threadId, outcome, isPress: outcome === 'anything' });
+    await this.startRouting();
+  }
+
+  /** Lets the requests pass that follow from an action which the user has approved. */
+  async startApproved(page: Page, threadId: string): Promise<void> {
+    this.backgroundRequests.startAction();
+    this.actions.set(page, { threadId, outcome: 'approved', isPress: true });
+    if (this.stopped.all.length > 0) await this.startRouting();
   }
 
   /**
    * Call it when a bot leaves a page. Pages send statistics at that moment, so only orders are
    * still held back.
    */
-  holdOrdersOnly(): void {
-    this.expectedOutcome = 'more';
+  holdOrdersOnly(page: Page): void {
+    const action = this.actions.get(page);
+    if (action && action.outcome !== 'approved') action.outcome = 'more';
   }
 
-  /** Allows all requests of a page that the bot has just opened. */
-  allowPageRequests(): void {
-    this.isActive = false;
+  /** Attributes what a page sends from now on to nobody. Stopped requests stay so. */
+  endAction(page: Page): void {
+    this.actions.set(page, { threadId: '', outcome: 'approved', isPress: false });
+  }
+
+  /** Allows the requests of a page that the bot has just opened. */
+  allowPageRequests(page: Page): void {
+    this.endAction(page);
     this.backgroundRequests.isLearning = true;
   }
 
-  allowAll(): void {
-    this.isActive = false;
+  /**
+   * Allows everything that a page sends from now on, because the user always allows it or uses the
+   * page. Requests that wait for an answer go on waiting.
+   */
+  allowAll(page: Page): void {
     this.backgroundRequests.startAction();
-    this.abortedKeys.clear();
+    this.endAction(page);
+    const onSite = this.stopped.all.filter(({ site }) => site === getSite(page.url()));
+    for (const one of onSite) one.isOver = true;
+    this.stopped.remove(onSite.filter((one) => !isWaiting(one)));
+  }
+
+  onNewDocument(page: Page): void {
+    this.stopped.onNewDocument(page);
   }
 
   findHeld(threadId: string): IdentifiedRequest[] {
-    return this.held.filter((one) => one.threadId === threadId).map(({ request }) => request);
+    return this.findWaiting(threadId).map(({ request }) => request);
   }
 
   /**
@@ -95,22 +107,22 @@ export class RequestInterceptor {
    * requests wait for its answer.
    */
   hasNewlyHeld(threadId: string): boolean {
-    const threadRequests = this.held.filter((one) => one.threadId === threadId);
-    return threadRequests.length > 0 && !threadRequests.some(({ isAsked }) => isAsked);
+    const waiting = this.findWaiting(threadId);
+    return waiting.length > 0 && !waiting.some(({ state }) => state === 'asked');
   }
 
   /**
    * Returns the held requests that the user must be asked about. If the user was asked before and
-   * the conversation went on without an approval, the held requests are aborted.
+   * the conversation went on without an approval, the held requests are refused.
    */
   takeForApproval(threadId: string): IdentifiedRequest[] {
-    const threadRequests = this.held.filter((one) => one.threadId === threadId);
-    if (threadRequests.some(({ isAsked }) => isAsked)) {
+    const waiting = this.findWaiting(threadId);
+    if (waiting.some(({ state }) => state === 'asked')) {
       void this.abort(threadId);
       return [];
     }
-    for (const one of threadRequests) one.isAsked = true;
-    return threadRequests.map(({ request }) => request);
+    for (const one of waiting) one.state = 'asked';
+    return waiting.map(({ request }) => request);
   }
 
   waitForHeld(): Promise<void> {
@@ -120,54 +132,77 @@ export class RequestInterceptor {
   }
 
   /**
-   * Sends exactly the approved requests. Requests that follow from them pass only if `isAllowed`
-   * is set. Returns false if the page has already given up one of the requests. The page may then
-   * send that one again.
+   * Sends exactly the approved requests, each once. Requests that follow from them pass only if
+   * `isAllowed` is set. Returns false if the page has already given up one of the requests. The
+   * page may then send that one again.
    */
-  async release(threadId: string, keys: string[], isAllowed: boolean): Promise<boolean> {
-    await this.start(threadId);
-    if (isAllowed) this.allowAll();
-    const approved = this.held.filter(({ request }) => keys.includes(request.key));
-    this.held = this.held.filter((one) => !approved.includes(one));
-    const waiting = approved.filter(({ route }) => route.request().failure() === null);
-    const missingKeys = new Set(keys);
-    for (const { request } of waiting) missingKeys.delete(request.key);
-    for (const key of missingKeys) this.approvals.set(key, Date.now() + APPROVAL_LIFETIME_MS);
-    await Promise.all(waiting.map(({ route }) => this.sendHeld(route)));
-    return missingKeys.size === 0;
+  async release(
+    page: Page,
+    { threadId, keys, isAllowed }: { threadId: string; keys: string[]; isAllowed: boolean },
+  ): Promise<boolean> {
+    await this.start(page, threadId);
+    this.actions.set(page, { threadId, outcome: 'anything', isPress: false });
+    const approved = keys.map((key) => this.stopped.approve(threadId, key));
+    if (isAllowed) this.allowAll(page);
+    const sent = await Promise.all(approved.map((one) => one !== undefined && this.send(one)));
+    return !sent.includes(false);
   }
 
   /**
-   * Aborts the held requests of a conversation. Without `threadId`, aborts those of all
+   * Refuses the held requests of a conversation. Without `threadId`, refuses those of all
    * conversations.
    */
   async abort(threadId?: string): Promise<void> {
-    const matches = (one: HeldRequest) => threadId === undefined || one.threadId === threadId;
-    const dropped = this.held.filter(matches);
-    this.held = this.held.filter((one) => !matches(one));
-    for (const { request } of dropped) this.abortedKeys.add(request.key);
-    await Promise.all(dropped.map(({ route }) => route.abort('aborted').catch(() => {})));
-  }
-
-  private scheduleStop(): void {
-    clearTimeout(this.stopTimer);
-    this.stopTimer = setTimeout(() => void this.stop().catch(() => {}), HOLD_DURATION_MS).unref();
+    const refused = this.stopped.all.filter(
+      (one) => isWaiting(one) && (threadId === undefined || one.threadId === threadId),
+    );
+    for (const one of refused) {
+      setState(one, 'refused');
+      one.isOver = false;
+    }
+    const routes = refused.flatMap((one) => one.routes.splice(0));
+    await Promise.all(routes.map((route) => route.abort('aborted').catch(() => {})));
   }
 
   /**
    * Stops the interception of requests when nothing has to be held back any more, because it
-   * slows pages down.
+   * slows pages down. Call it regularly.
    */
-  private async stop(): Promise<void> {
-    this.isActive = false;
-    // Without the interception, the browser would send held requests, and pages could repeat
-    // aborted ones.
-    const isNeeded = this.held.length > 0 || this.abortedKeys.size > 0;
-    this.abortedKeys.clear();
-    if (isNeeded) return this.scheduleStop();
-    this.isRouted = false;
-    this.context.off('requestfailed', this.recordFailure);
-    await this.context.unroute(ALL_URLS, this.handleRequest);
+  async stopIfIdle(): Promise<void> {
+    const openSites = this.context.pages().map((page) => getSite(page.url()));
+    const isGone = (one: StoppedRequest) => !openSites.includes(one.site) || isOutdated(one);
+    const gone = this.stopped.all.filter(isGone);
+    // Without the interception, the browser would send them.
+    for (const { routes } of gone) for (const route of routes) void route.abort().catch(() => {});
+    this.stopped.remove(gone);
+    // For a refused request whose page is gone, the watch over its address is enough.
+    const needsRoutes = this.stopped.all.some(
+      (one) => isWaiting(one) || one.state === 'approved' || this.stopped.isFromSamePage(one, null),
+    );
+    if (needsRoutes || this.actions.isBotActive) return;
+    if (this.isRouted) {
+      this.isRouted = false;
+      this.context.off('requestfailed', this.recordFailure);
+      await this.context.unroute(ALL_URLS, this.handleRequest);
+    }
+    if (!this.isRouted && this.stopped.all.length === 0) await this.unrouted.stop();
+  }
+
+  private findWaiting(threadId: string): StoppedRequest[] {
+    return this.stopped.all.filter((one) => isWaiting(one) && one.threadId === threadId);
+  }
+
+  private async startRouting(): Promise<void> {
+    if (this.isRouted) return;
+    this.isRouted = true;
+    this.context.on('requestfailed', this.recordFailure);
+    await this.watchAddresses();
+    await this.context.route(ALL_URLS, this.handleRequest);
+  }
+
+  private async watchAddresses(): Promise<void> {
+    const addresses = this.stopped.all.map(({ request }) => getAddressFilter(request.url));
+    await this.unrouted.watch([...new Set(addresses)]).catch(() => {});
   }
 
   /**
@@ -178,41 +213,59 @@ export class RequestInterceptor {
   private readonly recordFailure = () => {};
 
   private readonly handleRequest = async (route: Route, request: Request): Promise<void> => {
-    if (!this.isActive && this.abortedKeys.size === 0) return this.continueRequest(route);
     const sent = readRequest(request);
-    if (this.abortedKeys.has(sent.key)) return route.abort('aborted').catch(() => {});
-    if (!this.isActive || this.canPass(request, sent)) return this.continueRequest(route);
-    this.held.push({ threadId: this.threadId, route, request: sent });
+    if (getRequestEffect(sent) === 'none') return this.continueRequest(route);
+    if (this.backgroundRequests.has(request, sent)) return this.letPass(route);
+    const approved = this.stopped.takeApproved(request, sent);
+    if (approved) return sendOnce(approved, [route], this.letPass);
+    const sender = findPage(request);
+    const action = await this.actions.findCause(sender, sent.from);
+    const earlier = this.stopped.find(sent, sender);
+    if (earlier && this.stopped.isRepetition(earlier, sent, { sender, action })) {
+      if (earlier.state === 'refused') await route.abort('aborted').catch(() => {});
+      else earlier.routes.push(route);
+      return;
+    }
+    const mayPass = earlier
+      ? this.isApprovedAnew(earlier, request, action)
+      : !action || isExpected(action, sent) || this.backgroundRequests.isFromNewPage(request, sent);
+    const cause = action?.threadId ? action : earlier;
+    if (mayPass || !cause) return this.letPass(route);
+    this.stopped.add(cause.threadId, sender ?? cause.page, route, sent);
+    void this.watchAddresses();
     this.onHeld();
-    this.listener.onRequestHeld(this.threadId);
+    this.listener.onRequestHeld(cause.threadId);
   };
 
-  private canPass(request: Request, sent: IdentifiedRequest): boolean {
-    const effect = getRequestEffect(sent);
-    if (effect === 'none' || (this.expectedOutcome === 'more' && !hasOrderAddress(sent)))
-      return true;
-    // Many pages load the next page with a request whose address does not say what it does. If a
-    // next page is expected, such requests may pass.
-    if (this.expectedOutcome === 'page' && effect === 'unclear') return true;
-    return this.backgroundRequests.has(request, sent) || this.consumeApproval(sent);
+  /**
+   * Whether the user has approved the action that sends an earlier stopped request now. If that
+   * request's page is still open, its scripts can repeat it after any approved action.
+   */
+  private isApprovedAnew(earlier: StoppedRequest, request: Request, action?: PageAction): boolean {
+    const isFromOtherPage = !this.stopped.isFromSamePage(earlier, findPage(request));
+    const isApproved = action?.outcome === 'approved' && action.isPress;
+    return isApproved && (isFromOtherPage || request.isNavigationRequest());
   }
 
-  private consumeApproval({ key }: IdentifiedRequest): boolean {
-    const until = this.approvals.get(key) ?? 0;
-    this.approvals.delete(key);
-    return until > Date.now();
+  /** Returns false if the page does not wait for the response any more. */
+  private async send(approved: StoppedRequest): Promise<boolean> {
+    const routes = approved.routes.splice(0);
+    const live = routes.filter(isLive);
+    if (live.length === 0) return false;
+    if (approved.hasFailed || live.length < routes.length) setState(approved, 'sent');
+    else this.stopped.remove([approved]);
+    await sendOnce(approved.original, live, this.letPass);
+    return true;
   }
 
-  private async continueRequest(route: Route): Promise<void> {
+  private readonly letPass = async (route: Route, changes?: Changes): Promise<void> => {
+    const sent = readRequest(route.request());
+    this.unrouted.letPass({ ...sent, url: changes?.url ?? sent.url });
+    await this.continueRequest(route, changes);
+  };
+
+  private async continueRequest(route: Route, changes?: Changes): Promise<void> {
     this.backgroundRequests.trackNavigation(route.request());
-    await route.continue().catch(() => {});
-  }
-
-  /** Sends a held request and waits for its response, so that the page can show the result. */
-  private async sendHeld(route: Route): Promise<void> {
-    await this.continueRequest(route);
-    const response = route.request().response();
-    const timeout = new Promise((resolve) => setTimeout(resolve, RESPONSE_TIMEOUT_MS).unref());
-    await Promise.race([response.catch(() => null), timeout]);
+    await route.continue(changes).catch(() => {});
   }
 }

@@ -1,5 +1,6 @@
 import type { BrowserContext, CDPSession, Frame, Page } from 'playwright-core';
 import { newId } from '../../base/ids';
+import { describePress, type Press } from './press';
 import script from './watchFields.js?raw';
 
 const ISOLATED_WORLD = 'tolva';
@@ -14,7 +15,10 @@ export interface TextField {
   isSecret: boolean;
 }
 
-/** Reports which `<select>` elements are opened in a page and which text fields are clicked. */
+/**
+ * Reports which `<select>` elements are opened in a page, which text fields are clicked, and what
+ * is pressed.
+ */
 export class SelectLists {
   open: SelectList | null = null;
   private readonly watched = new WeakSet<Page | Frame>();
@@ -23,6 +27,7 @@ export class SelectLists {
   constructor(
     private readonly onListChange: (list: SelectList | null) => void,
     private readonly onTextFieldClick: (field: TextField) => void,
+    private readonly onPress: (press: Press) => void,
   ) {}
 
   /**
@@ -49,7 +54,7 @@ export class SelectLists {
     });
     await session.send('Page.enable');
     await session.send('Page.addScriptToEvaluateOnNewDocument', {
-      source: `{${script}}`,
+      source: `{const describePress = ${describePress};${script}}`,
       worldName: ISOLATED_WORLD,
       runImmediately: true,
     });
@@ -66,6 +71,10 @@ export class SelectLists {
 
   private handleMessage(session: CDPSession, payload: string, contextId: number): void {
     const list = JSON.parse(payload);
+    if (list?.press) {
+      this.onPress(list.press);
+      return;
+    }
     if (list?.takesText) {
       this.onTextFieldClick({ isSecret: list.isSecret === true });
       return;

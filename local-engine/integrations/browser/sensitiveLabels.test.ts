@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isReadOnlyLabel, isSensitiveLabel } from './sensitiveLabels';
+import { isClosingLabel, isReadOnlyLabel, isSensitiveLabel } from './sensitiveLabels';
 
 test.each([
   'Buy now',
@@ -79,4 +79,16 @@ test.each([
   ['See the terms and pay', false],
 ])('“%s” only loads more to read: %s', (label, isReading) => {
   expect(isReadOnlyLabel(label)).toBe(isReading);
+});
+
+test.each([
+  ['Accept all cookies', true],
+  ['No, thanks', true],
+  ['✕', true],
+  ['Закрыть', true],
+  ['Close account', false],
+  ['+', false],
+  ['Accept', false],
+])('“%s” only closes a dialog or a banner: %s', (label, isClosing) => {
+  expect(isClosingLabel(label)).toBe(isClosing);
 });

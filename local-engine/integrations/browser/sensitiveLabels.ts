@@ -104,3 +104,18 @@ export function isSensitiveLabel(
   const isShort = text.split(' ').length <= MAX_LINK_WORDS;
   return isShort && (purchaseWords.test(text) || sendWords.test(text) || orderPhrases.test(text));
 }
+
+const closingLabels = new RegExp(
+  `^(?:[x×✕✖]|${toAlternation(`
+    close, dismiss, hide, cancel, skip, no thanks, not now, (?:maybe )?later, got it,
+    (?:accept|allow|reject|decline) all, schließen, abbrechen, nein danke, später, verstanden,
+    alle (?:akzeptieren|ablehnen), cerrar, cancelar, no gracias, ahora no, entendido,
+    (?:aceptar|rechazar) tod[ao]s?, fermer, annuler, non merci, plus tard, compris,
+    tout (?:accepter|refuser), закрыть, скрыть, отмена, нет спасибо, не сейчас, позже, понятно,
+    (?:принять|отклонить) все`)})$|cookie`,
+  'iu',
+);
+
+/** Returns whether a control only closes a dialog or a banner, such as the one about cookies. */
+export const isClosingLabel = (label: string): boolean =>
+  closingLabels.test(label.replace(/[\s,.!]+/g, ' ').trim());

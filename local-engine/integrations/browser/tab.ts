@@ -11,6 +11,8 @@ import type {
 import { notFound } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
 import { InputQueue } from './inputQueue';
+import type { PersonInput } from './personInput';
+import type { Press } from './press';
 import { SelectLists } from './selectLists';
 
 export type EmitEvent = (event: string, data: object) => void;
@@ -18,6 +20,9 @@ export type EmitEvent = (event: string, data: object) => void;
 export interface TabListener {
   emit: EmitEvent;
   onDialogChange(): void;
+  onPersonInput(page: Page, input: PersonInput): void;
+  /** Called when a bot or a person has pressed something. */
+  onPress(page: Page, press: Press): void;
   /**
    * Called when tabs were opened or closed, another tab is shown, or a title or address has
    * changed.
@@ -57,6 +62,7 @@ export class Tab {
       (list) =>
         list ? listener.emit('selectPopup', list) : listener.emit('selectPopupClosed', {}),
       (field) => listener.emit('textField', field),
+      (press) => listener.onPress(page, press),
     );
   }
 
@@ -111,7 +117,10 @@ export class Tab {
   }
 
   sendInput(...inputs: Parameters<InputQueue['send']>[0][]): void {
-    for (const event of inputs) this.inputQueue.send(event);
+    for (const event of inputs) {
+      this.listener.onPersonInput(this.page, event);
+      this.inputQueue.send(event);
+    }
   }
 
   chooseOption(id: string, index: number): Promise<void> {

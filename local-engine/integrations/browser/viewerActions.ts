@@ -35,13 +35,17 @@ const viewerActions: Record<string, (browser: BotBrowser, input: Input) => Promi
 };
 
 const controllerActions: Record<string, (browser: OpenBrowser, input: Input) => unknown> = {
-  dialog: async ({ active }, input) => {
+  dialog: async ({ active, interceptor }, input) => {
     const promptText = input.optionalText('promptText', { max: 4096, mayBeBlank: true });
-    if (input.flag('accept')) await active.dialog?.accept(promptText);
-    else await active.dialog?.dismiss();
+    if (!input.flag('accept')) return active.dialog?.dismiss();
+    interceptor.allowAll(active.page);
+    await active.dialog?.accept(promptText);
   },
-  select_choose: ({ active }, input) =>
-    active.chooseOption(input.text('id'), input.number('index', -1, 499)),
+  select_choose: ({ active, interceptor }, input) => {
+    const index = input.number('index', -1, 499);
+    if (index >= 0) interceptor.allowAll(active.page);
+    return active.chooseOption(input.text('id'), index);
+  },
   // Errors are ignored here: the live picture already shows the result.
   back: ({ active }) => active.page.goBack(navigationOptions).catch(() => {}),
   forward: ({ active }) => active.page.goForward(navigationOptions).catch(() => {}),
@@ -90,5 +94,7 @@ export async function runViewerAction(
   }
   if (!controllerAction) throw new BadInput('type', 'is not a browser action');
   if (!controlling) throw controlConflict('Take control first.');
-  await controllerAction(await browser.open(), input);
+  const open = await browser.open();
+  if (!type.startsWith('input_')) open.interceptor.endAction(open.active.page);
+  await controllerAction(open, input);
 }
