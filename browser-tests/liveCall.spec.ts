@@ -29,8 +29,8 @@ async function answerCall(offer: string): Promise<string> {
 }
 
 const test = withEngine.extend<{ other: CallPeer }>({
-  other: async ({ context }, use) => {
-    const peer = await context.newPage();
+  other: async ({ browser }, use) => {
+    const peer = await browser.newPage();
     const service = await TestLiveService.start((offer) => peer.evaluate(answerCall, offer));
     await use({
       service,
@@ -45,6 +45,7 @@ const test = withEngine.extend<{ other: CallPeer }>({
       },
     });
     await service.stop();
+    await peer.close();
   },
   engineEnv: async ({ other }, use) => use({ TOLVA_PACE: 'fast', TOLVA_MAKERS: other.service.url }),
 });
