@@ -12,3 +12,11 @@ export function toFileName(name: string, platform = process.platform): string {
   while (Buffer.byteLength(fileName) > MAX_BYTES) fileName = fileName.replace(/^./su, '');
   return fileName;
 }
+
+/** Returns "report.pdf", or "report (2).pdf" if that name is taken. */
+export function findFreeName(name: string, taken: Set<string>): string {
+  const [, baseName = name, extension = ''] = /^(.+?)(\.\w{1,8})?$/.exec(name) ?? [];
+  let free = name;
+  for (let copy = 2; taken.has(free); copy++) free = `${baseName} (${copy})${extension}`;
+  return free;
+}

@@ -1,6 +1,7 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { scaleTimeout } from '../base/scaleTimeout';
 import { pollTriggers } from '../bot/routineRuns/watchApps';
 import { workspaceOf } from '../context';
 import { TestMailServer } from '../integrations/mail/testMailServer';
@@ -67,6 +68,14 @@ async function readEventFile(run?: Run): Promise<string> {
 }
 
 const checkApps = () => pollTriggers(tolva.engine);
+
+/** Returns the numbers of the events that the bot has received, for each run. */
+async function readEventNumbers(): Promise<number[][]> {
+  const files = await Promise.all((await listRuns()).reverse().map(readEventFile));
+  return files.map((file) =>
+    [...file.matchAll(/^(?:anna@example\.org\/|undefined#)(\d+)/gm)].map(([, id]) => Number(id)),
+  );
+}
 
 test('new e-mails start the bot in one run, e-mails from before the trigger do not', async () => {
   await connectMail();
@@ -153,14 +162,35 @@ test.each([
   await create(app, event);
   addNews();
   for (const _ of 'abcd') await checkApps();
-  const runs = (await listRuns()).reverse();
-  const files = await Promise.all(runs.map(readEventFile));
-  const numbers = files.map((file) =>
-    [...file.matchAll(/^(?:anna@example\.org\/|undefined#)(\d+)/gm)].map(([, id]) => Number(id)),
-  );
+  const numbers = await readEventNumbers();
   expect(numbers.map(({ length }) => length)).toEqual([most, most, count - 2 * most]);
   const all = numbers.flat();
   expect(all).toEqual([...new Set(all)].sort((one, other) => one - other));
+});
+
+test('issues that take longer to read than one check still reach the bot, each once and in order', async () => {
+  await connectGithub();
+  await create('github', 'issue');
+  const realNow = Date.now;
+  let passed = 0;
+  const now = vi.spyOn(Date, 'now').mockImplementation(() => realNow() + passed);
+  // A check ends after a minute, so it reads two pages.
+  github.on('request', ({ url }) => {
+    if (url?.startsWith('/issues')) passed += scaleTimeout(31_000);
+  });
+  try {
+    githubResponses['/issues'] = listIssues(261);
+    for (const _ of 'abcd') await checkApps();
+    githubResponses['/issues'] = listIssues(270);
+    const expected = listIssues(270)
+      .map(({ id }) => id)
+      .filter((id) => id % 4 !== 0)
+      .reverse();
+    for (let checks = 0; checks < 40; checks += 1) await checkApps();
+    expect((await readEventNumbers()).flat()).toEqual(expected);
+  } finally {
+    now.mockRestore();
+  }
 });
 
 test('an unreadable e-mail reaches the bot once, and does not hold up the next ones', async () => {

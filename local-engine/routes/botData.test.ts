@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, statSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { asyncBufferFromFile, parquetReadObjects } from 'hyparquet';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -9,7 +9,7 @@ import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import { TestEngine } from '../testEngine';
 import { runSql, saveMarkdownAsTable, saveResult } from '../workspaces/data/botData';
 import { runTablesJob } from '../workspaces/data/runTablesJob';
-import { listUnsentFiles, storageLimit, usedBytes } from '../workspaces/files/files';
+import { addFile, listUnsentFiles, storageLimit, usedBytes } from '../workspaces/files/files';
 
 let tolva: TestEngine;
 let w: Workspace;
@@ -84,6 +84,32 @@ test('exports a table as a valid Parquet file to the folder of the bot', async (
   expect(answer.attachments).toMatchObject([{ name: 'a_b.parquet', kind: 'file' }]);
   const sent = await tolva.call('GET', `/api/bots/${botId}/library`);
   expect(sent.body).toMatchObject({ files: [{ messageId: answer.id }], folderFiles: [] });
+});
+
+test('an export replaces only an earlier one of the same table', async () => {
+  const names = () =>
+    listUnsentFiles(w, botId)
+      .map(({ name }) => name)
+      .toSorted();
+  const content = new TextEncoder().encode('downloaded');
+  const download = { name: 'Plan_B.parquet', mime: 'application/octet-stream', content, botId };
+  const { id } = await addFile(w, download);
+  for (const name of ['Plan B', 'Plan/B'])
+    await runSql(w, botId, `CREATE TABLE "${name}" AS SELECT 1 AS n`, 1);
+  const exportTable = async (target: object) =>
+    (await call('/export', { ...target, format: 'parquet' })).body.path;
+  for (const _ of [1, 2]) {
+    await saveResult(w, botId, 'Plan B', 'SELECT 1 AS n');
+    const { cards } = (await call('')).body.sheet as { cards: { id: string; title: string }[] };
+    const cardId = cards.find(({ title }) => title === 'Plan B')?.id;
+    expect(await exportTable({ table: 'Plan B' })).toBe('exports/Plan_B (2).parquet');
+    expect(await exportTable({ table: 'Plan/B' })).toBe('exports/Plan_B (3).parquet');
+    expect(await exportTable({ cardId })).toBe('exports/Plan_B (4).parquet');
+  }
+  expect(names()).toEqual(
+    [2, 3, 4].map((copy) => `Plan_B (${copy}).parquet`).concat(download.name),
+  );
+  expect(readFileSync(w.files.pathOf(id), 'utf8')).toBe('downloaded');
 });
 
 test('keeps all concurrent changes to a table, and nothing of a failed one', async () => {

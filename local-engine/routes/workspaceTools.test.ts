@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { deleteBot } from '../bot/manage/deleteBot';
 import { workspaceOf } from '../context';
+import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import { TestEngine } from '../testEngine';
 
 let tolva: TestEngine;
@@ -49,6 +50,31 @@ test('the library lists the pages that bots created, and offers each as a file',
   expect(file.headers.get('content-disposition')).toContain('Packing%20list.html');
   expect(file.headers.get('content-security-policy')).toContain('sandbox');
   expect((await tolva.call('POST', path, { path: 'pages/2.html' })).status).toBe(404);
+});
+
+test('the library also lists pages of imported chats, the newest first', async () => {
+  await tolva.ask('page');
+  const { threadId } = await tolva.mainBot();
+  const pages = [
+    [-200_000_000, 'Long ago', 1],
+    [-100_000_001, 'Later', 3],
+    [-100_000_000, 'Earlier', 2],
+  ] as const;
+  for (const [seq, title, at] of pages) {
+    const text = `\`\`\`html\n<!doctype html><title>${title}</title>\n\`\`\``;
+    tolva.engine.db.run(
+      'INSERT INTO messages (seq, id, accountId, threadId, at, record) VALUES (?, ?, ?, ?, ?, ?)',
+      ...[seq, title, LOOPBACK_ACCOUNT, threadId, at, JSON.stringify({ role: 'bot', text })],
+    );
+  }
+  const list = async (path: string) => {
+    type Named = { name: string }[];
+    const { body } = await tolva.call<{ apps: Named; pages: Named }>('GET', path);
+    return [...body.apps, ...body.pages].map(({ name }) => name);
+  };
+  const all = ['Packing list', 'Later', 'Earlier', 'Long ago'];
+  expect(await list(`${bot}/library`)).toEqual(all);
+  expect(await list('/api/tolva-library/all?limit=2')).toEqual(all.slice(0, 2));
 });
 
 test('a skill entered as text can be switched off', async () => {

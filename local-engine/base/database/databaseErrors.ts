@@ -2,6 +2,8 @@ import { ApiError } from '../http/apiError';
 
 const diskFullCodes = /^(SQLITE_FULL|SQLITE_IOERR_(WRITE|SHMOPEN|SHMSIZE)|ENOSPC|EDQUOT|EFBIG)$/;
 const lockedCodes = /^SQLITE_(BUSY|LOCKED)/;
+/** Codes of Node.js for failed system calls, and those of SQLite for the same. */
+const systemCodes = /^(E[A-Z0-9]+|SQLITE_(CANTOPEN|IOERR|NOMEM)(_\w+)?)$/;
 const damagedCodes = /^SQLITE_(CORRUPT|NOTADB)/;
 
 const errorCodeOf = (error: unknown): string =>
@@ -32,3 +34,9 @@ export function asPermanentError(error: unknown): ApiError | undefined {
   const text = "Tolva's database is damaged. Restart Tolva: the terminal says what to do.";
   return new ApiError(500, 'data_damaged', text);
 }
+
+/**
+ * Whether the operating system has refused something, for example because too many files are open
+ * or another program uses the file. Most of these errors pass by themselves.
+ */
+export const isSystemError = (error: unknown): boolean => systemCodes.test(errorCodeOf(error));

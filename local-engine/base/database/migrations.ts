@@ -1088,4 +1088,8 @@ export const migrations = [
     PRIMARY KEY (botId, kind, name, version, item)
   );
   `,
+  `
+  -- The table of the bot that was exported as this file. The next export of it replaces the file.
+  ALTER TABLE files ADD COLUMN exportedTable TEXT;
+  `,
 ];

@@ -1,4 +1,5 @@
 import type { Database } from './database';
+import { listRowRanges } from './listRowRanges';
 
 /** Matches JSON with an escaped half of a surrogate pair. */
 const SURROGATE_PATTERN = '*\\u[dD][89a-fA-F]*';
@@ -42,13 +43,7 @@ export const hasOnlyValidTexts = (db: Database): boolean =>
   listTextColumns(db).every(({ table, name }) => {
     const isWrong = `typeof("${name}") = 'blob'${name === 'record' ? ` OR NOT json_valid("${name}")` : ''}`;
     if (db.first(`SELECT 1 FROM "${table}" WHERE ${isWrong}`)) return false;
-    for (let last = 0, isEnd = false; !isEnd; ) {
-      const rows = db.all<{ id: number }>(
-        `SELECT rowid AS id, "${name}" FROM "${table}" WHERE rowid > ? ORDER BY rowid LIMIT ?`,
-        ...[last, BATCH_SIZE],
-      );
-      last = rows.at(-1)?.id ?? last;
-      isEnd = rows.length < BATCH_SIZE;
-    }
+    for (const range of listRowRanges(db, table, BATCH_SIZE))
+      db.all(`SELECT "${name}" FROM "${table}" WHERE rowid BETWEEN ? AND ?`, ...range);
     return true;
   });

@@ -259,3 +259,27 @@ test('an archived bot skips its runs, and works again after it is restored', asy
   tolva.engine.clock.advance(DAY);
   await expect.poll(runs).toHaveLength(1);
 });
+
+test('a routine runs with the bot to which it was moved, unless that one is archived', async () => {
+  const { id: main } = await tolva.mainBot();
+  const { body: nora } = await tolva.call('POST', '/api/bots', { name: 'Nora' });
+  const { routine } = await create('table', nightly);
+  const moveTo = async (botId: unknown) => {
+    await tolva.call('PATCH', `/api/routines/${routine.id}`, { botId, enabled: true });
+    return (await plan()).nextRunAt;
+  };
+  const { db, clock } = tolva.engine;
+  const planAt = (at: number | null) => db.run('UPDATE routines SET nextRunAt = ?', at);
+  // A run that is due or delayed is not skipped.
+  const delayed = clock.now() + HOUR;
+  planAt(delayed);
+  expect(await moveTo(nora.id)).toBe(delayed);
+  await tolva.call('PATCH', `/api/bots/${nora.id}`, { hidden: true });
+  expect(await moveTo(main)).toBe(routine.nextRunAt);
+  expect(await moveTo(nora.id)).toBeNull();
+  expect(await moveTo(main)).toBe(routine.nextRunAt);
+  // This is how earlier versions left such a routine.
+  planAt(null);
+  tolva = await tolva.restart();
+  await expect.poll(async () => (await plan()).nextRunAt).toBe(routine.nextRunAt);
+});

@@ -268,12 +268,15 @@ export function closeInterruptedRuns(engine: Engine, error: string, accountId?: 
   }
 }
 
-/** Corrects the routines after the clock was ahead. Runs that are due stay due. */
+/**
+ * Corrects the routines after the clock was ahead. Runs that are due stay due. Earlier versions left
+ * routines without a next run when they were moved away from an archived bot.
+ */
 function correctNextRuns(engine: Engine): void {
   releaseHeldRoutines(engine);
   const planned = engine.db.all<{ id: string; accountId: string; name: string }>(
     `SELECT id, accountId, name FROM routines
-      WHERE (isEnabled = 1 AND nextRunAt > ?1) OR EXISTS (SELECT 1 FROM runs
+      WHERE (isEnabled = 1 AND IFNULL(nextRunAt > ?1, TRUE)) OR EXISTS (SELECT 1 FROM runs
         WHERE accountId = routines.accountId AND routineId = routines.id AND scheduledFor > ?1)`,
     engine.clock.now(),
   );

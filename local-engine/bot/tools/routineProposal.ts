@@ -208,7 +208,11 @@ function resolveRequest(turn: Turn, input: RoutineInput): RoutineRequest {
 export function describeApprovedRoutine(w: Workspace, card: CardRecord | undefined): string {
   const request = card?.routineRequest as RoutineRequest | undefined;
   if (!request) throw new Error('The user has not agreed to any routine.');
-  const { name, schedule, earlier } = request;
+  const { name, schedule, earlier, isTooLate } = request;
+  if (isTooLate) {
+    return `The user agreed, but the time of "${name}" had passed by then, so nothing was created or changed. Propose it again with a time in the future.`;
+  }
   const runs = formatNextRuns(w, schedule).join(' · ');
-  return `The routine "${name}" ${earlier ? 'is changed' : 'exists now'}. It runs next: ${runs}.`;
+  const next = runs ? `It runs next: ${runs}.` : 'Its time has just come.';
+  return `The routine "${name}" ${earlier ? 'is changed' : 'exists now'}. ${next}`;
 }

@@ -164,6 +164,38 @@ test('a reminder for a single moment runs once, and its card names a year other 
   expect((await plan(`${year}-12-31T10:00`)).card?.subtitle).toMatch(/\nRuns once: [^\n]*$/);
 });
 
+test('a reminder that is allowed after its time changes nothing, and the card and the model say so', async () => {
+  const { clock } = tolva.engine;
+  const list = async () => (await tolva.call('GET', '/api/routines')).body.routines;
+  const plan = async (schedule: string, more = {}) => {
+    const input = { name: 'Pills', prompt: 'Remind me of my pills.', schedule, ...more };
+    model.replies = [
+      { calls: [{ name: 'trigger', arguments: JSON.stringify(input) }] },
+      { text: 'Good.' },
+    ];
+    return tolva.ask('Remind me');
+  };
+  const inAnHour = () => new Date(clock.now() + 3600_000).toISOString();
+  const allowTooLate = async (asked: MessageRecord) => {
+    clock.advance(2 * 3600_000);
+    expect((await respond(asked, 'allow')).status).toBe(200);
+    const { card } = (await tolva.waitUntilIdle()).find(({ id }) => id === asked.id) ?? {};
+    expect(card?.subtitle).toMatch(
+      /\nRuns once: .*\nThis time has passed, so nothing was changed\.$/s,
+    );
+    expect(lastMessages()).toContain('had passed by then, so nothing was created or changed');
+  };
+  await allowTooLate(await plan(inAnHour()));
+  expect(await list()).toEqual([]);
+
+  await respond(await plan('0 8 * * *'), 'allow');
+  await tolva.waitUntilIdle();
+  const daily = await list();
+  expect(daily).toMatchObject([{ name: 'Pills', schedule: { type: 'daily' }, enabled: true }]);
+  await allowTooLate(await plan(inAnHour(), { instead: true }));
+  expect(await list()).toMatchObject([{ schedule: { type: 'daily' }, enabled: true }]);
+});
+
 test('a call without a text that it needs does nothing, and the model reads what is missing', async () => {
   const calls = [
     ['data_sql', {}, 'The SQL statement is missing.'],

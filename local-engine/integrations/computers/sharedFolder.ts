@@ -1,5 +1,6 @@
 import type { PlatformPath } from 'node:path';
 import type { Readable } from 'node:stream';
+import { findFreeName } from '../../base/fileNames';
 import { ApiError, notFound } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
 import { isInside } from '../../base/isInside';
@@ -94,14 +95,6 @@ export async function readSmallFile(content: Readable, maxBytes: number): Promis
     pieces.push(piece);
   }
   return Buffer.concat(pieces);
-}
-
-/** Returns "report.pdf", or "report (2).pdf" if that name is taken. */
-function findFreeName(name: string, taken: Set<string>): string {
-  const [, baseName = name, extension = ''] = /^(.+?)(\.\w{1,8})?$/.exec(name) ?? [];
-  let free = name;
-  for (let copy = 2; taken.has(free); copy++) free = `${baseName} (${copy})${extension}`;
-  return free;
 }
 
 /** Writes a draft and renames it when it is complete. Never overwrites a file. */

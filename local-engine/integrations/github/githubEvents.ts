@@ -60,6 +60,11 @@ const sources: Record<string, Source> = {
 export interface SeenItems {
   until: string;
   ids: Item['id'][];
+  /**
+   * The page at which the next check begins. It is above 1 while more is new than one check can
+   * read.
+   */
+  page?: number;
 }
 
 /** Comes before the time of every item: the first check has found none. */
@@ -85,29 +90,42 @@ async function readPage(w: Workspace, { path }: Source, page: number): Promise<I
   return body as Item[];
 }
 
-/** Returns all items after the known ones, oldest first. GitHub lists the newest first. */
+interface NewItems {
+  /** Oldest first. */
+  items: Item[];
+  /** Whether the items follow the known ones, with none between them. */
+  isGapless: boolean;
+  lastPage: number;
+}
+
+/** Reads down to the known items, because GitHub lists the newest first, or until the time is over. */
 async function readNewItems(
   w: Workspace,
   source: Source,
-  { until, ids }: SeenItems,
-): Promise<Item[]> {
+  { until, ids, page: firstPage = 1 }: SeenItems,
+): Promise<NewItems> {
   const isNew = (item: Item) => {
     const time = source.getTime(item);
     return time > until || (time === until && !ids.includes(item.id));
   };
   const found = new Map<Item['id'], Item>();
   const endsAt = Date.now() + MAX_DURATION_MS;
-  for (let page = 1; ; page += 1) {
+  for (let page = firstPage; ; page += 1) {
     const items = await readPage(w, source, page);
     const countBefore = found.size;
     for (const item of items.filter(isNew)) found.set(item.id, item);
     const isLast = items.length < PAGE_SIZE || !items.every(isNew) || found.size === countBefore;
-    if (isLast || until === UNKNOWN) return [...found.values()].reverse();
-    if (Date.now() > endsAt) throw new Error(translate(w, 'GitHub cannot be reached.'));
+    const isGapless = isLast || until === UNKNOWN;
+    if (isGapless || Date.now() > endsAt)
+      return { items: [...found.values()].reverse(), isGapless, lastPage: page };
   }
 }
 
-/** Returns what is new on GitHub since the last check. The first check returns nothing. */
+/**
+ * Returns what is new on GitHub since the last check. The first check returns nothing. After a long
+ * pause, several checks read down to the known items, and the next ones hand over what is new from
+ * there up.
+ */
 export async function findNewGithubItems(
   w: Workspace,
   event: string,
@@ -116,16 +134,20 @@ export async function findNewGithubItems(
   const source = sources[event] as Source;
   const { getTime, isMeant = () => true, format } = source;
   try {
-    const items = known
+    const { items, isGapless, lastPage } = known
       ? await readNewItems(w, source, known)
-      : (await readPage(w, source, 1)).reverse();
+      : { items: (await readPage(w, source, 1)).reverse(), isGapless: true, lastPage: 1 };
+    if (!isGapless) return { events: [], known: { ...known, page: lastPage + 1 }, problem: '' };
     const events = known ? items.filter(isMeant).slice(0, MAX_EVENTS) : [];
     const isComplete = events.length < MAX_EVENTS;
     const done = isComplete ? items : items.slice(0, items.indexOf(events.at(-1) as Item) + 1);
     const until = done.map(getTime).at(-1) ?? known?.until ?? NEVER;
     const ids = done.filter((item) => getTime(item) === until).map(({ id }) => id);
     if (known?.until === until) ids.push(...known.ids);
-    return { events: events.map(format), known: { until, ids }, problem: '' };
+    const firstPage = known?.page ?? 1;
+    // As many pages as this check has read also fit into the next one.
+    const page = isComplete ? Math.max(1, 2 * firstPage - lastPage - 1) : firstPage;
+    return { events: events.map(format), known: { until, ids, page }, problem: '' };
   } catch (error) {
     const refusedBy = error instanceof RefusedSignIn ? ['GitHub'] : [];
     return { events: [], known, problem: (error as Error).message, refusedBy };

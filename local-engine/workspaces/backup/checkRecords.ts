@@ -1,5 +1,6 @@
 import type { Database } from '../../base/database/database';
 import { asTemporaryError } from '../../base/database/databaseErrors';
+import { listRowRanges } from '../../base/database/listRowRanges';
 import { ApiError } from '../../base/http/apiError';
 import { type Fields, type Input, isRecord } from '../../base/http/input';
 import { isTimeZone } from '../../base/texts/timeZone';
@@ -58,11 +59,11 @@ function checkJson(
   report: Corrections,
 ): void {
   const selected = columns.map((column) => `, "${column}"`).join('');
-  for (let last = 0; ; ) {
+  for (const range of listRowRanges(copy, table, BATCH_SIZE)) {
     const rows = copy.all<Fields & { rowId: number; json: string }>(
       `SELECT rowid AS rowId, "${name}" AS json${selected} FROM "${table}"
-        WHERE rowid > ? AND "${name}" IS NOT NULL ORDER BY rowid LIMIT ${BATCH_SIZE}`,
-      last,
+        WHERE rowid BETWEEN ? AND ? AND "${name}" IS NOT NULL`,
+      ...range,
     );
     for (const { rowId, json, ...own } of rows) {
       const record = { ...parseRecord(json), ...own };
@@ -71,8 +72,6 @@ function checkJson(
       if (written !== json)
         copy.run(`UPDATE "${table}" SET "${name}" = ? WHERE rowid = ?`, written, rowId);
     }
-    if (rows.length < BATCH_SIZE) return;
-    last = rows.at(-1)?.rowId ?? last;
   }
 }
 

@@ -108,6 +108,12 @@ test.each([
   ['a second account', "INSERT INTO accounts (id, createdAt) VALUES ('other', 1)"],
   ['a database trigger', 'CREATE TRIGGER t AFTER UPDATE ON mcpServers BEGIN DELETE FROM bots; END'],
   ['a text that crashes the process', "UPDATE threads SET title = CAST(x'EDA0BD' AS TEXT)"],
+  [
+    'an imported message that crashes the process',
+    `UPDATE messages SET seq = seq - 100000000, record = '{"text":"' || x'EDA0BD' || '"}'`,
+  ],
+  ['a row number that is rounded', 'UPDATE threads SET rowid = rowid + (1 << 60)'],
+  ['a negative row number that is rounded', 'UPDATE messages SET seq = seq - (1 << 60)'],
   ['a record with invalid JSON', "UPDATE bots SET record = '{a: 1}'"],
   [
     'a record with too many nested levels',
@@ -383,7 +389,7 @@ function importChat(to: Workspace, botId: string, texts: string[]): string {
     owner,
     { ...chat, source_thread_id: 'roses', title: 'Roses' },
     counts,
-    () => 1000 + counts.added,
+    () => counts.added - 100_000_000,
   );
   for (const _ of steps);
   const sql = "SELECT id FROM threads WHERE accountId = ? AND title = 'Roses'";

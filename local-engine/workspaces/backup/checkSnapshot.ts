@@ -3,7 +3,7 @@ import { Database } from '../../base/database/database';
 import { asTemporaryError } from '../../base/database/databaseErrors';
 import { migrate, readSchemaVersion } from '../../base/database/migrate';
 import { migrations } from '../../base/database/migrations';
-import { hasOnlyValidTexts, repairTexts } from '../../base/database/repairTexts';
+import { hasOnlyValidTexts, listTextColumns, repairTexts } from '../../base/database/repairTexts';
 import { ApiError } from '../../base/http/apiError';
 import { isValidId } from '../../base/ids';
 import type { WorkspaceData } from '../../context';
@@ -42,6 +42,18 @@ function requireKnownSchema(copy: Database): void {
     if (version < 1 || schemaOf(expected) !== schemaOf(copy)) throw damagedBackup();
   } finally {
     expected.close();
+  }
+}
+
+/**
+ * Throws if a row has a number that JavaScript cannot hold. The driver rounds it, so a correction
+ * would miss the row.
+ */
+function requireExactRowNumbers(copy: Database): void {
+  const { MIN_SAFE_INTEGER: min, MAX_SAFE_INTEGER: max } = Number;
+  for (const table of new Set(listTextColumns(copy).map((column) => column.table))) {
+    if (copy.first(`SELECT 1 FROM "${table}" WHERE rowid < ${min} OR rowid > ${max}`))
+      throw damagedBackup();
   }
 }
 
@@ -155,6 +167,7 @@ export function checkSnapshot(folder: string): CheckedBackup {
       throw damagedBackup();
     }
     migrate(copy);
+    requireExactRowNumbers(copy);
     copy.transaction(() => repairTexts(copy));
     if (!hasOnlyValidTexts(copy)) throw damagedBackup();
     const corrections = copy.transaction(() => checkContents(copy, folder));

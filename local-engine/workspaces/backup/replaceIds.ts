@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
 import { Database, type Value } from '../../base/database/database';
+import { listRowRanges } from '../../base/database/listRowRanges';
 import { newId } from '../../base/ids';
 import { letOthersPass } from '../../base/letOthersPass';
 import type { Workspace } from '../../context';
@@ -49,12 +50,11 @@ async function rewriteTexts(copy: Database, table: string, replace: (text: strin
   const names = listColumns(copy, table).map(({ name }) => name);
   const list = names.map((name) => `"${name}"`);
   const sql = `UPDATE "${table}" SET ${list.map((name) => `${name} = ?`).join(', ')} WHERE rowid = ?`;
-  for (let last = 0; ; await letOthersPass()) {
+  for (const range of listRowRanges(copy, table, BATCH_SIZE)) {
     const rows = copy.all<Record<string, Value> & { rowId: number }>(
-      `SELECT rowid AS rowId, ${list.join(', ')} FROM "${table}" WHERE rowid > ? ORDER BY rowid LIMIT ${BATCH_SIZE}`,
-      last,
+      `SELECT rowid AS rowId, ${list.join(', ')} FROM "${table}" WHERE rowid BETWEEN ? AND ?`,
+      ...range,
     );
-    if (rows.length === 0) return;
     copy.transaction(() => {
       for (const row of rows) {
         const values = names.map((name) => row[name] ?? null);
@@ -62,7 +62,7 @@ async function rewriteTexts(copy: Database, table: string, replace: (text: strin
         if (changed.some((value, at) => value !== values[at])) copy.run(sql, ...changed, row.rowId);
       }
     });
-    last = rows.at(-1)?.rowId ?? last;
+    await letOthersPass();
   }
 }
 

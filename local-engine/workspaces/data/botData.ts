@@ -1,4 +1,5 @@
 import { createReadStream } from 'node:fs';
+import { findFreeName } from '../../base/fileNames';
 import { ApiError, notFound } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
 import { readInSubprocess } from '../../base/readInSubprocess';
@@ -69,27 +70,31 @@ const fileNameOf = (title: string) =>
 
 /**
  * Writes a whole table as a file into the bot's folder. It replaces an earlier export of the same
- * name.
+ * table, and no other file.
  */
 export const exportData = (w: Workspace, botId: string, target: DataTarget) =>
   withJobErrors(
     withTables(w, botId, async (tables) => {
       const path = `${w.files.pathOf(newId())}.part`;
       try {
-        const { title, rowCount } = await tables.runOnTable(
+        const { table, title, rowCount } = await tables.runOnTable(
           target,
           (table) => [{ do: 'writeParquet', table, path }],
           50_000,
         );
-        const name = fileNameOf(title);
+        // A result that is saved again gets another table, but keeps its title.
+        const exportedTable = table.startsWith(RESULT_PREFIX) ? RESULT_PREFIX + title : table;
+        const isExport = (file: StoredFile) => file.exportedTable === exportedTable;
+        const others = listUnsentFiles(w, botId).filter((file) => !isExport(file));
         const file = await addFile(w, {
-          name,
+          name: findFreeName(fileNameOf(title), new Set(others.map(({ name }) => name))),
           mime: 'application/vnd.apache.parquet',
           content: createReadStream(path),
           botId,
+          exportedTable,
         });
         for (const old of listUnsentFiles(w, botId)) {
-          if (old.name === name && old.id !== file.id) await removeFile(w, old);
+          if (isExport(old) && old.id !== file.id) await removeFile(w, old);
         }
         return { file, rowCount };
       } finally {

@@ -1,3 +1,4 @@
+import { listRowRanges } from '../../base/database/listRowRanges';
 import { createPacer } from '../../base/letOthersPass';
 import type { Workspace } from '../../context';
 import type { AttachmentRecord, MessageRecord } from '../../wire';
@@ -38,28 +39,29 @@ const botJoins = `CROSS JOIN threads ON threads.id = messages.threadId
   CROSS JOIN bots ON bots.id = threads.botId`;
 const botFilter = `messages.accountId = ? AND (? IS NULL OR bots.id = ?)
   AND (? OR NOT COALESCE(bots.record ->> 'hidden', 0))
-  AND messages.seq > ? AND messages.seq <= ?`;
+  AND messages.seq BETWEEN ? AND ?`;
 
 const MESSAGES_PER_STEP = 100;
 
 /**
- * Finds rows in the messages, newest first. No index contains the pages in messages, so all of them
- * may have to be read, and others are answered in between.
+ * Finds rows in the messages, newest first. No index contains the pages in messages, and the order
+ * of imported messages is not that of their times, so all are read, with others answered in between.
  */
-async function findInMessages<Row>(
+async function findInMessages<Row extends Origin>(
   w: Workspace,
   sql: string,
   { botId = '', withHidden, limit }: LibraryQuery,
 ): Promise<Row[]> {
-  const rows: Row[] = [];
+  let newest: Row[] = [];
   const pace = createPacer();
-  const newest = w.db.first<{ seq: number | null }>('SELECT MAX(seq) AS seq FROM messages')?.seq;
-  for (let to = newest ?? 0; to > 0 && rows.length < limit; to -= MESSAGES_PER_STEP) {
+  for (const range of listRowRanges(w.db, 'messages', MESSAGES_PER_STEP)) {
     await pace();
     const values = [w.accountId, botId || null, botId || null, Number(withHidden)];
-    rows.push(...w.db.all<Row>(sql, ...values, to - MESSAGES_PER_STEP, to));
+    const found = w.db.all<Row>(sql, ...values, ...range);
+    if (found.length === 0) continue;
+    newest = [...found, ...newest].toSorted((one, other) => other.at - one.at).slice(0, limit);
   }
-  return rows.slice(0, limit);
+  return newest;
 }
 
 /**

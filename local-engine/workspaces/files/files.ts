@@ -13,6 +13,8 @@ export interface StoredFile {
   bytes: number;
   botId: string | null;
   createdAt: number;
+  /** Set if the file is an export of one of the bot's tables. */
+  exportedTable?: string | null;
 }
 
 export interface NewFile {
@@ -24,6 +26,7 @@ export interface NewFile {
   uploadId?: string;
   /** The bot that created the file. */
   botId?: string;
+  exportedTable?: string;
 }
 
 export const IMAGE_EXTENSIONS: Record<string, string> = {
@@ -33,7 +36,7 @@ export const IMAGE_EXTENSIONS: Record<string, string> = {
   'image/webp': 'webp',
 };
 
-const columns = 'id, path, name, mime, bytes, botId, createdAt';
+const columns = 'id, path, name, mime, bytes, botId, createdAt, exportedTable';
 
 export const findFileByPath = (w: Workspace, path: string): StoredFile | undefined =>
   w.db.first<StoredFile>(
@@ -121,8 +124,9 @@ export function addFileRow(
 ): StoredFile {
   const path = createPath(id, file);
   w.db.run(
-    `INSERT INTO files (id, accountId, path, name, mime, bytes, uploadId, botId, createdAt)
-      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    `INSERT INTO files
+        (id, accountId, path, name, mime, bytes, uploadId, botId, createdAt, exportedTable)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     id,
     w.accountId,
     path,
@@ -132,6 +136,7 @@ export function addFileRow(
     file.uploadId ?? null,
     file.botId ?? null,
     w.clock.now(),
+    file.exportedTable ?? null,
   );
   return findFileByPath(w, path) as StoredFile;
 }

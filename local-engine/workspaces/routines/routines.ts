@@ -157,8 +157,11 @@ function updateRoutine(w: Workspace, id: string, change: Partial<RoutineFields>)
     w.clock.now(),
     id,
   );
+  // Routines of archived bots have no next run.
+  const changesPlan =
+    fields.botId !== known.botId && (known.nextRunAt === null || isArchived(w, fields.botId));
   // Renaming a routine must not skip a run that is due right now.
-  const isRescheduled = change.schedule || fields.isEnabled !== known.isEnabled;
+  const isRescheduled = change.schedule || fields.isEnabled !== known.isEnabled || changesPlan;
   return isRescheduled ? scheduleNextRun(w, id) : publishRoutine(w, id);
 }
 
@@ -176,8 +179,8 @@ export function scheduleNextRun(w: Workspace, id: string): Routine {
 }
 
 /**
- * Corrects what was planned or marked as missed while the clock was ahead. A run that has already
- * taken place is not repeated.
+ * Corrects what was planned or marked as missed while the clock was ahead, and plans a routine
+ * that has no next run. A run that has already taken place is not repeated.
  */
 export function correctNextRun(w: Workspace, id: string): void {
   const now = w.clock.now();
@@ -198,7 +201,7 @@ export function correctNextRun(w: Workspace, id: string): void {
   const sql = 'SELECT 1 FROM runs WHERE accountId = ? AND routineId = ? AND scheduledFor = ?';
   const hasRun = w.db.first(sql, w.accountId, id, slot) !== undefined;
   const next = slot && hasRun ? nextRunAfter(schedule, slot, timeZone) : slot;
-  if (next && nextRunAt && next < nextRunAt) setNextRun(w, id, next);
+  if (next && (nextRunAt === null || next < nextRunAt)) setNextRun(w, id, next);
 }
 
 /**

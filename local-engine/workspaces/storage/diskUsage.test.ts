@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { workspaceOf } from '../../context';
 import { findOrCreateAccount } from '../../people/accounts';
+import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
 import { measureDiskUsage } from './diskUsage';
 
@@ -30,4 +31,17 @@ test('two accounts with the same content share a large database equally', async 
   const [ada = 0, bob = 0] = await Promise.all(sizes);
   expect(ada).toBeGreaterThan(1_000_000);
   expect(ada / bob).toBeCloseTo(1, 2);
+});
+
+test('imported chats count as conversations', async () => {
+  const { engine } = tolva;
+  const { threadId } = await tolva.mainBot();
+  const text = 'a long letter '.repeat(200_000);
+  engine.db.run(
+    'INSERT INTO messages (seq, id, accountId, threadId, at, record) VALUES (?, ?, ?, ?, ?, ?)',
+    ...[-100_000_000, 'letter', LOOPBACK_ACCOUNT, threadId, 1, JSON.stringify({ text })],
+  );
+  const { categories } = await measureDiskUsage(workspaceOf(engine, LOOPBACK_ACCOUNT));
+  const conversations = categories.find(({ kind }) => kind === 'conversations');
+  expect(conversations?.bytes).toBeGreaterThanOrEqual(text.length);
 });

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { listRowRanges } from '../../base/database/listRowRanges';
 import { updateCopyPath } from '../../base/database/openDatabase';
 import { createPacer } from '../../base/letOthersPass';
 import type { Workspace } from '../../context';
@@ -11,11 +12,6 @@ import { measureSize } from './folderSize';
 interface TableSize {
   own: number;
   all: number;
-}
-
-interface TableStep extends TableSize {
-  /** The last row that was read, or null after the end of the table. */
-  lastRow: number | null;
 }
 
 /** So few rows take a few milliseconds. */
@@ -34,16 +30,15 @@ async function measureTable({ db, accountId }: Workspace, table: string): Promis
     : names.includes('botId')
       ? 'botId IN (SELECT id FROM bots WHERE accountId = ?1)'
       : 'FALSE';
-  const sql = `SELECT MAX(row) AS lastRow, TOTAL(size) AS "all", TOTAL(size) FILTER (WHERE isOwn) AS own
-    FROM (SELECT rowid AS row, ${size} AS size, ${isOwn} AS isOwn FROM "${table}"
-      WHERE ?1 IS NOT NULL AND rowid > ?2 ORDER BY rowid LIMIT ${ROWS_PER_STEP})`;
+  const sql = `SELECT TOTAL(size) AS "all", TOTAL(size) FILTER (WHERE isOwn) AS own
+    FROM (SELECT ${size} AS size, ${isOwn} AS isOwn FROM "${table}"
+      WHERE ?1 IS NOT NULL AND rowid BETWEEN ?2 AND ?3)`;
   const total = { own: 0, all: 0 };
   const pace = createPacer();
-  for (let row: number | null = 0; row !== null; ) {
-    const step: TableStep | undefined = db.first(sql, accountId, row);
+  for (const range of listRowRanges(db, table, ROWS_PER_STEP)) {
+    const step = db.first<TableSize>(sql, accountId, ...range);
     total.own += step?.own ?? 0;
     total.all += step?.all ?? 0;
-    row = step?.lastRow ?? null;
     await pace();
   }
   return total;

@@ -1,5 +1,5 @@
 import { normalizeForSearch } from '../../../src/i18n/includesText';
-import type { TranslatableText } from '../../base/texts/translatableText';
+import { createCardText, type TranslatableText } from '../../base/texts/translatableText';
 import type { Workspace } from '../../context';
 import type { CardRecord } from '../../wire';
 import { changeBot } from '../bots/bots';
@@ -32,6 +32,8 @@ export interface RoutineRequest {
   isRemoved?: boolean;
   /** The deleted routine, which an undo creates again. */
   removed?: RoutineFields;
+  /** Whether the only time of the routine had passed when the user agreed. Nothing was changed. */
+  isTooLate?: boolean;
 }
 
 const routineOf = (card: CardRecord) => card.routineRequest as RoutineRequest | undefined;
@@ -60,6 +62,12 @@ export function applyCardChange(
     deleteRoutine(w, routineId);
     const removed = { botId, name, prompt, isEnabled, schedule, timeZone };
     return { routineRequest: { ...request, removed } };
+  }
+  if (schedule.type === 'once' && Number(schedule.at) <= w.clock.now()) {
+    const { head, lines } = card.words ?? { head: card.title, lines: [card.subtitle ?? ''] };
+    const note = { text: 'This time has passed, so nothing was changed.' };
+    const cardText = createCardText(w, head, ...lines, note);
+    return { ...cardText, routineRequest: { ...request, isTooLate: true } };
   }
   if (routineId) {
     const known = requireRoutine(w, routineId);
@@ -96,7 +104,8 @@ export function declineCardChange(w: Workspace, card: CardRecord): void {
   if (card.teamMemoryRequest && card.requestId) decideProposal(w, card.requestId, 'deleted');
 }
 
-function undoRoutineChange(w: Workspace, { routineId, earlier, removed }: RoutineRequest): string {
+function undoRoutineChange(w: Workspace, request: RoutineRequest): string {
+  const { routineId, earlier, removed, isTooLate } = request;
   if (removed) {
     copyRoutine(w, removed, routineId);
     return 'It has been restored.';
@@ -105,6 +114,7 @@ function undoRoutineChange(w: Workspace, { routineId, earlier, removed }: Routin
     revertRoutine(w, routineId, earlier);
     return 'It is back to how it was.';
   }
+  if (isTooLate) return 'It is back to how it was.';
   if (routineId) deleteRoutine(w, routineId);
   return 'It has been removed.';
 }

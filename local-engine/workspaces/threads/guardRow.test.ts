@@ -84,6 +84,32 @@ test('a full disk pauses nothing', () => {
   expect(reportsTo(LOOPBACK_ACCOUNT)).toEqual([]);
 });
 
+test('a trigger is paused only if a system error lasts, and others go on meanwhile', async () => {
+  const pause = vi.fn();
+  const automation = { id: 'mail', name: 'Letters' };
+  const tryToStart = (code?: string) => {
+    const start = async () => {
+      if (code) throw Object.assign(new Error(code), { code });
+      return 'started';
+    };
+    return guardRow(tolva.engine, { accountId: LOOPBACK_ACCOUNT, automation }, start, pause);
+  };
+  const wait = (minutes: number) => tolva.engine.clock.advance(minutes * 60_000);
+  for (const code of ['EMFILE', 'EBUSY']) {
+    expect(await tryToStart(code)).toBeUndefined();
+    wait(9);
+    expect(await tryToStart(code)).toBeUndefined();
+    expect(await tryToStart()).toBe('started');
+  }
+  expect(pause).not.toHaveBeenCalled();
+  expect(reportsTo(LOOPBACK_ACCOUNT)).toEqual([]);
+  await tryToStart('ENOENT');
+  wait(11);
+  await tryToStart('ENOENT');
+  expect(pause).toHaveBeenCalledOnce();
+  expect(reportsTo(LOOPBACK_ACCOUNT)).toEqual([isPaused('Letters')]);
+});
+
 test('a damaged trigger is paused, and the triggers of other people are polled', async () => {
   const { id: botId } = await tolva.mainBot();
   const guest = new Guest(tolva, 'ada@example.test');

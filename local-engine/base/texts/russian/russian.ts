@@ -247,6 +247,8 @@ flowchart LR
   'You allowed this before, so I changed it right away. **Undo** changes it back.':
     'Вы разрешали это раньше, поэтому я сразу всё изменил. Это можно отменить.',
   "Done. I've removed it.": 'Готово, удалено.',
+  'This time has passed, so nothing was changed.':
+    'Это время уже прошло, поэтому ничего не изменилось.',
   'Done. **{name}** runs next on {time}.': 'Готово. Следующий запуск **{name}**: {time}.',
   'I can do that on my own, as often as you like. It only starts if you agree:':
     'Могу делать это сам, так часто, как нужно. Начну только с вашего «да»:',
