@@ -3,6 +3,7 @@ import { ApiError } from '../../base/http/apiError';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import { translate } from '../../base/texts/language';
 import { TakeoverError } from '../../integrations/browser/browserControl';
+import { requireBrowser } from '../../integrations/browser/browserSettings';
 import type { OpenBrowser } from '../../integrations/browser/openBrowser';
 import { openPage } from '../../integrations/browser/openPage';
 import { saveScreenshot } from '../../integrations/browser/saveScreenshot';
@@ -116,6 +117,8 @@ export async function runBrowserStep(turn: Turn, step: BrowserStep): Promise<Ste
     try {
       return await browser.runBotStep({ threadId, signal, whenHeld }, async (open, stop) => {
         turn.steps.setTitle();
+        // The user may have switched the browser off while holding it.
+        requireBrowser(turn.w, turn.botId, threadId);
         const isOutdated =
           wasInterrupted || (step.isForSeenPage && !browser.threadTabs.isUnchangedFor(threadId));
         const isHeldUp = step.work && !step.handlesDialog && open.active.dialog;

@@ -79,6 +79,10 @@ export async function callServiceTool(
   const reason = findCallBlock(turn, { server, tool, loan });
   if (reason === 'off') throw new Error(`The user has switched ${server} off.`);
   if (reason === 'key') throw new Error(`${server}: ${KEY_NOT_ALLOWED}.`);
+  // A service that uses the owner's own browser would open Tolva with the owner's rights.
+  if (mentionsOwnAddress(turn.w.settings, JSON.stringify(input))) {
+    throw new Error('No tool may open the address of Tolva itself.');
+  }
   const call = { tool, input, signal: turn.signal };
   const { text, files } = await callTool(owner.w, server, call).catch((error: unknown) => {
     reportAuthFailure(owner.w, server, error);
@@ -143,14 +147,7 @@ export const makeServiceBotTool = (turn: Turn, { server, tool, loan }: ServiceTo
     if (!loan) return requestCallApproval(turn, card, call);
     return askOwnerUnlessTrusted(turn, loan, card, call);
   },
-  run: (_, input) => {
-    // If a service on this computer opens the engine's address, the engine treats the request as
-    // one of the owner.
-    if (mentionsOwnAddress(turn.w.settings, JSON.stringify(input))) {
-      throw new Error('No tool may open the address of Tolva itself.');
-    }
-    return callServiceTool(turn, { server, tool: tool.name, loan }, input);
-  },
+  run: (_, input) => callServiceTool(turn, { server, tool: tool.name, loan }, input),
 });
 
 const makeServiceCard = (
