@@ -1,7 +1,7 @@
 import type { BrowserContext, FrameLocator, Page } from '@playwright/test';
 import { createLaunchData, testBotToken } from '../local-engine/people/testTelegram';
 import { findChromium, headlessSwitches } from '../scripts/browser.mjs';
-import { expect, type TestEngine, test } from './engine';
+import { expect, strangerState, type TestEngine, test } from './engine';
 import { extendAppTimeout } from './extendAppTimeout';
 import { expectNoBreach, hostilePage } from './hostilePage';
 import { startHttpsProxy } from './httpsProxy';
@@ -147,7 +147,7 @@ test.describe('on a LAN address without a domain name', () => {
     await dialog.getByRole('button', { name: 'Create link' }).click();
     const address = await dialog.getByRole('textbox', { name: 'Link' }).inputValue();
 
-    const visitor = await browser.newContext({ storageState: { cookies: [], origins: [] } });
+    const visitor = await browser.newContext({ storageState: strangerState });
     const visit = await visitor.newPage();
     await visit.goto(address);
     await visit.getByLabel('PIN').fill('Oslo7');

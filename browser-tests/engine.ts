@@ -24,6 +24,9 @@ import { SimulatedPhone } from './simulatedPhone';
  *   check whether a user with such a machine would have the same problem.
  */
 
+/** The `storageState` of a browser context that is not the owner's. */
+export const strangerState = { cookies: [], origins: [] };
+
 /**
  * The engine process of a test worker. Each test gets an empty data folder and its own settings.
  */

@@ -17,6 +17,7 @@ async function openBrowser(profile: string, engine: TestEngine, phone: Simulated
     executablePath: findChromium() ?? undefined,
     args: headlessSwitches,
   });
+  await context.addCookies(engine.ownerState.cookies);
   await phone?.attach(context);
   const page = await context.newPage();
   await page.goto(engine.url);

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, type TestEngine, test } from './engine';
+import { expect, strangerState, type TestEngine, test } from './engine';
 import { expectAccessible } from './expectAccessible';
 import { extendAppTimeout } from './extendAppTimeout';
 
@@ -89,7 +89,7 @@ test('a shared page with a PIN opens for others until its link is revoked', asyn
   await expect(dialog.getByText(/^v1 · until .* · PIN · Tolva$/)).toBeVisible();
   await expectAccessible(page, '[data-share-seq78]');
 
-  const visitor = await browser.newContext();
+  const visitor = await browser.newContext({ storageState: strangerState });
   const visit = await visitor.newPage();
   await visit.goto(address);
   await expect(visit.getByText('Summer trip')).toHaveCount(0);
