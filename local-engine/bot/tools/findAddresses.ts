@@ -44,17 +44,20 @@ function readAddress(text: string): URL | null {
 const MAX_CHECKED_LENGTH = 1_000_000;
 const MAX_ADDRESSES = 1000;
 
+/** Returns the addresses in the arguments of a tool. */
+export const listAddresses = (input: Record<string, unknown>): URL[] =>
+  listTexts(input).flatMap(
+    (text) =>
+      readAddress(text.trim()) ??
+      (text.match(/https?:[^\s"<>]+/gi) ?? []).flatMap((part) => readAddress(part) ?? []),
+  );
+
 /**
  * Returns the addresses in the arguments of a tool, with everything that the tool may send to them.
  * Returns null if there are too many to check them.
  */
 export function findAddresses(input: Record<string, unknown>): string[] | null {
-  const found = listTexts(input).flatMap(
-    (text) =>
-      readAddress(text.trim()) ??
-      (text.match(/https?:[^\s"<>]+/gi) ?? []).flatMap((part) => readAddress(part) ?? []),
-  );
-  const addresses = [...new Set(found.map(({ href }) => href))];
+  const addresses = [...new Set(listAddresses(input).map(({ href }) => href))];
   const query = listSentTexts(input)
     .map((text) => text.replace(/[&#]/g, encodeURIComponent))
     .join('&');

@@ -82,8 +82,7 @@ async function runServerTool(
   turn: Turn,
   { tool, server, input }: { tool: ServerTool; server: SshServer; input: Fields },
 ): Promise<StepResult> {
-  // If the server is this computer, the engine would treat requests from it as requests of the
-  // owner.
+  // If the server is this computer, a command could find the owner's cookie there.
   if (tool.name === 'bash' && mentionsOwnAddress(turn.w.settings, getMainArgument(tool, input))) {
     throw new Error('No command may open the address of Tolva itself.');
   }

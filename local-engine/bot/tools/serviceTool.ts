@@ -1,7 +1,7 @@
 import { translate } from '../../base/texts/language';
 import { createCardText } from '../../base/texts/translatableText';
 import type { Workspace } from '../../context';
-import { mentionsOwnAddress } from '../../integrations/connectors/guardedFetch';
+import { isOwnAddress, mentionsOwnAddress } from '../../integrations/connectors/guardedFetch';
 import { isReadOnlyTool } from '../../integrations/connectors/isReadOnlyTool';
 import {
   canUseKeys,
@@ -27,6 +27,7 @@ import type { Turn } from '../turn/turn';
 import type { ResourceOwner } from '../turn/turnResources';
 import { hasAddressWithBotText } from './addressApproval';
 import type { BotTool, ToolDescription } from './builtInTools';
+import { listAddresses } from './findAddresses';
 import { formatArguments } from './formatArguments';
 import { canUseService } from './guestAccess';
 import { normalizeSchema, truncateDescription } from './normalizeSchema';
@@ -79,10 +80,12 @@ export async function callServiceTool(
   const reason = findCallBlock(turn, { server, tool, loan });
   if (reason === 'off') throw new Error(`The user has switched ${server} off.`);
   if (reason === 'key') throw new Error(`${server}: ${KEY_NOT_ALLOWED}.`);
-  // A service that uses the owner's own browser would open Tolva with the owner's rights.
-  if (mentionsOwnAddress(turn.w.settings, JSON.stringify(input))) {
-    throw new Error('No tool may open the address of Tolva itself.');
-  }
+  // A service may drive the owner's own browser, which has the owner's cookie.
+  const { settings } = turn.w;
+  const isOwn =
+    mentionsOwnAddress(settings, JSON.stringify(input)) ||
+    listAddresses(input).some((address) => isOwnAddress(settings, address));
+  if (isOwn) throw new Error('No tool may open the address of Tolva itself.');
   const call = { tool, input, signal: turn.signal };
   const { text, files } = await callTool(owner.w, server, call).catch((error: unknown) => {
     reportAuthFailure(owner.w, server, error);

@@ -83,6 +83,15 @@ test('read-only tools run at once, and return text, data, pictures or errors', a
   expect(lastMessages()).toContain('data:image/png;base64,');
 });
 
+test('no tool opens the address of the engine, however it is written', async () => {
+  const hosts = ['localhost', '127.1', '%6cocalhost', 'ⓛocalhost', 'local\nhost', '127。0。0。1'];
+  const open = (host: string) => calls('count', { url: `http://${host}:${tolva.port}/api/bots` });
+  model.replies = [...hosts.map(open), { text: 'I cannot.' }];
+  await tolva.ask('What do my other bots say?');
+  const outputs = (await tolva.messages()).flatMap(({ tool }) => tool?.output ?? []);
+  expect(outputs).toEqual(hosts.map(() => expect.stringContaining('address of Tolva itself')));
+});
+
 test('a service that refuses its key is reported once in the inbox', async () => {
   const lock = { key: 'sunflower-77' };
   const locked = await NotesService.start({ lock });

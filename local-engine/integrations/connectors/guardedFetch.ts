@@ -37,9 +37,8 @@ export function mentionsOwnAddress(settings: Settings, text: string): boolean {
 }
 
 /**
- * A `fetch` for connected servers. It refuses the engine's own addresses, where a request from
- * this computer would have the owner's rights. Redirects are returned, so that the caller's next
- * request is checked too.
+ * A `fetch` for connected servers. It refuses the engine's own addresses, which no such server has.
+ * Redirects are returned, so that the caller's next request is checked too.
  */
 export const guardedFetch =
   (w: Workspace, onTooLarge = () => {}, send = fetchFor(w)): typeof fetch =>
