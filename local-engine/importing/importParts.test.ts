@@ -159,6 +159,10 @@ it('adds new routines, and adds to the note about those that began by events', a
 it('adds only what an earlier release cannot have brought', async () => {
   const { engine: earlier, page } = await openEarlierImports();
   earlier.engine.db.run("DELETE FROM skills WHERE name = 'claude-garden-soil'");
+  // "Add what's new" brings only chats, so the documents are still missing.
+  const file = await exportsOf.claude(3).file?.arrayBuffer();
+  const document = await convertExportZip(new Uint8Array(file ?? []));
+  await earlier.call('POST', '/api/tolva-migration/sync', { document });
   const { answer } = await page.import('claude', 3);
   const garden = answer.bots.findIndex(({ name }) => name === 'Garden');
   const { id } = answer.bots[garden] ?? {};

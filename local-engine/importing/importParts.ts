@@ -108,20 +108,14 @@ function importInstructions(
   if (wanted) countPart(contents.instructions, isNew ? 'stored' : isThere ? 'known' : 'kept');
 }
 
-const findLastImport = (w: Workspace, botId: string): number =>
-  w.db.first<{ at: number | null }>(
-    'SELECT MAX(syncedAt) AS at FROM importedAgents WHERE accountId = ? AND botId = ?',
-    ...[w.accountId, botId],
-  )?.at ?? 0;
-
 interface ReceivedAgent {
   agent: MigrationAgent;
   skills: Uint8Array[];
   maker: string;
   /** How the export was made. A bot can come from an archive and from a self-description. */
   channel: string;
-  /** Whether no earlier import of this agent has been completed. */
-  isFirst: boolean;
+  /** When an earlier version of the engine has imported the agent, without notes of its parts. */
+  unnotedImport?: number;
 }
 
 /**
@@ -131,13 +125,13 @@ interface ReceivedAgent {
 export function* importParts(
   w: Workspace,
   botId: string,
-  { agent, skills, maker, channel, isFirst }: ReceivedAgent,
+  { agent, skills, maker, channel, unnotedImport }: ReceivedAgent,
   contents: ImportContents,
   secrets: RedactionCounter,
 ): Generator<undefined> {
   const key = { botId, kind: 'instructions', name: channel } as const;
   const hasNotes = readPartNotes(w, key).length > 0;
-  const earlierImport = isFirst || hasNotes ? undefined : findLastImport(w, botId);
+  const earlierImport = hasNotes ? undefined : unnotedImport;
   const receiver = { botId, maker, earlierImport, contents };
   yield* importSkills(w, receiver, skills, secrets);
   yield* importRoutineParts(w, receiver, agent.routines);

@@ -57,9 +57,11 @@ export function saveImportedAgent(
   isIncomplete = false,
 ) {
   w.db.run(
-    `INSERT OR REPLACE INTO importedAgents
+    `INSERT INTO importedAgents
         (accountId, platform, owner, agentId, name, botId, syncedAt, isIncomplete)
-      VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?)
+      ON CONFLICT DO UPDATE SET name = excluded.name, botId = excluded.botId,
+        syncedAt = excluded.syncedAt, isIncomplete = excluded.isIncomplete`,
     ...[w.accountId, platform, owner, agentId, name ?? null, botId, w.clock.now()],
     Number(isIncomplete),
   );
@@ -67,30 +69,23 @@ export function saveImportedAgent(
 
 /**
  * Moves the record of a bot to the key that its agent has in this export: files that name no
- * account may number their agents. Returns false if the bot has no such record.
+ * account may number their agents.
  */
-export function renewImportedAgent(w: Workspace, agent: AgentKey, botId: string): boolean {
-  if (agent.owner === botId) {
-    w.db.run(
-      `UPDATE OR REPLACE importedAgents SET owner = botId, agentId = ?
-        WHERE accountId = ? AND platform = ? AND botId = ? AND ${hasNoAccount}`,
-      ...[agent.agentId, w.accountId, agent.platform, botId],
-    );
-  }
-  return findImportedBot(w, agent) === botId;
+export function renewImportedAgent(w: Workspace, agent: AgentKey, botId: string): void {
+  if (agent.owner !== botId) return;
+  w.db.run(
+    `UPDATE OR REPLACE importedAgents SET owner = botId, agentId = ?
+      WHERE accountId = ? AND platform = ? AND botId = ? AND ${hasNoAccount}`,
+    ...[agent.agentId, w.accountId, agent.platform, botId],
+  );
 }
 
-/** Saves which skill or routine of an agent comes next, in case the import is interrupted. */
-export function saveNextPart(w: Workspace, agent: AgentKey, next: number): void {
-  w.db.run(`UPDATE importedAgents SET nextPart = ? WHERE ${isAgent}`, next, ...keyValues(w, agent));
-}
-
-/** Returns the first skill or routine that an interrupted import has not added, or null. */
-export const findNextPart = (w: Workspace, agent: AgentKey): number | null =>
-  w.db.first<{ nextPart: number | null }>(
-    `SELECT nextPart FROM importedAgents WHERE ${isAgent}`,
+/** Returns when an earlier version of the engine has imported an agent. It took no notes of that. */
+export const findUnnotedImport = (w: Workspace, agent: AgentKey): number | undefined =>
+  w.db.first<{ at: number | null }>(
+    `SELECT unnotedImportAt AS at FROM importedAgents WHERE ${isAgent}`,
     ...keyValues(w, agent),
-  )?.nextPart ?? null;
+  )?.at ?? undefined;
 
 /** Returns the bots that have chats of the account, each with the agent that it came from. */
 export const listBotsOfAccount = (w: Workspace, { source }: MigrationDocument) =>

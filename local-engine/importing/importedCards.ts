@@ -1,3 +1,4 @@
+import { countPart, type ImportCounts } from '../../src/engine/migration/importContents';
 import type {
   FormerCard,
   MigrationAgent,
@@ -6,7 +7,12 @@ import type {
 } from '../../src/engine/migration/migrationDocument';
 import { hashOf } from '../base/ids';
 import type { Workspace } from '../context';
-import { addMissingHeadings, NoteLines, writeStartingMemory } from './startingMemory';
+import {
+  addMissingHeadings,
+  createCardFinder,
+  NoteLines,
+  writeStartingMemory,
+} from './startingMemory';
 
 /** Removed memories must not stay readable, so only the hashes of the cards are stored. */
 const hashFormerCard = ({ id, body }: Pick<FormerCard, 'id' | 'body'>): string =>
@@ -100,16 +106,17 @@ export function disableCards({ agents }: MigrationDocument, ids: ReadonlySet<str
 }
 
 /**
- * Gives a bot the enabled memory cards of an import. Those that it has received before return only
- * if the review has shown that to the user. Pauses after each card. Returns the number of new and
- * changed memories.
+ * Gives a bot the enabled memory cards of an import, and counts what has become of all cards. Those
+ * that it has received before return only if the review has shown that to the user. Pauses after
+ * each card.
  */
 export function* importCards(
   w: Workspace,
   botId: string,
   cards: PassportCard[],
   maker: string,
-): Generator<undefined, number> {
+  counts: ImportCounts,
+): Generator<undefined> {
   const received = readReceivedCards(w, botId);
   const isReviewed = (card: PassportCard) =>
     card.diff_state === 'unchanged' || card.existing_body !== undefined;
@@ -123,10 +130,20 @@ export function* importCards(
     botId,
     known.filter((card) => !received.isCurrent(card)),
   );
-  const added = writeStartingMemory(w, botId, wanted, maker);
+  const stored = new Set(writeStartingMemory(w, botId, wanted, maker));
+  const isStanding = createCardFinder(w, botId);
+  const notes = new NoteLines(w, botId);
+  const isKept = (card: PassportCard) =>
+    knownCards.has(card) ||
+    // The review has switched off a changed card whose earlier text is gone here.
+    (card.existing_body !== undefined && notes.findEarlierText(card) === undefined);
+  for (const card of cards) {
+    if (stored.has(card)) countPart(counts, 'stored');
+    else if (isStanding(card)) countPart(counts, 'known');
+    else countPart(counts, isKept(card) ? 'kept' : 'switched_off');
+  }
   for (const card of new Set([...known, ...wanted])) {
     saveImportedCard(w, botId, card);
     yield;
   }
-  return added;
 }

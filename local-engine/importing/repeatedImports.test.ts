@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
+import { addUpContents } from '../../src/engine/migration/importContents';
 import { TestEngine } from '../testEngine';
-import { type ExportName, exportsOf } from '../testing/imports-2026/exports';
+import { type Edition, type ExportName, exportsOf } from '../testing/imports-2026/exports';
 import { ImportingPage, openEarlierImports } from '../testing/imports-2026/ImportingPage';
 
 const names = Object.keys(exportsOf) as ExportName[];
@@ -38,18 +39,76 @@ async function countVisibleMessages(): Promise<Record<string, number>> {
   return Object.fromEntries(counts);
 }
 
-test('a newer export finds each bot and each chat, whatever has become of them in a year', async () => {
+/** What Ada has written herself. */
+const ownTexts = ['- She lives in Gdynia.', 'Answer like my grandmother.'];
+
+/** Counts what bots have received from exports. */
+function countContents(botIds: string[]) {
+  const { db } = engine.engine;
+  const isListed = `IN (SELECT value FROM json_each('${JSON.stringify(botIds)}'))`;
+  const list = (sql: string) => db.all<{ text: string }>(`SELECT ${sql}`).map(({ text }) => text);
+  const notes = list(`text FROM notes WHERE path NOT LIKE 'memory/log/%' AND botId ${isListed}`);
+  const lines = notes.flatMap((text) => text.split('\n').filter((line) => line.startsWith('- ')));
+  const instructions = list(
+    `record ->> '$.instructions' AS text FROM bots WHERE text <> '' AND id ${isListed}`,
+  );
+  const isReceived = (text: string) => !ownTexts.includes(text);
+  return {
+    memories: lines.filter(isReceived).length,
+    instructions: instructions.filter(isReceived).length,
+    skills: list(`name AS text FROM skills WHERE botId ${isListed}`).length,
+    routines: list(`name AS text FROM routines WHERE botId ${isListed}`).length,
+    // The earlier version has stored one chat in two bots.
+    chats: new Set(list("title AS text FROM threads WHERE record ->> '$.importedFrom' IS NOT NULL"))
+      .size,
+  };
+}
+
+/**
+ * Imports all exports, and compares the report with the database. A thing that is there twice, or
+ * not at all, makes them differ. Returns the bots, and how many things are new.
+ */
+async function importAll(page: ImportingPage, edition: Edition) {
+  const answers = [];
+  for (const name of names) answers.push((await page.import(name, edition)).answer);
+  const bots = answers.flatMap((answer) => answer.bots);
+  const report = addUpContents(answers.flatMap(({ contents = [] }) => contents));
+  const { memories, instructions, documents, skills, routines, chats } = report;
+  const count = (...kinds: (typeof memories)[]) =>
+    kinds.reduce((sum, { stored, known }) => sum + stored + known, 0);
+  expect({
+    memories: count(memories),
+    instructions: count(instructions),
+    skills: count(skills, documents),
+    routines: count(routines),
+    chats: count(chats),
+  }).toEqual(countContents(bots.map(({ id }) => id)));
+  const added = Object.values(report).reduce((sum, { stored }) => sum + stored, 0);
+  return { bots, report, added };
+}
+
+test('a newer export finds each thing once, whatever has become of it in a year', async () => {
   engine = await TestEngine.start();
   const page = new ImportingPage(engine);
-  for (const name of names) await page.import(name, 1);
+  await importAll(page, 1);
   const before = (await listBots()).length;
   await changeBot('Claude', { name: 'Klara' });
-  await changeBot('Garden', { name: 'Orchard' });
+  await changeBot('Garden', { name: 'Orchard', instructions: 'Answer like my grandmother.' });
   await changeBot('Вера', { name: 'Vera' });
   await changeBot('Taxes', { hidden: true });
   await changeBot('Grok', { hidden: true });
+  const { db } = engine.engine;
+  db.run("UPDATE notes SET text = REPLACE(text, 'She lives in Kraków.', 'She lives in Gdynia.')");
+  db.run("UPDATE notes SET text = REPLACE(text, '- Likes: Green tea\n', '')");
+  db.run("DELETE FROM skills WHERE name = 'claude-garden-soil'");
+  db.run("DELETE FROM routines WHERE name = 'Week'");
 
-  for (const name of [...names, ...names]) await page.import(name, 3);
+  await importAll(page, 3);
+  const { report, added } = await importAll(page, 3);
+  expect(added).toBe(0);
+  const kept = { memories: 2, instructions: 1, documents: 1, routines: 1 };
+  for (const [kind, count] of Object.entries(kept))
+    expect(report).toMatchObject({ [kind]: { left: { kept: count } } });
   const bots = await listBots();
   expect(bots.slice(before).map(({ name }) => name)).toEqual(['Scout', 'Cook', 'Guide']);
   // The export of Grok holds no other bot, so somebody who imports it wants this one.
@@ -72,16 +131,17 @@ test('a newer export finds each bot and each chat, whatever has become of them i
   expect(greeting?.text).toMatch(/^Your chats from Claude are here: 4\. The newest is “Lisbon”/);
 });
 
-test('an import after one with an earlier version doubles no bot and no chat', async () => {
+test('an import after one with an earlier version doubles nothing', async () => {
   const earlier = await openEarlierImports();
   engine = earlier.engine;
   const before = await listBots();
   const chats = await countVisibleMessages();
   const used = new Map<string, string[]>();
-  for (const name of [...names, ...names]) {
-    const { answer } = await earlier.page.import(name, 3);
-    for (const bot of answer.bots) used.set(bot.name, [...(used.get(bot.name) ?? []), bot.id]);
-  }
+  const first = await importAll(earlier.page, 3);
+  const again = await importAll(earlier.page, 3);
+  expect(again.added).toBe(0);
+  for (const bot of [...first.bots, ...again.bots])
+    used.set(bot.name, [...(used.get(bot.name) ?? []), bot.id]);
   expect((await listBots()).slice(before.length).map(({ name }) => name)).toEqual(['Cook']);
   expect(await listArchived()).toEqual(['Taxes', 'Анна']);
   expect(await countVisibleMessages()).toEqual({

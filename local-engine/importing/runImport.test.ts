@@ -741,6 +741,8 @@ it('completes a bot whose skills and routines an interrupted import has begun to
   tolva = await tolva.restart();
   await interrupted;
   expect(countSkills()).toBeLessThan(4000);
+  // "Add what's new" brings only chats.
+  await tolva.call('POST', '/api/tolva-migration/sync', { document });
   expect((await importAll()).status).toBe(200);
   expect([countSkills(), count('routines')]).toEqual([4000, 500]);
   expect(count("bots WHERE record ->> '$.name' = 'Cook'")).toBe(1);

@@ -1,5 +1,4 @@
 import {
-  countPart,
   createImportContents,
   type ImportContents,
 } from '../../src/engine/migration/importContents';
@@ -8,11 +7,7 @@ import {
   getRecordId,
   type ImportRecord,
 } from '../../src/engine/migration/ledger';
-import {
-  type MigrationAgent,
-  type PassportCard,
-  PLATFORM_LABELS,
-} from '../../src/engine/migration/migrationDocument';
+import { type MigrationAgent, PLATFORM_LABELS } from '../../src/engine/migration/migrationDocument';
 import {
   createRedactionCounter,
   mergeRedactionReports,
@@ -32,12 +27,11 @@ import { importChats, type OwnedChat } from './importChats';
 import {
   agentKeyOf,
   countImportedMessages,
-  findNextPart,
+  findUnnotedImport,
   hasAccount,
   listBotsOfAccount,
   renewImportedAgent,
   saveImportedAgent,
-  saveNextPart,
   unarchiveBot,
 } from './importedAgents';
 import { importCards } from './importedCards';
@@ -99,16 +93,6 @@ interface AddedAgents {
   secrets: RedactionCounter;
 }
 
-/** `stored` is the number of new and changed memories. */
-function countMemories({ memories }: ImportContents, cards: PassportCard[], stored: number): void {
-  // The review switches off what the bot has received before.
-  const isSwitchedOff = (card: PassportCard) => !card.enabled && card.diff_state !== 'unchanged';
-  const switchedOff = cards.filter(isSwitchedOff).length;
-  countPart(memories, 'stored', stored);
-  countPart(memories, 'switched_off', switchedOff);
-  countPart(memories, 'known', cards.length - stored - switchedOff);
-}
-
 function* addAgents(
   w: Workspace,
   { document, skills }: ReceivedImport,
@@ -129,19 +113,20 @@ function* addAgents(
     const botId = knownBots.get(agent) ?? importAgent(w, { ...agent, soul: '' }, defaults).id;
     if (!knownBots.has(agent)) createdIds.push(botId);
     const key = agentKeyOf(document, agent, botId);
-    const known = renewImportedAgent(w, key, botId);
-    if (!known) saveImportedAgent(w, key, botId, true);
-    const isFirst = !known || findNextPart(w, key) !== null;
-    if (isFirst) saveNextPart(w, key, 0);
-    const { channel } = document.source;
-    const parts = { agent: addSchedules(agent), skills: skills[index] ?? [], maker };
-    yield* importParts(w, botId, { ...parts, channel, isFirst }, contents, added.secrets);
-    const { cards } = agent.passport;
-    const stored = yield* importCards(w, botId, cards, maker);
-    countMemories(contents, cards, stored);
-    added.saved += stored;
-    added.skipped += cards.filter(({ enabled }) => !enabled).length;
+    renewImportedAgent(w, key, botId);
     saveImportedAgent(w, key, botId, true);
+    const parts = {
+      agent: addSchedules(agent),
+      skills: skills[index] ?? [],
+      maker,
+      channel: document.source.channel,
+      unnotedImport: findUnnotedImport(w, key),
+    };
+    yield* importParts(w, botId, parts, contents, added.secrets);
+    const { cards } = agent.passport;
+    yield* importCards(w, botId, cards, maker, contents.memories);
+    added.saved += contents.memories.stored;
+    added.skipped += cards.filter(({ enabled }) => !enabled).length;
     added.bots.set(agent, botId);
     added.contents.set(agent, contents);
     yield;

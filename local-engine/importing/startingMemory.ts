@@ -1,6 +1,7 @@
 import { MAIN_NOTE } from '../../src/engine/memoryPaths';
 import { CARD_CATEGORY_HEADINGS } from '../../src/engine/migration/memoryHeadings';
 import type { FormerCard, PassportCard } from '../../src/engine/migration/migrationDocument';
+import { collapseText } from '../../src/engine/migration/text';
 import type { Workspace } from '../context';
 import {
   changeNote,
@@ -69,6 +70,14 @@ export function addMissingHeadings(w: Workspace, botId: string, cards: PassportC
       writeNote(w, botId, path, text);
     }
   }
+}
+
+/** Returns a function that finds a card in the notes of a bot, capitals and blanks aside. */
+export function createCardFinder(w: Workspace, botId: string): (card: PassportCard) => boolean {
+  const simplify = (line: string) => collapseText(line).toLowerCase();
+  const texts = listNotes(w, botId).map(({ path }) => findNote(w, botId, path)?.text ?? '');
+  const lines = new Set(texts.flatMap((text) => text.split('\n').map(simplify)));
+  return (card) => lines.has(simplify(formatCardLine(card)));
 }
 
 /** The part of a line by which a card with this title is found. */
@@ -150,15 +159,14 @@ export class NoteLines {
 
 /**
  * Adds imported memory cards to a bot's notes. The main note, which every conversation includes,
- * gets as much as fits; the rest goes into separate notes. Returns the number of new and changed
- * cards.
+ * gets as much as fits; the rest goes into separate notes. Returns the new and changed cards.
  */
 export function writeStartingMemory(
   w: Workspace,
   botId: string,
   cards: PassportCard[],
   maker: string,
-): number {
+): PassportCard[] {
   const notes = new NoteLines(w, botId);
   const missing = cards.filter((card) => !notes.has(formatCardLine(card)));
   const fresh = missing.filter((card) => !notes.replaceCard(card));
@@ -172,7 +180,7 @@ export function writeStartingMemory(
       writeNote(w, botId, MAIN_NOTE, extended);
     else writeTopic(w, botId, `${category}s-from-${maker}`, lines);
   }
-  return missing.length;
+  return missing;
 }
 
 /**

@@ -1092,4 +1092,11 @@ export const migrations = [
   -- The table of the bot that was exported as this file. The next export of it replaces the file.
   ALTER TABLE files ADD COLUMN exportedTable TEXT;
   `,
+  `
+  -- When an earlier version has imported the agent for the last time. It left nothing in
+  -- "importedParts", so what the bot lacks may have been deleted.
+  ALTER TABLE importedAgents ADD COLUMN unnotedImportAt INTEGER;
+  UPDATE importedAgents SET unnotedImportAt = syncedAt WHERE nextPart IS NULL;
+  ALTER TABLE importedAgents DROP COLUMN nextPart;
+  `,
 ];

@@ -188,12 +188,14 @@ it('starts schedules only after confirmation, and detects whether they are pause
 
 const memoryOf = async (botId: string) => (await get(`/api/bots/${botId}/memory`)).text;
 
-async function deleteMemory(botId: string, line: string): Promise<void> {
+async function changeMemory(botId: string, line: string, newLine: string): Promise<void> {
   const path = `/api/bots/${botId}/memory/file`;
   const { text, hash } = await get(`${path}?path=MEMORY.md`);
-  const change = { path: 'MEMORY.md', text: text.replace(line, ''), expectedHash: hash };
+  const change = { path: 'MEMORY.md', text: text.replace(line, newLine), expectedHash: hash };
   await engine.call('PUT', path, change);
 }
+
+const deleteMemory = (botId: string, line: string) => changeMemory(botId, line, '');
 
 const readCards = async () => {
   const [agent] = (await preview({ mode: 'single_bot', bot_id: 'nova' })).agents;
@@ -219,6 +221,14 @@ it('moving a bot again brings no deleted memory back, and reports what it has sa
   expect((await move('nova')).body.passport_saved).toBe(1);
   expect(await memoryOf(target)).toContain('Ben is on leave');
   expect(await memoryOf(target)).not.toContain('The fair');
+});
+
+it('moving a bot again leaves alone what the user has written since', async () => {
+  await start({ nova: { ...nova, memory: 'Allergies:\n- Nuts' } });
+  const { target } = await move('nova');
+  await changeMemory(target, '- Allergies: Nuts', '- Nuts');
+  await move('nova');
+  expect(await memoryOf(target)).toMatch(/^- Nuts$/m);
 });
 
 /** Earlier versions did not note what a bot has received. */

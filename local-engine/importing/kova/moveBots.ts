@@ -120,11 +120,11 @@ export const moveBot = (w: Workspace, { migrationId, botId, sourceId, toggles }:
       const isFresh = (routine: ImportedRoutine) => !isKnownRoutine(routine, known);
       if (plan.returnsArchived) unarchiveBot(w, botId);
       if (before?.lastMove?.id === lastMove.id) lastMove.savedCards = before.lastMove.savedCards;
-      addMissingHeadings(w, botId, cards);
-      lastMove.savedCards += writeStartingMemory(w, botId, wanted, MAKER);
-      // After a move by an earlier version, the bot may have received any of them.
-      const received = before && !before.lastMove ? cards : wanted;
-      for (const card of received) saveImportedCard(w, botId, card);
+      // An earlier version may have given the bot any of the cards, without their headings.
+      const isUnnoted = before !== null && !before.lastMove;
+      if (isUnnoted) addMissingHeadings(w, botId, cards);
+      lastMove.savedCards += writeStartingMemory(w, botId, wanted, MAKER).length;
+      for (const card of isUnnoted ? cards : wanted) saveImportedCard(w, botId, card);
       const brought = importRoutines(w, botId, agent.routines.filter(isFresh), MAKER);
       saveImportedAgent(w, sourceAgentKey(source, sourceId), botId, true);
       const isNew = !before || (before.stage === 'active_in_tolva' && brought.length > 0);
