@@ -116,7 +116,7 @@ test('an ended session does not keep the owner out', async () => {
   const both = { cookie: `${cookie}; ${tolva.ownerCookie}` };
   expect((await tolva.call('GET', '/api/auth/session', undefined, both)).status).toBe(401);
   const { body } = await tolva.call('GET', '/api/auth/owner', undefined, both);
-  expect(body).toEqual({ isOwnerBrowser: true });
+  expect(body).toMatchObject({ isOwnerBrowser: true });
 });
 
 test('the cookie lasts a year after the last visit', async () => {
@@ -130,19 +130,22 @@ test('the cookie lasts a year after the last visit', async () => {
   expect(await readKind(lazy)).toBe('anonymous');
 });
 
-test('“Sign out others” ends the owner’s other browsers, their streams and printed codes', async () => {
-  tolva = await TestEngine.start();
-  const other = { cookie: await openOwnerBrowser() };
-  const code = printCode();
-  const stream = await tolva.stream(undefined, other);
-  await tolva.call('POST', '/api/auth/logout', undefined, other);
-  expect(await readKind(other)).toBe('loopback');
+test.each(['revoke-others', 'end-owner-browsers'])(
+  '%s ends the owner’s other browsers, their streams and printed codes',
+  async (action) => {
+    tolva = await TestEngine.start();
+    const other = { cookie: await openOwnerBrowser() };
+    const code = printCode();
+    const stream = await tolva.stream(undefined, other);
+    await tolva.call('POST', '/api/auth/logout', undefined, other);
+    expect(await readKind(other)).toBe('loopback');
 
-  await tolva.call('POST', '/api/tolva-devices/revoke-others', {});
-  expect([await readKind(other), await readKind({})]).toEqual(['anonymous', 'loopback']);
-  await expect(stream.next(({ kind }) => kind === 'never')).rejects.toThrow('ended');
-  expect((await pairBrowser('/api/auth/owner', code)).body).toEqual({ isOwnerBrowser: false });
-});
+    await tolva.call('POST', `/api/tolva-devices/${action}`, {});
+    expect([await readKind(other), await readKind({})]).toEqual(['anonymous', 'loopback']);
+    await expect(stream.next(({ kind }) => kind === 'never')).rejects.toThrow('ended');
+    expect((await pairBrowser('/api/auth/owner', code)).body).toEqual({ isOwnerBrowser: false });
+  },
+);
 
 test('if everybody must sign in, the owner’s cookie does not count', async () => {
   tolva = await TestEngine.start();

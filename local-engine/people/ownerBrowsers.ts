@@ -67,11 +67,11 @@ export function renewOwnerBrowser(engine: Engine, c: ApiContext): void {
   if (token) engine.db.attempt(() => saveCookie(engine, c, token));
 }
 
-/** Ends the owner's access in all browsers except `currentId`. */
+/** Ends the owner's access in all browsers except `currentId`, and returns their number. */
 export function endOtherOwnerBrowsers(
   { db, openRequests }: Pick<Engine, 'db' | 'openRequests'>,
   currentId: string | null,
-): void {
+): number {
   const others = db.all<{ id: string }>(
     'SELECT id FROM ownerBrowsers WHERE id IS NOT ?',
     currentId,
@@ -80,4 +80,5 @@ export function endOtherOwnerBrowsers(
   db.afterCommit(() => {
     for (const { id } of others) openRequests.abort(id);
   });
+  return others.length;
 }

@@ -219,11 +219,21 @@ export function endOtherSessions(
   const telegrams = `DELETE FROM telegramLinks WHERE accountId = ?
     AND telegramId IS NOT (SELECT telegramId FROM sessions WHERE id = ?)`;
   w.db.run(telegrams, w.accountId, currentId);
-  // Whoever is signed out may have a code for signing in again.
-  const codes = 'DELETE FROM pairings WHERE accountId = ? AND (madeBy IS NULL OR madeBy IS NOT ?)';
-  w.db.run(codes, w.accountId, currentId);
-  if (w.accountId === LOOPBACK_ACCOUNT) endOtherOwnerBrowsers(w, ownerBrowser ?? null);
+  endOtherOwnerAccess(w, { sessionId: currentId, ownerBrowser });
   return others.length;
+}
+
+/**
+ * Ends the other ways in that are not listed as devices: unused codes, and the owner's browsers on
+ * this computer. Returns the number of these browsers.
+ */
+export function endOtherOwnerAccess(
+  w: Workspace,
+  { sessionId, ownerBrowser }: Pick<Caller, 'sessionId' | 'ownerBrowser'>,
+): number {
+  const codes = 'DELETE FROM pairings WHERE accountId = ? AND (madeBy IS NULL OR madeBy IS NOT ?)';
+  w.db.run(codes, w.accountId, sessionId);
+  return w.accountId === LOOPBACK_ACCOUNT ? endOtherOwnerBrowsers(w, ownerBrowser ?? null) : 0;
 }
 
 export const describeSession = (row: SessionRow): Record<string, unknown> => ({

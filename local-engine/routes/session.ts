@@ -36,6 +36,7 @@ import { finishSecondFactor } from '../people/secondFactor';
 import {
   ALL_SCOPES,
   describeSession,
+  endOtherOwnerAccess,
   endOtherSessions,
   endSession,
   findCaller,
@@ -147,9 +148,11 @@ export const session = new Hono<ApiEnv>()
     return c.json({ kind: 'anonymous', authenticated: false });
   })
   // A session may have ended in the owner's browser. The page then offers to continue without it.
-  .get('/auth/owner', (c) =>
-    c.json({ isOwnerBrowser: findOwnerBrowser(c.var.workspace, c) !== null }),
-  )
+  .get('/auth/owner', (c) => {
+    const w = c.var.workspace;
+    const isOwnerBrowser = findOwnerBrowser(w, c) !== null;
+    return c.json({ isOwnerBrowser, isOwnersPlace: isOwnersPlace(w, c) });
+  })
   // The page redeems the code of its address without a question. So this takes no code that someone
   // else could have created, to let the owner into another account.
   .post('/auth/owner', async (c) => {
@@ -243,6 +246,10 @@ export const devices = new Hono<ApiEnv>()
       .sort();
     requireStepUp(c, 'revoke_all_devices', { deviceIds });
     return c.json({ ok: true, revoked: endOtherSessions(w, caller) });
+  })
+  .post('/tolva-devices/end-owner-browsers', (c) => {
+    const { workspace: w, caller } = c.var;
+    return c.json({ ok: true, ended: endOtherOwnerAccess(w, caller) });
   })
   .post('/tolva-devices/:id/revoke', (c) => {
     const { workspace: w, caller } = c.var;

@@ -13,6 +13,11 @@ const isOwnerAnswer = ({ body }: { body: unknown }): boolean =>
 export const isOwnerBrowser = async (): Promise<boolean> =>
   isLoopbackHost() && isOwnerAnswer(await fetchEngineJson('/api/auth/owner'));
 
+/** Whether the owner needs no session on this computer, but this browser may be new to the engine. */
+export const isOwnersPlace = async (): Promise<boolean> =>
+  isLoopbackHost() &&
+  asRecord((await fetchEngineJson('/api/auth/owner')).body).isOwnersPlace === true;
+
 /** Makes this browser the owner's, if the engine has printed the code and runs on this computer. */
 export const becomeOwnerBrowser = async (code: string): Promise<boolean> =>
   isLoopbackHost() &&

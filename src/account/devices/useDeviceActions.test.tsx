@@ -22,7 +22,11 @@ function start(devices: Device[], kind: 'session' | 'loopback' = 'session') {
   const api = {} as RequestCore;
   const actions = { logout: vi.fn(async () => true), loadSection: vi.fn(), setNotice: vi.fn() };
   Object.assign(engine, actions, { api });
-  const calls = { revokeDevice: vi.fn(async () => {}), revokeOtherDevices: vi.fn(async () => {}) };
+  const calls = {
+    revokeDevice: vi.fn(async () => {}),
+    revokeOtherDevices: vi.fn(async () => {}),
+    endOtherOwnerBrowsers: vi.fn(async () => 0),
+  };
   mockEngineCalls(api, calls);
   const wrapper = ({ children }: { children: ReactNode }) =>
     inWorkspace(<div>{children}</div>, { engine });
@@ -40,11 +44,14 @@ it('disconnects all other devices, and shows an error if one of them stays', asy
   expect(setNotice).not.toHaveBeenCalled();
 });
 
-it('sends no request if no other device is signed in', async () => {
-  const { result, revokeDevice, setNotice } = start([device('me', true)]);
+it('says whether another device or another browser of the owner was signed in', async () => {
+  const { result, revokeDevice, endOtherOwnerBrowsers, setNotice } = start([device('me', true)]);
   await act(async () => result.current.disconnectOthers());
   expect(revokeDevice).not.toHaveBeenCalled();
-  expect(setNotice).toHaveBeenCalledWith('No other active devices');
+  expect(setNotice).toHaveBeenLastCalledWith('No other active devices');
+  endOtherOwnerBrowsers.mockResolvedValue(1);
+  await act(async () => result.current.disconnectOthers());
+  expect(setNotice).toHaveBeenLastCalledWith(expect.stringContaining('Other devices are disc'));
 });
 
 it('signs out everywhere only after a passkey confirmation for exactly the listed devices', async () => {

@@ -1,5 +1,9 @@
 import { useState } from 'react';
-import { revokeDevice, revokeOtherDevices } from '../../engine/endpoints/devices';
+import {
+  endOtherOwnerBrowsers,
+  revokeDevice,
+  revokeOtherDevices,
+} from '../../engine/endpoints/devices';
 import type { Device } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useAction } from '../../shell/kit/useAction';
@@ -33,8 +37,10 @@ export function useDeviceActions() {
 
   const disconnectOthers = () => {
     const others = engine.get().devices.filter(({ current }) => !current);
-    if (others.length === 0) return engine.setNotice(t('Других активных устройств нет'));
     void run('others', async () => {
+      const browsers = await endOtherOwnerBrowsers(engine.api);
+      if (others.length + browsers === 0)
+        return engine.setNotice(t('Других активных устройств нет'));
       const ended = await Promise.allSettled(others.map(({ id }) => revokeDevice(engine.api, id)));
       await engine.loadSection('devices');
       const failed = ended.find((one) => one.status === 'rejected');
@@ -52,7 +58,8 @@ export function useDeviceActions() {
   const disconnectAll = () => {
     const deviceIds = engine.get().devices.map(({ id }) => id);
     if (running) return;
-    if (deviceIds.length === 0) return engine.setNotice(t('Активных устройств нет'));
+    if (deviceIds.length === 0 && !isLocalOwner())
+      return engine.setNotice(t('Активных устройств нет'));
     const question = isLocalOwner()
       ? t(
           'Отключить все устройства? На этом компьютере всё останется как есть, история и файлы тоже.',

@@ -3,6 +3,7 @@ import { EngineClient } from '../../engine/client/EngineClient';
 import { newId } from '../../engine/client/headers';
 import { checkInvite } from '../../engine/endpoints/sharing';
 import { engineErrorText } from '../../engine/errorTexts';
+import { isOwnersPlace } from '../../engine/ownerBrowser';
 import { pair } from '../../engine/signIn';
 import { translate } from '../../i18n/translate';
 import { INVITE_CODE_RE, rememberInviteToken } from '../../shell/device/pendingInvites';
@@ -79,7 +80,10 @@ export function usePairing({ initialCode, isPaused, onConnected, onInvite }: Use
   useEffect(() => {
     if (!initialCode || isPaused || wasSubmitted.current) return;
     wasSubmitted.current = true;
-    void submit(initialCode);
+    // A guest's link must not lead the owner of this computer into the guest's account unasked.
+    void isOwnersPlace().then((isAsked) => {
+      if (!isAsked) void submit(initialCode);
+    });
   }, [initialCode, isPaused, submit]);
 
   return { code, setCode, isBusy, error, setError, submit };

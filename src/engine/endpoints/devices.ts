@@ -3,6 +3,7 @@ import { onCloudHost } from '../client/addresses';
 import { type RequestCore, type StepUpGrant, stepUpHeaders } from '../client/requestCore';
 import { EngineError } from '../errors';
 import { PAIRING_CODE_TTL_MS } from '../pairingCode';
+import { asRecord } from '../records/coerce';
 import {
   normalizeCodesToPassOn,
   normalizeDevices,
@@ -73,6 +74,17 @@ export function cancelPairing(client: RequestCore, pairingId: string): Promise<u
 
 export const revokeDevice = (client: RequestCore, deviceId: string): Promise<unknown> =>
   client.request(`${devicePath(deviceId)}/revoke`, jsonInit('POST', {}));
+
+/**
+ * Signs out the owner's other browsers on the engine's own computer, which are no devices. Returns
+ * their number.
+ */
+export const endOtherOwnerBrowsers = (client: RequestCore): Promise<number> =>
+  client.request(
+    '/api/tolva-devices/end-owner-browsers',
+    jsonInit('POST', {}),
+    (answer) => Number(asRecord(answer).ended) || 0,
+  );
 
 export const revokeOtherDevices = (
   client: RequestCore,

@@ -72,22 +72,21 @@ export async function migrationFetch(
   }
   const { status, ok } = response;
   if ([404, 405, 501].includes(status)) throw new MigrationServiceUnavailable();
-  if (status === 401 || status === 403) {
-    throw new MigrationServiceError(translate('mig.err_signin'), status);
-  }
   let answer: Record<string, unknown> | null = null;
   try {
     answer = JSON.parse(text);
   } catch {
     // A response without JSON does not come from the engine, but for example from a proxy.
   }
+  const code = typeof answer?.code === 'string' ? answer.code : undefined;
+  const isSignedOut = status === 401 || (status === 403 && code !== 'not_allowed');
+  if (isSignedOut) throw new MigrationServiceError(translate('mig.err_signin'), status);
   if (status === 413) {
     const text = tooLargeTexts[String(answer?.field)];
     throw text ? new MigrationServiceError(translate(text), status) : serverError(status);
   }
-  if (status === 409) {
-    // The user has to solve this conflict. For example, the workspace may be full.
-    const code = typeof answer?.code === 'string' ? answer.code : undefined;
+  if (status === 409 || status === 403) {
+    // The user has to solve this. The workspace may be full, or the device may only chat.
     throw new MigrationServiceError(engineErrorText(new EngineError('', status, code)), status);
   }
   if (!ok || !answer) throw serverError(status);
