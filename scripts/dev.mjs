@@ -9,7 +9,7 @@ process.env.VITE_SANDBOX_ORIGIN = `http://sandbox.localhost:${port}`;
 const { build, createServer } = await import('vite');
 
 let engine = null;
-/** The address that the engine prints. It lets the owner in. */
+/** The address that the engine prints. It lets the owner in. Empty if the engine has not started. */
 let engineAddress = '';
 async function stopEngine() {
   if (!engine || engine.exitCode !== null || engine.signalCode !== null) return;
@@ -63,5 +63,6 @@ const client = await createServer({
   server: { watch: { ignored: [join(root, 'dist', '**')] } },
 });
 await client.listen();
-const { pathname, hash } = new URL(engineAddress);
-console.log(`Tolva is ready: ${new URL(pathname + hash, client.resolvedUrls.local[0])}`);
+const [url] = client.resolvedUrls.local;
+const { pathname, hash } = new URL(engineAddress, url);
+console.log(`Tolva is ready: ${new URL(pathname + hash, url)}`);

@@ -79,6 +79,9 @@ test('the printed address lets any number of browsers on this computer in, for a
   await waitFor(DAY + 1);
   expect((await pairBrowser('/api/auth/owner', code)).body).toEqual({ isOwnerBrowser: false });
   expect((await pairBrowser('/api/auth/pair', code)).status).toBe(401);
+  // The owner opens the old address again.
+  const again = await pairBrowser('/api/auth/owner', code, tolva.ownerCookie);
+  expect(again).toMatchObject({ body: { isOwnerBrowser: true }, cookies: [] });
 });
 
 test('elsewhere, and in programs, the printed code gives one session', async () => {
@@ -146,6 +149,18 @@ test.each(['revoke-others', 'end-owner-browsers'])(
     expect((await pairBrowser('/api/auth/owner', code)).body).toEqual({ isOwnerBrowser: false });
   },
 );
+
+test('“Sign out others” with a session keeps the owner’s cookie of the same browser', async () => {
+  tolva = await TestEngine.start();
+  const session = openSession(tolva.engine, {
+    ...{ accountId: LOOPBACK_ACCOUNT, scopes: ['admin', 'client'], agent: '' },
+    isTrusted: true,
+  });
+  const both = `tolva_session_${tolva.port}=${session.token}; ${tolva.ownerCookie}`;
+  const path = '/api/tolva-devices/revoke-others';
+  expect((await tolva.call('POST', path, {}, { cookie: both })).status).toBe(200);
+  expect(await readKind({})).toBe('loopback');
+});
 
 test('if everybody must sign in, the owner’s cookie does not count', async () => {
   tolva = await TestEngine.start();

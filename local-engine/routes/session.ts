@@ -156,7 +156,10 @@ export const session = new Hono<ApiEnv>()
   // The page redeems the code of its address without a question. So this takes no code that someone
   // else could have created, to let the owner into another account.
   .post('/auth/owner', async (c) => {
-    const isOwnerBrowser = letOwnerIn(c, (await readInput(c)).text('code', { max: 200 }));
+    const code = (await readInput(c)).text('code', { max: 200 });
+    // The owner may open an old address again, whose code has expired.
+    const isOwnerBrowser =
+      letOwnerIn(c, code) || authenticate(c.var.workspace, c)?.ownerBrowser !== undefined;
     return c.json({ isOwnerBrowser });
   })
   .post('/auth/pair', async (c) => {
@@ -245,7 +248,9 @@ export const devices = new Hono<ApiEnv>()
       .map(({ id }) => id)
       .sort();
     requireStepUp(c, 'revoke_all_devices', { deviceIds });
-    return c.json({ ok: true, revoked: endOtherSessions(w, caller) });
+    // The owner's browser keeps its cookie, also while it has a session.
+    const ownerBrowser = findOwnerBrowser(w, c) ?? undefined;
+    return c.json({ ok: true, revoked: endOtherSessions(w, { ...caller, ownerBrowser }) });
   })
   .post('/tolva-devices/end-owner-browsers', (c) => {
     const { workspace: w, caller } = c.var;

@@ -19,7 +19,7 @@ import type { Tab } from '../../integrations/browser/tab';
 import { isPasswordText } from '../../integrations/browser/typedTexts';
 import { getBrowserAccess } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
-import { hideVaultValues } from '../../workspaces/vault/secrets';
+import { createVaultMask } from '../../workspaces/vault/secrets';
 import { findApprovalSource, requestCallApproval } from '../approvals/requestApproval';
 import type { Answer, Turn } from '../turn/turn';
 import { requestAddressApproval } from './addressApproval';
@@ -102,7 +102,8 @@ async function readContent(
   }
   const replacedRef = press.typedField ? input.ref : undefined;
   const others = await getBrowser(turn).typedTexts.readUnshown(tab, fields, replacedRef);
-  const format = ([name, value]: FormField) => hideVaultValues(turn.w, formatField(name, value));
+  const hide = createVaultMask(turn.w);
+  const format = ([name, value]: FormField) => hide(formatField(name, value));
   const typed: TextLine[] = [
     ...[...fields, ...others.fields].map(format),
     ...others.earlier.map((field) => ({

@@ -8,7 +8,7 @@ import { getBrowserAccess } from '../../sharing/loan';
 import type { CardRecord } from '../../wire';
 import { publishBot } from '../../workspaces/bots/bots';
 import { addMessage } from '../../workspaces/threads/messages';
-import { hideVaultValues } from '../../workspaces/vault/secrets';
+import { createVaultMask } from '../../workspaces/vault/secrets';
 import { findApprovalSource, requestApproval } from '../approvals/requestApproval';
 import { reopenRun } from '../routineRuns/routineScheduler';
 import type { Answer, Turn } from '../turn/turn';
@@ -56,7 +56,7 @@ function describeRequest({ w, botId }: ThreadScope, request: IdentifiedRequest):
     formatArguments(parseRequestBody(text, isTyped)),
   );
   const address = formatField('', `${host}${decodeUrlPart(pathname)}`);
-  return [address, ...shortenValues(values.map((text) => hideVaultValues(w, text)))];
+  return [address, ...shortenValues(values.map(createVaultMask(w)))];
 }
 
 /** Asks the user to approve the requests that a page wants to send after a click of the bot. */
