@@ -157,8 +157,10 @@ test('“Sign out others” with a session keeps the owner’s cookie of the sam
     isTrusted: true,
   });
   const both = `tolva_session_${tolva.port}=${session.token}; ${tolva.ownerCookie}`;
-  const path = '/api/tolva-devices/revoke-others';
-  expect((await tolva.call('POST', path, {}, { cookie: both })).status).toBe(200);
+  for (const action of ['revoke-others', 'end-owner-browsers']) {
+    const path = `/api/tolva-devices/${action}`;
+    expect((await tolva.call('POST', path, {}, { cookie: both })).status).toBe(200);
+  }
   expect(await readKind({})).toBe('loopback');
 });
 

@@ -211,6 +211,12 @@ export const session = new Hono<ApiEnv>()
     return c.json({ ok: true });
   });
 
+/** The owner's browser has its cookie also while it has a session. */
+const describeBrowser = (c: Context<ApiEnv>) => ({
+  sessionId: c.var.caller.sessionId,
+  ownerBrowser: findOwnerBrowser(c.var.workspace, c) ?? undefined,
+});
+
 /** Each signed-in browser counts as a device of the account. */
 export const devices = new Hono<ApiEnv>()
   .post('/cloud-auth/tenant/ensure', (c) => {
@@ -243,18 +249,15 @@ export const devices = new Hono<ApiEnv>()
     return c.json({ devices: listDevices(w, caller), current: caller.sessionId });
   })
   .post('/tolva-devices/revoke-others', (c) => {
-    const { workspace: w, caller } = c.var;
+    const { workspace: w } = c.var;
     const deviceIds = listSessions(w)
       .map(({ id }) => id)
       .sort();
     requireStepUp(c, 'revoke_all_devices', { deviceIds });
-    // The owner's browser keeps its cookie, also while it has a session.
-    const ownerBrowser = findOwnerBrowser(w, c) ?? undefined;
-    return c.json({ ok: true, revoked: endOtherSessions(w, { ...caller, ownerBrowser }) });
+    return c.json({ ok: true, revoked: endOtherSessions(w, describeBrowser(c)) });
   })
   .post('/tolva-devices/end-owner-browsers', (c) => {
-    const { workspace: w, caller } = c.var;
-    return c.json({ ok: true, ended: endOtherOwnerAccess(w, caller) });
+    return c.json({ ok: true, ended: endOtherOwnerAccess(c.var.workspace, describeBrowser(c)) });
   })
   .post('/tolva-devices/:id/revoke', (c) => {
     const { workspace: w, caller } = c.var;
