@@ -138,9 +138,11 @@ export async function runBrowserStep(turn: Turn, step: BrowserStep): Promise<Ste
         const isAllowed = getBrowserAccess(turn.w, turn.botId) === 'act';
         const held = isAllowed ? (step.keepsHeldRequests ? IS_PARTLY_SENT : IS_HELD) : IS_REFUSED;
         const isHeld = open.interceptor.findHeld(threadId).length > 0 && held;
+        // A tab that the page opens meanwhile is shown at once, but the bot has not read it.
+        const seen = open.active;
         const answer = isHeld || (!wasInterrupted && step.resultText);
         lines.push(answer || (await formatPage(turn.w, open, stop, step.part ?? 1)));
-        browser.threadTabs.saveSeen(threadId, open.active);
+        browser.threadTabs.saveSeen(threadId, seen);
         const { files, failed, late } = await browser.downloads.takeFinished(DOWNLOAD_TIMEOUT);
         for (const { name } of files) lines.push(`The user has received the file ${name}.`);
         for (const name of failed) lines.push(`The file ${name} could not be downloaded.`);

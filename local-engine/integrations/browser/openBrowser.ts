@@ -79,6 +79,8 @@ async function launch({ folder, locale, size }: BrowserOptions, proxy: string) {
       '--proxy-bypass-list=<-loopback>',
       // Otherwise WebRTC connections would bypass the proxy.
       '--webrtc-ip-handling-policy=disable_non_proxied_udp',
+      // Requests of shared workers could not be held back. Pages do without, as on many phones.
+      '--disable-shared-workers',
     ],
   });
 }

@@ -239,12 +239,14 @@ export class RequestInterceptor {
 
   /**
    * Whether the user has approved the action that sends an earlier stopped request now. If that
-   * request's page is still open, its scripts can repeat it after any approved action.
+   * request's page is still open, its scripts can repeat it after any approved action. After a no,
+   * other pages of the site can do so too, so only a yes to the request itself counts.
    */
   private isApprovedAnew(earlier: StoppedRequest, request: Request, action?: PageAction): boolean {
     const isFromOtherPage = !this.stopped.isFromSamePage(earlier, findPage(request));
     const isApproved = action?.outcome === 'approved' && action.isPress;
-    return isApproved && (isFromOtherPage || request.isNavigationRequest());
+    const isRefused = earlier.state === 'refused';
+    return isApproved && !isRefused && (isFromOtherPage || request.isNavigationRequest());
   }
 
   /** Returns false if the page does not wait for the response any more. */
