@@ -102,6 +102,10 @@ const sharedWorkerPage = `<title>Worker</title><script>
   const send = () => (globalThis.SharedWorker ? new SharedWorker(script) : order());
   </script><button onclick="send()">Continue</button>`;
 
+/** Saves each change at once. */
+const notes = `<title>Notes</title><textarea aria-label="Note" ${at(0)}
+  oninput="fetch('/keep', { method: 'POST', body: this.value })"></textarea>`;
+
 /** Answers shortly, like a service that only collects statistics. */
 const service = (_: unknown, answer: ServerResponse) => answer.end(services.answer);
 const services = { own: '', other: '', answer: '{"ok":true}' };
@@ -134,6 +138,7 @@ beforeAll(async () => {
       ...stubbornPages,
       '/shared': sharedWorkerPage,
       '/worker.js': worker,
+      '/notes': notes,
       '/service': servicePage,
       '/service/call': service,
     }),
@@ -257,6 +262,26 @@ test('a refused order stays refused until a person presses something that may se
   expect(orders()).toEqual([]);
   await viewer.click(10, 10);
   await expect.poll(orders, longTimeout).not.toEqual([]);
+  await viewer.act({ type: 'release' });
+  viewer.close();
+});
+
+test('what a person types after a no is saved', async () => {
+  model.replies = [
+    open('/notes'),
+    callTool('type', { ref: 'Note', text: 'Sell it' }),
+    { text: '…' },
+  ];
+  const asked = await tolva.ask('Write a note');
+  model.replies = [{ text: 'Then not.' }];
+  await respond(asked, 'deny');
+  const readSaved = () => site.requests.filter(({ path }) => path === '/keep');
+  expect(readSaved()).toEqual([]);
+  const viewer = await TestViewer.open(tolva, botId, 'width=400&height=300');
+  await viewer.take();
+  await viewer.click(10, 10);
+  await viewer.act({ type: 'input_keyboard', eventType: 'char', text: '!' });
+  await expect.poll(readSaved, longTimeout).toMatchObject([{ body: expect.stringContaining('!') }]);
   await viewer.act({ type: 'release' });
   viewer.close();
 });

@@ -98,6 +98,10 @@ export class RequestInterceptor {
     this.stopped.onNewDocument(page);
   }
 
+  onPersonTyped(page: Page): void {
+    this.stopped.onPersonTyped(page);
+  }
+
   findHeld(threadId: string): IdentifiedRequest[] {
     return this.findWaiting(threadId).map(({ request }) => request);
   }

@@ -24,6 +24,8 @@ export interface StoppedRequest {
   hasFailed: boolean;
   /** Whether later requests to the address may pass, while this one goes on waiting. */
   isOver: boolean;
+  /** Whether a person has typed something in the page since, which it may save at the same address. */
+  isTypedOver: boolean;
   page: Page;
   /** Changes when the page is loaded again or shows another address. */
   document: object;
@@ -77,9 +79,15 @@ export class StoppedRequests {
     this.all.push({
       ...{ threadId, request, original: route.request(), routes: [route] },
       ...{ state: 'held', changedAt: performance.now() },
-      ...{ hasFailed: earlier.length > 0, isOver: false },
+      ...{ hasFailed: earlier.length > 0, isOver: false, isTypedOver: false },
       ...{ page, document, site: getSite(page.url()), address, content },
     });
+  }
+
+  /** What a page saves while a person types there must not get lost after a no to the bot. */
+  onPersonTyped(page: Page): void {
+    for (const one of this.all)
+      if (one.state === 'refused' && this.isFromSamePage(one, page)) one.isTypedOver = true;
   }
 
   remove(removed: StoppedRequest[]): void {
@@ -98,7 +106,7 @@ export class StoppedRequests {
       (one) =>
         !one.isOver &&
         one.address === address &&
-        (one.content === content || this.isFromSamePage(one, sender)),
+        (one.content === content || (!one.isTypedOver && this.isFromSamePage(one, sender))),
     );
     return matching.findLast((one) => one.content === content) ?? matching.at(-1);
   }

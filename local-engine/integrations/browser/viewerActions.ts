@@ -68,11 +68,17 @@ const controllerActions: Record<string, (browser: OpenBrowser, input: Input) => 
     const tab = browser.find(input.text('tabId'));
     if (tab) await browser.closePage(tab.page);
   },
-  input_mouse: ({ active }, input) => active.sendInput(parsePersonInput(input)),
-  input_keyboard: ({ active }, input) => active.sendInput(parsePersonInput(input)),
-  input_batch: ({ active }, input) =>
-    active.sendInput(...input.records('events', 64).map((event) => parsePersonInput(event))),
+  input_mouse: (browser, input) => sendInput(browser, [input]),
+  input_keyboard: (browser, input) => sendInput(browser, [input]),
+  input_batch: (browser, input) => sendInput(browser, input.records('events', 64)),
 };
+
+async function sendInput({ active, interceptor }: OpenBrowser, inputs: Input[]): Promise<void> {
+  const events = inputs.map((input) => parsePersonInput(input));
+  if (events.some(({ fields }) => 'text' in fields && fields.text))
+    interceptor.onPersonTyped(active.page);
+  await active.sendInput(...events);
+}
 
 export async function runViewerAction(
   browser: BotBrowser,
