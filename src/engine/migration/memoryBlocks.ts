@@ -30,8 +30,8 @@ const listItem = /^(\s*)((?:[-*•·]|\d+[.)])\s+)(.*)$/;
 const markdownHeading = /^(#{1,6})\s+(.*?)\s*#*$/;
 /** Matches a whole line in bold or italics. */
 const emphasis = /^(?:(\*{1,3})([^*\n]+)\1|(_{1,3})([^_\n]+)\3):?$/;
-/** Matches blank lines, horizontal rules and headings without text. */
-const emptyLine = /^\s*(?:(?:-\s*){3,}|(?:\*\s*){3,}|_{3,}|#{1,6})?\s*$/;
+/** Matches blank lines, horizontal rules and headings without text, if the line is trimmed. */
+const emptyLine = /^(?:(?:-\s*){3,}|(?:\*\s*){3,}|_{3,}|#{1,6})?$/;
 const codeFence = /^\s*(?:```|~~~)[^`]*$/;
 
 /** Returns the text of a heading without its formatting and its colon. */
@@ -39,7 +39,7 @@ export function plainHeading(text: string): string {
   const line = collapseText(text);
   const inner = markdownHeading.exec(line)?.[2] ?? line;
   const [, , starred, , underlined] = emphasis.exec(inner) ?? [];
-  return (starred ?? underlined ?? inner).replace(/\s*:$/, '');
+  return (starred ?? underlined ?? inner).replace(/ ?:$/, '');
 }
 
 function getHeadingRank(line: string): number | undefined {
@@ -93,7 +93,7 @@ export function splitIntoBlocks(text: string): MemoryBlock[] {
     const [, indent = '', marker = '', content = ''] = listItem.exec(line) ?? [];
     const headingRank = getHeadingRank(line.trimEnd());
     const isNew = !code.has(at) && (marker || headingRank || !isContinued(at));
-    if (emptyLine.test(line) && !code.has(at)) gap += `\n${line}`;
+    if (emptyLine.test(line.trim()) && !code.has(at)) gap += `\n${line}`;
     else if (last && !isNew) {
       last.text += `${gap}\n${line}`;
       last.piece.text += `${gap}\n${line}`;
