@@ -6,6 +6,7 @@ import { fetchOwnerCookie } from '../scripts/ownerCookie.mjs';
 import { openRemoteListener, type RemoteListener } from './base/http/remoteListener';
 import { removeWhenFree } from './base/removeWhenFree';
 import { startOfDay } from './base/texts/startOfDay';
+import type { TestModel } from './integrations/models/testModel';
 import { openEngine } from './openEngine';
 import { createOwnerAddress } from './people/ownerAddress';
 import { listen } from './server';
@@ -172,6 +173,16 @@ export class TestEngine {
       '/api/bots',
     );
     return body.bots[0] as { id: string; threadId: string };
+  }
+
+  /** The main bot answers with this model from now on. Returns the id of the connection. */
+  async connectModel({ url, key }: Pick<TestModel, 'url' | 'key'>, name = 'small') {
+    const server = { displayName: 'Maker', url, key: key ?? undefined };
+    const path = '/api/instances/openai-compat';
+    const { body } = await this.call<{ instanceId: string }>('POST', path, server);
+    const modelSelection = { instanceId: body.instanceId, model: name };
+    await this.call('PATCH', `/api/bots/${(await this.mainBot()).id}`, { modelSelection });
+    return body.instanceId;
   }
 
   async send(text: string, fields: Json = {}): Promise<ApiResponse> {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { NotesService } from '../../integrations/connectors/testing/notesService';
-import { type Reply, TestModel } from '../../integrations/models/testModel';
+import { type Reply, TestModel, toolCall } from '../../integrations/models/testModel';
 import { TestEngine } from '../../testEngine';
 import type { MessageRecord } from '../../wire';
 import { makeInterruptedCall } from './interruptedCall';
@@ -16,11 +16,8 @@ beforeEach(async () => {
     TestModel.start(),
     NotesService.start(),
   ]);
-  const server = { displayName: 'My server', url: model.url };
-  const path = '/api/instances/openai-compat';
-  const { instanceId } = (await tolva.call('POST', path, server)).body;
+  await tolva.connectModel(model, 'large');
   bot = await tolva.mainBot();
-  await changeBot({ modelSelection: { instanceId, model: 'large' } });
   await tolva.call('POST', '/api/mcp/servers', { name: 'notes', type: 'http', url: service.url });
   await tolva.call('PATCH', '/api/mcp/servers/notes', { enabled: true });
 });
@@ -30,8 +27,7 @@ afterEach(async () => {
 });
 
 const changeBot = (change: object) => tolva.call('PATCH', `/api/bots/${bot.id}`, change);
-const call = (name: string, input: object) => ({ name, arguments: JSON.stringify(input) });
-const add = (text: string): Reply => ({ calls: [call('mcp__notes__add_note', { text })] });
+const add = (text: string): Reply => ({ calls: [toolCall('mcp__notes__add_note', { text })] });
 const answerIdle = async () =>
   (await tolva.waitUntilIdle()).findLast(({ kind }) => kind !== 'digest') as MessageRecord;
 /** Has the last question answered again, with another text if one is given. */
@@ -75,7 +71,7 @@ test('a change that an earlier version of the answer has made needs approval aga
 
 test('with full access the model first reads that a change is done, and may then repeat it', async () => {
   await changeBot({ approvalMode: 'full' });
-  const plan = call('trigger', { name: 'Tea', prompt: 'Make tea.', schedule: '0 8 * * 1' });
+  const plan = toolCall('trigger', { name: 'Tea', prompt: 'Make tea.', schedule: '0 8 * * 1' });
   const both: Reply = { calls: [...(add('Tea').calls ?? []), plan] };
   model.replies = [both, { text: 'Done.' }, both, { text: 'It was done already.' }];
   await tolva.ask('Plan tea');

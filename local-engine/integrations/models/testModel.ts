@@ -16,6 +16,11 @@ export interface ToolCall {
   arguments: string;
 }
 
+export const toolCall = (name: string, input: object): ToolCall => ({
+  name,
+  arguments: JSON.stringify(input),
+});
+
 /** The response to one request. */
 export interface Reply {
   text?: string;
