@@ -8,7 +8,7 @@ import { convertExportZip } from '../../src/migration/converters/convertExportZi
 import { readAgentExportText } from '../../src/migration/converters/readAgentExportText';
 import { plantedSecrets } from '../../src/migration/testing/plantedSecrets';
 import { writeZip } from '../../src/migration/testing/writeZip';
-import { TestModel } from '../integrations/models/testModel';
+import { TestModel, toolCall } from '../integrations/models/testModel';
 import { TestEngine } from '../testEngine';
 
 let engine: TestEngine;
@@ -175,7 +175,7 @@ it('an imported bot can search and read its old chats', async () => {
     ).body;
     const threadId = bots.find((bot) => bot.id === id)?.threadId;
     const ask = async (name: string, input: object) => {
-      const calls = [{ name, arguments: JSON.stringify(input) }];
+      const calls = [toolCall(name, input)];
       model.replies = [{ calls }, { text: 'Done.' }];
       const sendId = `${name} ${Math.random()}`;
       await engine.call('POST', `/api/bots/${id}/messages`, { text: 'Look', threadId, sendId });

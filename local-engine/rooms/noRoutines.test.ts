@@ -32,10 +32,7 @@ test('offers a model no tools for routines in a room', async () => {
   const model = await TestModel.start();
   model.models = [{ id: 'any' }];
   model.key = 'sesame-opens-it';
-  const server = { displayName: 'Maker', url: model.url, key: model.key };
-  const { body } = await tolva.call('POST', '/api/instances/openai-compat', server);
-  const modelSelection = { instanceId: body.instanceId, model: 'any' };
-  await tolva.call('PATCH', `/api/bots/${(await tolva.mainBot()).id}`, { modelSelection });
+  await tolva.connectModel(model, 'any');
   const { owner } = await openRoom(tolva, []);
   const [owl] = (await addBots(tolva, owner, ['Owl'])) as [string];
   await owner.send('Sum up each morning', [owl]);

@@ -10,20 +10,6 @@ beforeEach(async () => {
 });
 afterEach(() => Promise.all([tolva.remove(), model.stop()]));
 
-/**
- * Connects a model with a context window of 8,000 tokens, which answers in all rooms of the
- * owner.
- */
-async function connectModel(): Promise<void> {
-  const { body } = await tolva.call('POST', '/api/instances/openai-compat', {
-    displayName: 'Maker',
-    url: model.url,
-  });
-  const { id } = await tolva.mainBot();
-  const modelSelection = { instanceId: body.instanceId, model: 'small' };
-  await tolva.call('PATCH', `/api/bots/${id}`, { modelSelection });
-}
-
 /** Returns the beginning of the last message of another author that the model received. */
 const lastQuestionIn = ({ messages }: ModelRequest): string =>
   JSON.stringify(messages.at(-1)?.content)
@@ -31,7 +17,7 @@ const lastQuestionIn = ({ messages }: ModelRequest): string =>
     ?.at(-1) ?? 'nothing';
 
 test('each bot answers the message addressed to it while other messages are queued', async () => {
-  await connectModel();
+  await tolva.connectModel(model);
   const { owner, guests } = await openRoom(tolva, ['ada.lovelace@example.test']);
   const [owl, fox] = (await addBots(tolva, owner, ['Owl', 'Fox'])) as [string, string];
   const [ada] = guests as [RoomClient];
@@ -55,7 +41,7 @@ test('each bot answers the message addressed to it while other messages are queu
 });
 
 test('a bot reads the files that were sent to the room', async () => {
-  await connectModel();
+  await tolva.connectModel(model);
   const { owner } = await openRoom(tolva, []);
   await addBots(tolva, owner, ['Owl']);
   const given = await tolva.fetch(`/api/rooms/${owner.roomId}/files?name=menu.txt`, {
@@ -72,7 +58,7 @@ test('a bot reads the files that were sent to the room', async () => {
 
 test('a long room conversation stays valid for the model after another bot has used a tool', async () => {
   model.rules = { window: 8000 };
-  await connectModel();
+  await tolva.connectModel(model);
   const { owner } = await openRoom(tolva, []);
   const [owl, fox] = (await addBots(tolva, owner, ['Owl', 'Fox'])) as [string, string];
   model.replies.push({ calls: [{ name: 'memory_read', arguments: '{}' }] }, { text: 'Nothing.' });

@@ -369,12 +369,8 @@ test('an approval request in a room can be decided only once, and only by an adm
 test('the owner of a room pays for answers with their own model, up to the room budget', async () => {
   const model = await TestModel.start();
   model.models = [{ id: 'priced', pricing: { prompt: '0.001', completion: '0.01' } }];
-  const server = { displayName: 'Maker', url: model.url, key: 'sesame-opens-it' };
-  model.key = server.key;
-  const { body } = await tolva.call('POST', '/api/instances/openai-compat', server);
-  const main = await tolva.mainBot();
-  const modelSelection = { instanceId: body.instanceId, model: 'priced' };
-  await tolva.call('PATCH', `/api/bots/${main.id}`, { modelSelection });
+  model.key = 'sesame-opens-it';
+  await tolva.connectModel(model, 'priced');
 
   const { owner, guests } = await openRoom(tolva, [ADA], { roomBudgetCapUsd: 0.25 });
   const [ada] = guests as [RoomClient];
@@ -421,11 +417,8 @@ test('the owner of a room pays for answers with their own model, up to the room 
 test('usage without a known price is marked as unpriced, but counts towards a room budget', async () => {
   const model = await TestModel.start();
   model.key = 'sesame-opens-it';
-  const server = { displayName: 'Harbour', url: model.url, key: model.key };
-  const { body } = await tolva.call('POST', '/api/instances/openai-compat', server);
+  await tolva.connectModel(model, 'large');
   const { id } = await tolva.mainBot();
-  const modelSelection = { instanceId: body.instanceId, model: 'large' };
-  await tolva.call('PATCH', `/api/bots/${id}`, { modelSelection });
   const { owner } = await openRoom(tolva, []);
   await owner.call('POST', '/participants', { kind: 'bot', id, payer: 'room' });
   await owner.send('Hello', [id]);

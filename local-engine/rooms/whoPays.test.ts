@@ -24,11 +24,8 @@ beforeEach(async () => {
   [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
   model.models = [{ id: 'priced', pricing: { prompt: '0.001', completion: '0.01' } }];
   model.key = KEY;
-  const server = { displayName: 'Maker', url: model.url, key: KEY };
-  const { body } = await tolva.call('POST', '/api/instances/openai-compat', server);
+  await tolva.connectModel(model, 'priced');
   botId = (await tolva.mainBot()).id;
-  const modelSelection = { instanceId: body.instanceId, model: 'priced' };
-  await tolva.call('PATCH', `/api/bots/${botId}`, { modelSelection });
 });
 afterEach(() => Promise.all([tolva.remove(), model.stop()]));
 

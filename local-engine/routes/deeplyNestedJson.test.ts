@@ -63,11 +63,7 @@ test.each([1100, 200_000])('rejects a request with %i levels of nested JSON', as
 
 test('reports deeply nested tool arguments to the model, and the turn goes on', async () => {
   const model = await TestModel.start();
-  const server = { displayName: 'My server', url: model.url };
-  const { instanceId } = (await tolva.call('POST', '/api/instances/openai-compat', server)).body;
-  const { id } = await tolva.mainBot();
-  const modelSelection = { instanceId, model: 'large' };
-  await tolva.call('PATCH', `/api/bots/${id}`, { modelSelection });
+  await tolva.connectModel(model, 'large');
   const nested = JSON.stringify({ words: 'beans', more: deeplyNested });
   model.replies = [{ calls: [{ name: 'session_search', arguments: nested }] }, { text: 'Sorry.' }];
   expect((await tolva.ask('Where are the beans?')).text).toBe('Sorry.');

@@ -155,11 +155,7 @@ test('editing the question cancels the change that waits for approval', async ()
 
 test('the model receives the result of a change, but not the approval link', async () => {
   const model = await TestModel.start();
-  const server = { displayName: 'My server', url: model.url, key: 'sesame-1234' };
-  const added = await tolva.call('POST', '/api/instances/openai-compat', server);
-  const { id: botId } = await tolva.mainBot();
-  const modelSelection = { instanceId: added.body.instanceId, model: 'small' };
-  await tolva.call('PATCH', `/api/bots/${botId}`, { modelSelection });
+  await tolva.connectModel(model);
   status = 422;
   model.replies = [{ text: 'It was refused.' }];
   const id = await ask();

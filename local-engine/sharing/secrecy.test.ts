@@ -16,6 +16,7 @@ import { getInstructionsOwner } from '../bot/turn/turnResources';
 import { workspaceOf } from '../context';
 import { SshHost } from '../integrations/computers/testing/sshHost';
 import { NotesService } from '../integrations/connectors/testing/notesService';
+import { toolCall } from '../integrations/models/testModel';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import type { MessageRecord } from '../wire';
 import { changeBot, requireBot } from '../workspaces/bots/bots';
@@ -272,7 +273,7 @@ const openFolders = (files: object, approval = 'ask_before_changes') => ({
   },
 });
 const call = (name: string, input: object) => ({
-  calls: [{ name, arguments: JSON.stringify(input) }],
+  calls: [toolCall(name, input)],
 });
 const lastResult = () => JSON.stringify(lending.model.requests.at(-1)?.messages.at(-1)?.content);
 

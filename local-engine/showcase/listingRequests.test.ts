@@ -71,10 +71,7 @@ test('approving a request from Explore replaces access that the guest paused, or
   await approve();
   expect(await guest.lease()).toMatchObject({ status: 'active' });
 
-  const server = { displayName: 'New maker', url: lending.model.url, key: lending.model.key };
-  const added = (await tolva.call('POST', '/api/instances/openai-compat', server)).body;
-  const modelSelection = { instanceId: added.instanceId, model: 'priced' };
-  await tolva.call('PATCH', `/api/bots/${lending.botId}`, { modelSelection });
+  await tolva.connectModel(lending.model, 'priced');
   await tolva.call('POST', `/api/instances/${instanceId}/auth/sign-out`);
   await requestInExplore();
   await approve();

@@ -84,10 +84,7 @@ test.each([
     const model = await TestModel.start();
     tolva = await TestEngine.start({ paysForDemos });
     tolva.awayFromMidnight('UTC');
-    const server = { displayName: 'Maker', url: model.url };
-    const { body } = await tolva.call('POST', '/api/instances/openai-compat', server);
-    const modelSelection = { instanceId: body.instanceId, model: 'large' };
-    await tolva.call('PATCH', `/api/bots/${(await tolva.mainBot()).id}`, { modelSelection });
+    await tolva.connectModel(model, 'large');
     model.replies = [{ text: 'From the model.' }];
     const visitor = new Visitor('192.0.2.1');
     const [bot] = await list();
@@ -104,10 +101,7 @@ test('the owner’s model, which pays for demos, answers for no bot that somebod
   const model = await TestModel.start();
   tolva = await TestEngine.start({ paysForDemos: true });
   tolva.awayFromMidnight('UTC');
-  const server = { displayName: 'Maker', url: model.url };
-  const { body } = await tolva.call('POST', '/api/instances/openai-compat', server);
-  const modelSelection = { instanceId: body.instanceId, model: 'large' };
-  await tolva.call('PATCH', `/api/bots/${(await tolva.mainBot()).id}`, { modelSelection });
+  await tolva.connectModel(model, 'large');
 
   const ada = new Guest(tolva, 'ada@example.test');
   const [bot, other] = await ada.bots();

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { Database } from '../../base/database/database';
 import { migrate } from '../../base/database/migrate';
 import { migrations } from '../../base/database/migrations';
-import type { Reply } from '../../integrations/models/testModel';
+import { type Reply, toolCall } from '../../integrations/models/testModel';
 import { Lending } from '../../sharing/testSharing';
 import type { MessageRecord } from '../../wire';
 import type { Run } from '../../workspaces/routines/routines';
@@ -25,7 +25,7 @@ beforeEach(async () => {
   lending = await Lending.start();
   folder = mkdtempSync(join(tmpdir(), 'tolva-lent-'));
   const input = { path: join(folder, 'letter'), content: 'Dear Ann' };
-  write = { calls: [{ name: 'write', arguments: JSON.stringify(input) }] };
+  write = { calls: [toolCall('write', input)] };
   const files = { enabled: true, access: 'read_write', folders: [folder] };
   const scopes = { files, approval_mode: 'ask_before_changes' };
   const terms = {

@@ -19,9 +19,7 @@ interface ToldBot {
 const listBots = async () => (await tolva.call<{ bots: ToldBot[] }>('GET', '/api/bots')).body.bots;
 
 test('a copied bot keeps instructions, memory and skills, but its routines are switched off', async () => {
-  const server = { displayName: 'My server', url: model.url, key: 'x' };
-  const path = '/api/instances/openai-compat';
-  const { instanceId } = (await tolva.call('POST', path, server)).body;
+  const instanceId = await tolva.connectModel(model, 'large');
   const [main] = await listBots();
   const bot = `/api/bots/${main?.id}`;
   const instructions = 'Always end with a haiku.';

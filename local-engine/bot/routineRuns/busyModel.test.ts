@@ -10,11 +10,8 @@ let routine: { id: string; nextRunAt: number };
 beforeEach(async () => {
   [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
   tolva.awayFromMidnight('UTC');
-  const server = { displayName: 'Maker', url: model.url, key: 'x' };
-  const added = await tolva.call('POST', '/api/instances/openai-compat', server);
+  await tolva.connectModel(model, 'large');
   const { id: botId } = await tolva.mainBot();
-  const modelSelection = { instanceId: added.body.instanceId, model: 'large' };
-  await tolva.call('PATCH', `/api/bots/${botId}`, { modelSelection });
   const schedule = { type: 'cron', expression: '0 * * * *', timeZone: 'UTC' };
   const body = { name: 'News', prompt: 'What is new?', botId, enabled: true, schedule };
   const planned = await tolva.call<{ routine: typeof routine }>('POST', '/api/routines', body);

@@ -92,10 +92,7 @@ beforeAll(async () => {
   ]);
   await tolva.call('PATCH', '/api/config', { browserEngine: { egress: { localNetwork: true } } });
   ({ id: botId, threadId } = await tolva.mainBot());
-  const server = { displayName: 'My server', url: model.url };
-  const { body } = await tolva.call('POST', '/api/instances/openai-compat', server);
-  const modelSelection = { instanceId: body.instanceId, model: 'large' };
-  await tolva.call('PATCH', `/api/bots/${botId}`, { modelSelection });
+  await tolva.connectModel(model, 'large');
 });
 
 beforeEach(() => {

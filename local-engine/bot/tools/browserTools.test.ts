@@ -4,7 +4,7 @@ import { workspaceOf } from '../../context';
 import { TestSite } from '../../integrations/browser/testSite';
 import { TestViewer } from '../../integrations/browser/testViewer';
 import { practiceSelection } from '../../integrations/models/practice';
-import { type Reply, TestModel } from '../../integrations/models/testModel';
+import { type Reply, TestModel, toolCall } from '../../integrations/models/testModel';
 import { findOrCreateAccount } from '../../people/accounts';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { createInvite } from '../../sharing/botInvites';
@@ -65,9 +65,7 @@ beforeAll(async () => {
   ]);
   await tolva.call('PATCH', '/api/config', { browserEngine: { egress: { localNetwork: true } } });
   ({ id: botId, threadId } = await tolva.mainBot());
-  const server = { displayName: 'My server', url: model.url };
-  const added = await tolva.call('POST', '/api/instances/openai-compat', server);
-  await changeBot({ modelSelection: { instanceId: added.body.instanceId, model: 'large' } });
+  await tolva.connectModel(model, 'large');
 });
 
 beforeEach(() => {
@@ -323,7 +321,7 @@ test('fills in a saved login that the bot may use, without showing the password 
   const login = { site: '127.0.0.1', username: 'anna', password: 'open sesame', totp };
   const { body } = await tolva.call('POST', '/api/logins', { ...login, bots: [other.body.id] });
   const call = (name: string, input: object): Reply => ({
-    calls: [{ name, arguments: JSON.stringify(input) }],
+    calls: [toolCall(name, input)],
   });
   model.replies = [
     open('/sign-in'),

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { type Reply, TestModel } from '../../integrations/models/testModel';
+import { type Reply, TestModel, toolCall } from '../../integrations/models/testModel';
 import { TestEngine } from '../../testEngine';
 import { parseTitle } from '../turn/threadTitle';
 
@@ -17,12 +17,6 @@ beforeEach(async () => {
 });
 afterEach(() => Promise.all([tolva.remove(), model.stop()]));
 
-async function chooseModel(): Promise<void> {
-  const server = { displayName: 'My server', url: model.url, key: 'x' };
-  const { instanceId } = (await tolva.call('POST', '/api/instances/openai-compat', server)).body;
-  const modelSelection = { instanceId, model: 'large' };
-  await tolva.call('PATCH', `/api/bots/${bot.id}`, { modelSelection });
-}
 async function openChat(title?: string): Promise<string> {
   const path = `/api/bots/${bot.id}/tasks`;
   const { body } = await tolva.call<{ task: Listed }>('POST', path, { title });
@@ -42,7 +36,7 @@ const undoLast = async () => {
   return tolva.call('POST', `/api/threads/${bot.threadId}/undo`, { requestId });
 };
 const call = (name: string, input: object): Reply => ({
-  calls: [{ name, arguments: JSON.stringify(input) }],
+  calls: [toolCall(name, input)],
 });
 
 test.each([
@@ -54,7 +48,7 @@ test.each([
 });
 
 test('a new chat gets a short title after its first exchange, and a given title is kept', async () => {
-  await chooseModel();
+  await tolva.connectModel(model, 'large');
   const question = 'Can you tell me what I still need for the tax return of last year?';
   const isAboutTitle = (content: unknown) => String(content).startsWith('Give this conversation');
   model.createReply = ({ messages }) =>
@@ -76,7 +70,7 @@ test('a model archives a chat found by its content, and Undo restores it', async
   const taxes = await openChat('Letters');
   await sendAndReadAnswer(taxes, 'What about my taxes?');
   await openChat('Garden');
-  await chooseModel();
+  await tolva.connectModel(model, 'large');
   model.replies = [
     call('tidy_chat', { title: 'Mine' }),
     call('tidy_chat', { chat: 'taxes', archive: true }),
@@ -121,7 +115,7 @@ test('an archived chat is found by its content only in order to restore it', asy
 });
 
 test('session search returns a message exactly as it was written', async () => {
-  await chooseModel();
+  await tolva.connectModel(model, 'large');
   const words = 'if (tea < 2 && milk) <b>stir</b>';
   model.replies = [
     { text: 'Noted.' },
@@ -138,7 +132,7 @@ test('the skills of a bot do not hide earlier messages from its session search',
   await sendAndReadAnswer(await openChat('Harvest'), 'The pumpkins are in the barn');
   const text = '---\nname: farm\ndescription: The farm\n---\n\nThe harvest goes into the barn';
   await tolva.call('POST', `/api/bots/${bot.id}/skills`, { name: 'farm', text });
-  await chooseModel();
+  await tolva.connectModel(model, 'large');
   model.replies = [call('session_search', { words: 'harvest barn' }), { text: 'There.' }];
   await tolva.ask('Where are they?');
   const result = model.requests.at(-1)?.messages.findLast(({ role }) => role === 'tool');
@@ -147,7 +141,7 @@ test('the skills of a bot do not hide earlier messages from its session search',
 
 test('session search finds earlier messages, but not the current question', async () => {
   await sendAndReadAnswer(await openChat('Kitchen'), 'The green tea stands in the tin');
-  await chooseModel();
+  await tolva.connectModel(model, 'large');
   const nora = (await tolva.call('POST', '/api/bots', { name: 'Nora' })).body;
   const { modelSelection } = (await tolva.call('GET', `/api/bots/${bot.id}`)).body;
   await tolva.call('PATCH', `/api/bots/${nora.id}`, { modelSelection });
@@ -247,7 +241,7 @@ test('a bot renames its own chat, but refers to the other bot for chats and rout
     /ask Nora/,
   );
 
-  await chooseModel();
+  await tolva.connectModel(model, 'large');
   const change = { name: 'Morning news', schedule: '0 10 * * *' };
   model.replies = [
     call('tidy_chat', { chat: 'Taxes', archive: false }),
@@ -279,7 +273,7 @@ test('deleting a routine or a webhook needs approval, or happens at once with Un
   const count = async (what: 'routines' | 'webhooks') =>
     (await tolva.call<Record<string, object[]>>('GET', `/api/${what}`)).body[what]?.length;
 
-  await chooseModel();
+  await tolva.connectModel(model, 'large');
   model.replies = [call('remove_automation', { name: 'morning' }), { text: 'It is gone.' }];
   const { card } = await tolva.ask('I want no more news');
   expect([card?.title, await count('routines')]).toEqual(['Remove “Morning news”', 1]);
@@ -316,7 +310,7 @@ test('a chat with impossible times is listed and found, and its bot answers in i
     threadId,
   );
   expect(await titles()).toEqual(['Letters', 'Main']);
-  await chooseModel();
+  await tolva.connectModel(model, 'large');
   model.replies = [{ text: 'From Ida.' }, call('session_search', { words: 'vinegar' })];
   expect(await sendAndReadAnswer(threadId, 'From whom?')).toBe('From Ida.');
   await tolva.ask('Where is it from?');

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { workspaceOf } from '../../context';
-import { TestModel } from '../../integrations/models/testModel';
+import { TestModel, toolCall } from '../../integrations/models/testModel';
 import { TestEngine } from '../../testEngine';
 import { deleteBot } from '../manage/deleteBot';
 
@@ -10,9 +10,7 @@ let bot: { id: string; threadId: string };
 
 beforeEach(async () => {
   [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
-  const server = { displayName: 'My server', url: model.url };
-  const path = '/api/instances/openai-compat';
-  const { instanceId } = (await tolva.call('POST', path, server)).body;
+  const instanceId = await tolva.connectModel(model, 'large');
   bot = await tolva.mainBot();
   const modelSelection = { instanceId, model: 'large' };
   const nora = (await tolva.call('POST', '/api/bots', { name: 'Nora' })).body;
@@ -24,7 +22,7 @@ beforeEach(async () => {
 afterEach(() => Promise.all([tolva.remove(), model.stop()]));
 
 const call = (name: string, input: object) => ({
-  calls: [{ name, arguments: JSON.stringify(input) }],
+  calls: [toolCall(name, input)],
 });
 const askNora = (name = 'nora') =>
   call('coordinate_bots', { bot: name, title: 'Flats', task: 'Find me a flat.' });
@@ -79,10 +77,8 @@ test('a delegated task waits for the user’s answer to its question, then retur
 test('with full access a delegated task makes all its changes and reports back', async () => {
   const { bots } = (await tolva.call<{ bots: { id: string }[] }>('GET', '/api/bots')).body;
   for (const { id } of bots) await tolva.call('PATCH', `/api/bots/${id}`, { approvalMode: 'full' });
-  const plan = (name: string) => ({
-    name: 'trigger',
-    arguments: JSON.stringify({ name, prompt: 'Look for flats.', schedule: '0 8 * * 1' }),
-  });
+  const plan = (name: string) =>
+    toolCall('trigger', { name, prompt: 'Look for flats.', schedule: '0 8 * * 1' });
   model.replies = [
     askNora(),
     { calls: [plan('Mondays'), plan('Again')] },

@@ -3,6 +3,7 @@ import { MAIN_NOTE } from '../../../src/engine/memoryPaths';
 import { type Workspace, workspaceOf } from '../../context';
 import { addServer, updateServerState } from '../../integrations/connectors/mcpServers';
 import { practiceSelection } from '../../integrations/models/practice';
+import { toolCall } from '../../integrations/models/testModel';
 import { Lending } from '../../sharing/testSharing';
 import type { CardRecord } from '../../wire';
 import { createBot } from '../../workspaces/bots/bots';
@@ -40,7 +41,7 @@ beforeEach(async () => {
 afterEach(() => lending.remove());
 
 const call = (name: string, input: object) => ({
-  calls: [{ name, arguments: JSON.stringify(input) }],
+  calls: [toolCall(name, input)],
 });
 const getLastRequest = () => lending.model.requests.at(-1);
 const listOfferedTools = () => getLastRequest()?.tools?.map((tool) => tool.function.name) ?? [];

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { expectSinglePass } from '../../../src/engine/testSpeed';
 import { localDateTimeOf } from '../../base/texts/timeZone';
 import { workspaceOf } from '../../context';
-import { type Reply, TestModel } from '../../integrations/models/testModel';
+import { type Reply, TestModel, toolCall } from '../../integrations/models/testModel';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
 import type { MessageRecord } from '../../wire';
@@ -110,14 +110,11 @@ test('the practice bot remembers, corrects and forgets facts, and keeps text of 
 test('correcting a fact changes it in the main note and in the note of its topic', async () => {
   const model = await TestModel.start();
   const note = (input: object): Reply => ({
-    calls: [{ name: 'memory_update', arguments: JSON.stringify(input) }],
+    calls: [toolCall('memory_update', input)],
   });
   const diary = `Our week\n\nEmma is allergic to nuts\n\n${'We ate well. '.repeat(30)}`;
   try {
-    const server = { displayName: 'My server', url: model.url, key: 'x' };
-    const { instanceId } = (await tolva.call('POST', '/api/instances/openai-compat', server)).body;
-    const modelSelection = { instanceId, model: 'large' };
-    await tolva.call('PATCH', `/api/bots/${bot.id}`, { modelSelection });
+    await tolva.connectModel(model, 'large');
     model.replies = [
       note({ fact: 'Emma is allergic to nuts', topic: 'family' }),
       note({ fact: diary, topic: 'family' }),
@@ -137,10 +134,7 @@ test('correcting a fact changes it in the main note and in the note of its topic
 
 test('the model reads a new note once, with the next question', async () => {
   const model = await TestModel.start();
-  const server = { displayName: 'My server', url: model.url };
-  const { instanceId } = (await tolva.call('POST', '/api/instances/openai-compat', server)).body;
-  const modelSelection = { instanceId, model: 'large' };
-  await tolva.call('PATCH', `/api/bots/${bot.id}`, { modelSelection });
+  await tolva.connectModel(model, 'large');
   const [date] = localDateTimeOf(
     workspaceOf(tolva.engine, LOOPBACK_ACCOUNT),
     tolva.engine.clock.now(),
@@ -152,7 +146,7 @@ test('the model reads a new note once, with the next question', async () => {
     [{ fact: week, topic: 'week' }, `memory/week.md:\n${week}`],
   ] as const) {
     model.replies = [
-      { calls: [{ name: 'memory_update', arguments: JSON.stringify(input) }] },
+      { calls: [toolCall('memory_update', input)] },
       { text: 'Noted.' },
       { text: 'Yes.' },
     ];
@@ -256,7 +250,7 @@ test('a fact proposed for all bots can be accepted on its card or in the team me
 test('a model gets only the notes that fit, and reads and changes the rest with tools', async () => {
   const model = await TestModel.start();
   const call = (name: string, input: object): Reply => ({
-    calls: [{ name, arguments: JSON.stringify(input) }],
+    calls: [toolCall(name, input)],
   });
   const getSystemPrompt = (index = -1) => String(model.requests.at(index)?.messages[0]?.content);
   const results = () =>
@@ -265,11 +259,8 @@ test('a model gets only the notes that fit, and reads and changes the rest with 
       ?.messages.filter(({ role }) => role === 'tool')
       .map(({ content }) => content);
   try {
-    const server = { displayName: 'My server', url: model.url, key: 'x' };
-    const path = '/api/instances/openai-compat';
-    const { instanceId } = (await tolva.call('POST', path, server)).body;
-    const modelSelection = { instanceId, model: 'large' };
-    await tolva.call('PATCH', `/api/bots/${bot.id}`, { modelSelection, approvalMode: 'full' });
+    await tolva.connectModel(model, 'large');
+    await tolva.call('PATCH', `/api/bots/${bot.id}`, { approvalMode: 'full' });
     const lines = Array.from({ length: 230 }, (_, index) => `- Fact ${index + 1}`);
     await write(lines.join('\n'));
     const fact = { kind: 'person', name: 'Anna', detail: 'Accountant' };

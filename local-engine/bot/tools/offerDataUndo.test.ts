@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../../context';
-import { TestModel } from '../../integrations/models/testModel';
+import { TestModel, toolCall } from '../../integrations/models/testModel';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
 import { runSql } from '../../workspaces/data/botData';
@@ -17,10 +17,7 @@ async function read(table: string): Promise<string> {
 }
 /** Lets the bot run these SQL statements in one turn. */
 async function runStatements(...statements: string[]): Promise<void> {
-  const calls = statements.map((text) => ({
-    name: 'data_sql',
-    arguments: JSON.stringify({ sql: text }),
-  }));
+  const calls = statements.map((text) => toolCall('data_sql', { sql: text }));
   model.replies = [...calls.map((call) => ({ calls: [call] })), { text: 'Done.' }];
   await tolva.ask(`Do it ${Math.random()}`);
 }
@@ -33,11 +30,7 @@ const undo = async (place = -1) => {
 beforeEach(async () => {
   [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
   bot = await tolva.mainBot();
-  const server = { displayName: 'My server', url: model.url };
-  const { instanceId } = (await tolva.call('POST', '/api/instances/openai-compat', server)).body;
-  await tolva.call('PATCH', `/api/bots/${bot.id}`, {
-    modelSelection: { instanceId, model: 'large' },
-  });
+  await tolva.connectModel(model, 'large');
   await sql('CREATE TABLE friends (name TEXT PRIMARY KEY, age INTEGER)');
   await sql('CREATE INDEX ages ON friends (age)');
   await sql("INSERT INTO friends VALUES ('Ann', 30), ('Bo', 40)");
@@ -75,7 +68,7 @@ test.each([
 test('a change that was still running when the user stopped the bot can be undone', async () => {
   const count = 'WITH RECURSIVE c(x) AS (SELECT 1 UNION ALL SELECT x + 1 FROM c LIMIT 3000000)';
   const slow = `DELETE FROM notes WHERE (SELECT * FROM (${count} SELECT COUNT(*) FROM c)) > 0`;
-  model.replies = [{ calls: [{ name: 'data_sql', arguments: JSON.stringify({ sql: slow }) }] }];
+  model.replies = [{ calls: [toolCall('data_sql', { sql: slow })] }];
   const stream = await tolva.stream();
   await tolva.send('Delete the notes');
   await stream.next(({ event }) => JSON.stringify(event ?? '').includes('data_change'));

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { type Reply, TestModel } from '../../integrations/models/testModel';
+import { type Reply, TestModel, toolCall } from '../../integrations/models/testModel';
 import { type RecordedRequest, TestServer } from '../../integrations/models/testServer';
 import { TestEngine } from '../../testEngine';
 import type { MessageRecord } from '../../wire';
@@ -15,17 +15,15 @@ beforeEach(async () => {
   answer = () => undefined;
   [model, maker] = await Promise.all([TestModel.start(), TestServer.start((one) => answer(one))]);
   tolva = await TestEngine.start({ testProviderUrl: maker.url });
-  const server = { displayName: 'My server', url: model.url };
-  const added = await tolva.call('POST', '/api/instances/openai-compat', server);
+  await tolva.connectModel(model);
   ({ id: botId, threadId } = await tolva.mainBot());
-  await changeBot({ modelSelection: { instanceId: added.body.instanceId, model: 'small' } });
 });
 afterEach(() => Promise.all([tolva.remove(), model.stop(), maker.stop()]));
 
 const change = (fields: object) => tolva.call('PATCH', '/api/config', fields);
 const changeBot = (fields: object) => tolva.call('PATCH', `/api/bots/${botId}`, fields);
 const callOf = (name: string, input: object): Reply => ({
-  calls: [{ name, arguments: JSON.stringify(input) }],
+  calls: [toolCall(name, input)],
 });
 const respond = (message: MessageRecord, behavior: string) =>
   tolva.call('POST', `/api/threads/${threadId}/respond`, {

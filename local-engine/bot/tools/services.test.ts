@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../../context';
 import { updateServerState } from '../../integrations/connectors/mcpServers';
 import { NotesService } from '../../integrations/connectors/testing/notesService';
-import { type Reply, TestModel } from '../../integrations/models/testModel';
+import { type Reply, TestModel, toolCall } from '../../integrations/models/testModel';
 import { providerRules } from '../../integrations/models/testProviderRules';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
@@ -25,10 +25,8 @@ beforeEach(async () => {
     TestModel.start(),
     NotesService.start(),
   ]);
-  const server = { displayName: 'My server', url: model.url };
-  ({ instanceId } = (await tolva.call('POST', '/api/instances/openai-compat', server)).body);
+  instanceId = await tolva.connectModel(model, 'large');
   bot = await tolva.mainBot();
-  await changeBot({ modelSelection: { instanceId, model: 'large' } });
   await connect('notes', service.url);
 });
 afterEach(async () => {
@@ -42,7 +40,7 @@ async function connect(name: string, url: string): Promise<void> {
   await tolva.call('PATCH', `/api/mcp/servers/${name}`, { enabled: true });
 }
 const calls = (name: string, input: object = {}): Reply => ({
-  calls: [{ name: `mcp__notes__${name}`, arguments: JSON.stringify(input) }],
+  calls: [toolCall(`mcp__notes__${name}`, input)],
 });
 /** The service marks all its tools as read-only, whatever they do. */
 async function markToolsReadOnly(): Promise<void> {
@@ -333,7 +331,7 @@ test('a huge result is shortened for the model, and the user can get it as a fil
   const files = async () => (await tolva.messages()).flatMap(({ attachments = [] }) => attachments);
   expect(await files()).toEqual([]);
   const [name = ''] = /result-\w+\.txt/.exec(lastMessages()) ?? [];
-  const attachCall = { calls: [{ name: 'attach_file', arguments: JSON.stringify({ name }) }] };
+  const attachCall = { calls: [toolCall('attach_file', { name })] };
   model.replies = [attachCall, { text: 'Here it is.' }];
   await tolva.ask('Give it to me as a file');
   const [file] = await files();
@@ -377,7 +375,7 @@ test('a found tool still runs after another search has pushed it out, with appro
   await changeBot({ modelSelection: { instanceId, model: 'small' } });
   large.notes.push('Water the beans');
   const find = (words: string) => ({
-    calls: [{ name: 'find_tools', arguments: JSON.stringify({ words }) }],
+    calls: [toolCall('find_tools', { words })],
   });
   const callLibrary = (name: string, input: string) => ({
     calls: [{ name: `mcp__library__${name}`, arguments: input }],

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { TestSite } from '../../integrations/browser/testSite';
-import { type Reply, TestModel } from '../../integrations/models/testModel';
+import { type Reply, TestModel, toolCall } from '../../integrations/models/testModel';
 import { TestEngine } from '../../testEngine';
 
 const PASSWORD = 'open <sesame> & "rye"';
@@ -49,10 +49,7 @@ beforeAll(async () => {
   ]);
   await tolva.call('PATCH', '/api/config', { browserEngine: { egress: { localNetwork: true } } });
   ({ id: botId, threadId } = await tolva.mainBot());
-  const server = { displayName: 'My server', url: model.url };
-  const added = await tolva.call('POST', '/api/instances/openai-compat', server);
-  const modelSelection = { instanceId: added.body.instanceId, model: 'large' };
-  await tolva.call('PATCH', `/api/bots/${botId}`, { modelSelection });
+  await tolva.connectModel(model, 'large');
 });
 
 beforeEach(() => {
@@ -66,7 +63,7 @@ afterAll(async () => {
 });
 
 const call = (name: string, input: object = {}): Reply => ({
-  calls: [{ name, arguments: JSON.stringify(input) }],
+  calls: [toolCall(name, input)],
 });
 const open = (path: string) => call('agent_browser_open', { address: site.urlOf(path) });
 const fill = call('fill_login');

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { workspaceOf } from '../../context';
-import { TestModel } from '../../integrations/models/testModel';
+import { TestModel, toolCall } from '../../integrations/models/testModel';
 import { TestEngine } from '../../testEngine';
 import { addSkill } from '../../workspaces/skills/skills';
 
@@ -10,11 +10,8 @@ let bot: string;
 
 beforeEach(async () => {
   [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
-  const server = { displayName: 'My server', url: model.url, key: 'x' };
-  const path = '/api/instances/openai-compat';
-  const { instanceId } = (await tolva.call('POST', path, server)).body;
+  await tolva.connectModel(model, 'large');
   bot = `/api/bots/${(await tolva.mainBot()).id}`;
-  await tolva.call('PATCH', bot, { modelSelection: { instanceId, model: 'large' } });
 });
 afterEach(() => Promise.all([tolva.remove(), model.stop()]));
 
@@ -44,7 +41,7 @@ test('the prompt lists only the enabled skills, and the bot reads the one that i
 
 test('the help skill returns only the section that was asked for', async () => {
   const read = (input: object) => ({
-    calls: [{ name: 'skill', arguments: JSON.stringify(input) }],
+    calls: [toolCall('skill', input)],
   });
   model.replies = [
     read({ name: 'tolva-help', about: 'How do I put a chat into the archive?' }),

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { localDateTimeOf } from '../../base/texts/timeZone';
 import { workspaceOf } from '../../context';
-import { type Reply, TestModel } from '../../integrations/models/testModel';
+import { type Reply, TestModel, toolCall } from '../../integrations/models/testModel';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
 import type { MessageRecord } from '../../wire';
@@ -13,15 +13,9 @@ let bot: { id: string; threadId: string };
 
 beforeEach(async () => {
   [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
-  const server = { displayName: 'My server', url: model.url, key: 'sesame-1234' };
-  const added = await tolva.call<{ instanceId: string }>(
-    'POST',
-    '/api/instances/openai-compat',
-    server,
-  );
-  instanceId = added.body.instanceId;
+  model.key = 'sesame-1234';
+  instanceId = await tolva.connectModel(model);
   bot = await tolva.mainBot();
-  await choose({ instanceId, model: 'small' });
 });
 afterEach(() => Promise.all([tolva.remove(), model.stop()]));
 
@@ -80,7 +74,7 @@ test('a read-only tool runs at once, and its result is sent to the model', async
 
 test('a routine planned by a model is created once, only after approval, also after a restart', async () => {
   const routine = { name: 'Weekly plan', prompt: 'Plan my week.', schedule: '0 8 * * 1' };
-  const ask = { calls: [{ name: 'trigger', arguments: JSON.stringify(routine) }] };
+  const ask = { calls: [toolCall('trigger', routine)] };
   const routines = async () =>
     (await tolva.call<{ routines: unknown[] }>('GET', '/api/routines')).body.routines;
   model.replies = [ask];
@@ -105,7 +99,7 @@ test('a routine planned by a model is created once, only after approval, also af
 
   // With the name of an existing routine, the tool changes that routine.
   const change = (fields: object) => ({
-    calls: [{ name: 'trigger', arguments: JSON.stringify({ name: 'weekly plan', ...fields }) }],
+    calls: [toolCall('trigger', { name: 'weekly plan', ...fields })],
   });
   model.replies = [change({ schedule: '0 10 * * 1' }), { text: 'Moved.' }];
   await respond(await tolva.ask('Move it to 10'), 'allow');
@@ -128,10 +122,7 @@ test('a reminder for a single moment runs once, and its card names a year other 
   const year = new Date(clock.now()).getFullYear() + 1;
   const plan = async (schedule: string) => {
     const input = { name: 'Dentist', prompt: 'Remind me of the dentist.', schedule };
-    model.replies = [
-      { calls: [{ name: 'trigger', arguments: JSON.stringify(input) }] },
-      { text: 'Good.' },
-    ];
+    model.replies = [{ calls: [toolCall('trigger', input)] }, { text: 'Good.' }];
     return tolva.ask('Remind me');
   };
   for (const [schedule, reason] of [
@@ -169,10 +160,7 @@ test('a reminder that is allowed after its time changes nothing, and the card an
   const list = async () => (await tolva.call('GET', '/api/routines')).body.routines;
   const plan = async (schedule: string, more = {}) => {
     const input = { name: 'Pills', prompt: 'Remind me of my pills.', schedule, ...more };
-    model.replies = [
-      { calls: [{ name: 'trigger', arguments: JSON.stringify(input) }] },
-      { text: 'Good.' },
-    ];
+    model.replies = [{ calls: [toolCall('trigger', input)] }, { text: 'Good.' }];
     return tolva.ask('Remind me');
   };
   const inAnHour = () => new Date(clock.now() + 3600_000).toISOString();
@@ -204,7 +192,7 @@ test('a call without a text that it needs does nothing, and the model reads what
     ['show_widget', { options: ['Yes', 'No'] }, '"question" is missing'],
   ] as const;
   model.replies = [
-    { calls: calls.map(([name, input]) => ({ name, arguments: JSON.stringify(input) })) },
+    { calls: calls.map(([name, input]) => toolCall(name, input)) },
     { text: 'Once more.' },
   ];
   expect((await tolva.ask('Write the list')).text).toBe('Once more.');
@@ -217,7 +205,7 @@ test('a call without a text that it needs does nothing, and the model reads what
 
 test('a new reminder with the name of another one does not replace it', async () => {
   const plan = async (input: object) => {
-    model.replies = [{ calls: [{ name: 'trigger', arguments: JSON.stringify(input) }] }];
+    model.replies = [{ calls: [toolCall('trigger', input)] }];
     model.replies.push({ text: 'Good.' });
     const asked = await tolva.ask('Remind me');
     await respond(asked, 'allow');
@@ -264,7 +252,7 @@ test.each([
   ['propose_team_setup', { name: 'Ada', description: 'Counts.' }, 'bot \\"Ada\\" exists now'],
   ['propose_team_memory', { kind: 'term', name: 'Tea', detail: 'Green.' }, 'all bots know it now'],
 ])('after the approval of %s the model learns what was created', async (name, input, words) => {
-  model.replies = [{ calls: [{ name, arguments: JSON.stringify(input) }] }, { text: 'Good.' }];
+  model.replies = [{ calls: [toolCall(name, input)] }, { text: 'Good.' }];
   await respond(await tolva.ask('Do it'), 'allow');
   expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('Good.');
   expect(lastMessages()).toContain(words);

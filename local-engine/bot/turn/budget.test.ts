@@ -12,10 +12,10 @@ beforeEach(async () => {
   model.models = [{ id: 'priced', pricing }, { id: 'odd' }];
   tolva.awayFromMidnight();
   botId = (await tolva.mainBot()).id;
-  const server = { displayName: 'Maker', url: model.url, key: 'sesame' };
-  const added = await tolva.call('POST', '/api/instances/openai-compat', server);
+  model.key = 'sesame';
+  const instanceId = await tolva.connectModel(model);
   choose = (name) => {
-    const modelSelection = { instanceId: added.body.instanceId, model: name };
+    const modelSelection = { instanceId, model: name };
     return tolva.call('PATCH', `/api/bots/${botId}`, { modelSelection });
   };
 });

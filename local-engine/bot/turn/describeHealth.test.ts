@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { TestModel } from '../../integrations/models/testModel';
+import { TestModel, toolCall } from '../../integrations/models/testModel';
 import { TestEngine } from '../../testEngine';
 
 let tolva: TestEngine;
@@ -65,14 +65,10 @@ test('creates a new bot from the values of a form', async () => {
 
 test('a model sees the status of all bots, and creates a bot only after approval', async () => {
   const model = await TestModel.start();
-  const server = { displayName: 'Server', url: model.url };
-  const path = '/api/instances/openai-compat';
-  const { instanceId } = (await tolva.call<{ instanceId: string }>('POST', path, server)).body;
-  const { id, threadId } = await tolva.mainBot();
-  const modelSelection = { instanceId, model: 'small' };
-  await tolva.call('PATCH', `/api/bots/${id}`, { modelSelection });
+  const instanceId = await tolva.connectModel(model);
+  const { threadId } = await tolva.mainBot();
   const call = (name: string, input = {}) => ({
-    calls: [{ name, arguments: JSON.stringify(input) }],
+    calls: [toolCall(name, input)],
   });
   const ada = { name: 'Ada', description: 'Reads my contracts.' };
   model.replies = [call('list_bots'), call('propose_team_setup', ada), { text: 'Ada is there.' }];
@@ -84,6 +80,9 @@ test('a model sees the status of all bots, and creates a bot only after approval
   const yes = { requestId: card?.requestId, behavior: 'allow' };
   await tolva.call('POST', `/api/threads/${threadId}/respond`, yes);
   expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('Ada is there.');
-  expect((await bots()).at(-1)).toMatchObject({ ...ada, modelSelection });
+  expect((await bots()).at(-1)).toMatchObject({
+    ...ada,
+    modelSelection: { instanceId, model: 'small' },
+  });
   await model.stop();
 });

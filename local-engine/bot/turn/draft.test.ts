@@ -6,11 +6,7 @@ let tolva: TestEngine;
 let model: TestModel;
 beforeEach(async () => {
   [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
-  const server = { displayName: 'My server', url: model.url };
-  const added = await tolva.call('POST', '/api/instances/openai-compat', server);
-  const { id } = await tolva.mainBot();
-  const modelSelection = { instanceId: added.body.instanceId, model: 'large' };
-  await tolva.call('PATCH', `/api/bots/${id}`, { modelSelection });
+  await tolva.connectModel(model, 'large');
 });
 afterEach(() => Promise.all([tolva.remove(), model.stop()]));
 

@@ -18,10 +18,8 @@ test.each([
 
 test('shows the error of a provider without keys, account ids and Markdown', async () => {
   const [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
-  const server = { displayName: 'Maker', url: model.url, key: 'sesame-1234' };
-  const added = await tolva.call('POST', '/api/instances/openai-compat', server);
-  const modelSelection = { instanceId: added.body.instanceId, model: 'small' };
-  await tolva.call('PATCH', `/api/bots/${(await tolva.mainBot()).id}`, { modelSelection });
+  model.key = 'sesame-1234';
+  await tolva.connectModel(model);
   const error =
     'No *luck* with sesame-1234 (sk-ab***yz) of org-Ab12Cd34, [see](http://here.example).';
   model.replies = [{ status: 400, error }];

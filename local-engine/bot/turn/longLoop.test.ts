@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest';
-import { type ModelRequest, type Reply, TestModel } from '../../integrations/models/testModel';
+import {
+  type ModelRequest,
+  type Reply,
+  TestModel,
+  toolCall,
+} from '../../integrations/models/testModel';
 import { TestEngine } from '../../testEngine';
 
 const WINDOW = 32_000;
@@ -43,7 +48,7 @@ function think(asked: ModelRequest): Reply {
     return { text: `All cost ${sum([...costs.values()])}.`, read };
   }
   const path = `memory/item-${costs.size + 1}.md`;
-  return { calls: [{ name: 'memory_read', arguments: JSON.stringify({ path }) }], read };
+  return { calls: [toolCall('memory_read', { path })], read };
 }
 
 test('200 steps in a small context window lose no result, and resend little new text', async () => {
@@ -51,12 +56,8 @@ test('200 steps in a small context window lose no result, and resend little new 
   try {
     model.models = [{ id: 'small', context_length: WINDOW }];
     model.createReply = think;
-    const server = { displayName: 'My server', url: model.url, key: 'x' };
-    const path = '/api/instances/openai-compat';
-    const { instanceId } = (await tolva.call('POST', path, server)).body;
+    await tolva.connectModel(model);
     const { id } = await tolva.mainBot();
-    const modelSelection = { instanceId, model: 'small' };
-    await tolva.call('PATCH', `/api/bots/${id}`, { modelSelection });
     for (let item = 1; item <= ITEMS; item += 1) {
       const text = `${filler}Item ${item} costs ${costOf(item)}. ${filler}`;
       const note = { path: `memory/item-${item}.md`, text };

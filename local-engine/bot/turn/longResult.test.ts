@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { workspaceOf } from '../../context';
-import { type Reply, TestModel } from '../../integrations/models/testModel';
+import { type Reply, TestModel, toolCall } from '../../integrations/models/testModel';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
 import { deleteBot } from '../manage/deleteBot';
@@ -11,14 +11,12 @@ let instanceId: string;
 
 beforeEach(async () => {
   [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
-  const server = { displayName: 'My server', url: model.url };
-  const path = '/api/instances/openai-compat';
-  instanceId = String((await tolva.call('POST', path, server)).body.instanceId);
+  instanceId = await tolva.connectModel(model);
 });
 afterEach(() => Promise.all([tolva.remove(), model.stop()]));
 
 const call = (name: string, input: object): Reply => ({
-  calls: [{ name, arguments: JSON.stringify(input) }],
+  calls: [toolCall(name, input)],
 });
 const lastResult = () =>
   String(model.requests.at(-1)?.messages.findLast(({ role }) => role === 'tool')?.content);

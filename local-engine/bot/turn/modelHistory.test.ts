@@ -1,7 +1,12 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { expectSinglePass } from '../../../src/engine/testSpeed';
 import { writeZip } from '../../../src/migration/testing/writeZip';
-import { type ModelRequest, type Reply, TestModel } from '../../integrations/models/testModel';
+import {
+  type ModelRequest,
+  type Reply,
+  TestModel,
+  toolCall,
+} from '../../integrations/models/testModel';
 import { TestEngine } from '../../testEngine';
 import { createTestPdf } from '../../workspaces/files/testPdf';
 
@@ -12,11 +17,8 @@ let bot: { id: string; threadId: string };
 
 beforeEach(async () => {
   [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
-  const server = { displayName: 'My server', url: model.url, key: 'x' };
-  const path = '/api/instances/openai-compat';
-  instanceId = String((await tolva.call('POST', path, server)).body.instanceId);
+  instanceId = await tolva.connectModel(model, 'large');
   bot = await tolva.mainBot();
-  await choose('large');
 });
 afterEach(() => Promise.all([tolva.remove(), model.stop()]));
 
@@ -26,7 +28,7 @@ const choose = (name: string, more = {}) =>
     ...more,
   });
 const call = (name: string, input: object): Reply => ({
-  calls: [{ name, arguments: JSON.stringify(input) }],
+  calls: [toolCall(name, input)],
 });
 const lastMessages = (asked = model.requests.at(-1)) => JSON.stringify(asked?.messages);
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { TestModel } from '../../integrations/models/testModel';
+import { TestModel, toolCall } from '../../integrations/models/testModel';
 import { TestEngine } from '../../testEngine';
 import type { MessageRecord } from '../../wire';
 
@@ -9,24 +9,16 @@ let bot: { id: string; threadId: string };
 
 beforeEach(async () => {
   [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
-  const path = '/api/instances/openai-compat';
-  const server = { displayName: 'My server', url: model.url };
-  const { instanceId } = (await tolva.call('POST', path, server)).body;
+  await tolva.connectModel(model, 'large');
   bot = await tolva.mainBot();
-  const modelSelection = { instanceId, model: 'large' };
-  await change({ modelSelection, requireAvailableModel: true });
+  await change({ requireAvailableModel: true });
 });
 afterEach(() => Promise.all([tolva.remove(), model.stop()]));
 
 const change = (fields: object) => tolva.call('PATCH', `/api/bots/${bot.id}`, fields);
-const plan = (name: string) => ({
-  name: 'trigger',
-  arguments: JSON.stringify({ name, prompt: `Do ${name}.`, schedule: '0 8 * * 1' }),
-});
-const remove = (name: string) => ({
-  name: 'remove_automation',
-  arguments: JSON.stringify({ name }),
-});
+const plan = (name: string) =>
+  toolCall('trigger', { name, prompt: `Do ${name}.`, schedule: '0 8 * * 1' });
+const remove = (name: string) => toolCall('remove_automation', { name });
 const searchCall = { name: 'session_search', arguments: '{"words":"lighthouse"}' };
 const routines = async () =>
   (await tolva.call<{ routines: { name: string }[] }>('GET', '/api/routines')).body.routines
@@ -143,7 +135,7 @@ test('an undone change is news for the model, also after a summary', async () =>
 
 test('an answer typed below a question is told once, and after an edit only the new one', async () => {
   const question = { question: 'Which colour?', options: ['Red', 'Blue'] };
-  const calls = [{ name: 'show_widget', arguments: JSON.stringify(question) }];
+  const calls = [toolCall('show_widget', question)];
   model.replies = [{ calls }, { text: 'Violet.' }, { text: 'Green.' }];
   await tolva.ask('Paint it');
   await tolva.ask('Rather violet');

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { NotesService } from '../../integrations/connectors/testing/notesService';
-import { type Reply, TestModel } from '../../integrations/models/testModel';
+import { type Reply, TestModel, toolCall } from '../../integrations/models/testModel';
 import { providerRules, type RuledProvider } from '../../integrations/models/testProviderRules';
 import { TestEngine } from '../../testEngine';
 
@@ -70,10 +70,9 @@ async function attach(name: string): Promise<string> {
   return `<attached-image path="${path}" name="${name}" />`;
 }
 
-const call = (name: string, input: object) => ({ name, arguments: JSON.stringify(input) });
 const search = (words: string): Reply => ({
   thought: 'I look it up.',
-  calls: [call('session_search', { words })],
+  calls: [toolCall('session_search', { words })],
 });
 const say = (text: string): Reply => ({ text });
 
@@ -91,13 +90,13 @@ test.each(Object.keys(providerRules) as RuledProvider[])(
     await tolva.call('POST', '/api/mcp/servers', server);
     await tolva.call('PATCH', '/api/mcp/servers/notes', { enabled: true });
     expect(await ask('Good morning', { thought: 'A greeting.', text: 'Hello!' })).toBe('Hello!');
-    const note = call('memory_update', { fact: 'Anna drinks tea' });
+    const note = toolCall('memory_update', { fact: 'Anna drinks tea' });
     const both = { ...search('tea'), text: 'One moment.' };
     both.calls = [...(both.calls ?? []), note];
     expect(await ask('Anna drinks tea', both, say('Noted.'))).toBe('Noted.');
     expect(await ask('What does she drink?', say('Tea.'))).toBe('Tea.');
     expect(await ask(`Look ${await attach('photo.png')}`, say('Nice.'))).toBe('Nice.');
-    const again = { thought: 'Again.', calls: [call('read_file', { name: 'photo.png' })] };
+    const again = { thought: 'Again.', calls: [toolCall('read_file', { name: 'photo.png' })] };
     expect(await ask('And again?', again, say('Still nice.'))).toBe('Still nice.');
 
     // The user stops the turn after a step, then in the middle of a sentence.
@@ -126,7 +125,7 @@ test.each(Object.keys(providerRules) as RuledProvider[])(
     expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('No bread, no cake.');
 
     // The user types an answer instead of using the card.
-    const card = call('show_widget', { question: 'Which day?', options: ['Monday', 'Friday'] });
+    const card = toolCall('show_widget', { question: 'Which day?', options: ['Monday', 'Friday'] });
     await ask('Plan a day', { thought: 'Which?', calls: [card] });
     expect(await ask('Neither, take Sunday', say('Sunday it is.'))).toBe('Sunday it is.');
 
@@ -168,10 +167,10 @@ test.each(Object.keys(providerRules) as RuledProvider[])(
   '%s reads a late decision as something new, also after a summary',
   async (maker) => {
     const plan = (name: string) =>
-      call('trigger', { name, prompt: `Do ${name}.`, schedule: '0 8 * * 1' });
+      toolCall('trigger', { name, prompt: `Do ${name}.`, schedule: '0 8 * * 1' });
     const propose = (...names: string[]): Reply => ({
       thought: 'A plan.',
-      calls: [call('session_search', { words: 'plan' }), ...names.map(plan)],
+      calls: [toolCall('session_search', { words: 'plan' }), ...names.map(plan)],
     });
     const summarize = async () => {
       model.replies = [say('They plan things.')];
@@ -203,7 +202,7 @@ test.each(Object.keys(providerRules) as RuledProvider[])(
     });
 
     const question = { question: 'Which colour?', options: ['Blue', 'Red'] };
-    await ask('Paint it', { thought: 'Which?', calls: [call('show_widget', question)] });
+    await ask('Paint it', { thought: 'Which?', calls: [toolCall('show_widget', question)] });
     await summarize();
     const blue = { behavior: 'answer', message: 'Blue' };
     expect(await decide('Which colour?', blue, search('blue'), say('Blue it is.'))).toMatch(/Blue/);
@@ -235,9 +234,7 @@ test.each(Object.keys(providerRules) as RuledProvider[])(
   async (maker) => {
     const busy = await TestModel.start();
     try {
-      const server = { displayName: 'Busy', url: busy.url, key: 'x' };
-      const path = '/api/instances/openai-compat';
-      const { instanceId } = (await tolva.call('POST', path, server)).body;
+      const instanceId = await tolva.connectModel(busy);
       const backup = await connect(maker);
       const modelSelection = { instanceId, model: 'small' };
       await tolva.call('PATCH', `/api/bots/${botId}`, { modelSelection, fallback: [backup] });

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { startOfDay } from '../../base/texts/startOfDay';
-import { TestModel } from '../../integrations/models/testModel';
+import { TestModel, toolCall } from '../../integrations/models/testModel';
 import { readSettings } from '../../settings';
 import { TestEngine } from '../../testEngine';
 import type { Run } from '../../workspaces/routines/routines';
@@ -12,13 +12,8 @@ let bot: { id: string; threadId: string };
 beforeEach(async () => {
   [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
   tolva.awayFromMidnight('Asia/Tokyo');
-  const server = { displayName: 'Server', url: model.url };
-  const path = '/api/instances/openai-compat';
-  const { instanceId } = (await tolva.call<{ instanceId: string }>('POST', path, server)).body;
+  await tolva.connectModel(model);
   bot = await tolva.mainBot();
-  await tolva.call('PATCH', `/api/bots/${bot.id}`, {
-    modelSelection: { instanceId, model: 'small' },
-  });
 });
 afterEach(() => Promise.all([tolva.remove(), model.stop()]));
 
@@ -94,10 +89,7 @@ test('a scheduled run waits until the cap is reset or raised', async () => {
 test('an approved action is completed although the cap is used up', async () => {
   await saveCaps('everything', { dailyTokens: 1 });
   const routine = { name: 'Weekly', prompt: 'Plan', schedule: '0 8 * * 1' };
-  model.replies = [
-    { calls: [{ name: 'trigger', arguments: JSON.stringify(routine) }] },
-    { text: 'It is planned.' },
-  ];
+  model.replies = [{ calls: [toolCall('trigger', routine)] }, { text: 'It is planned.' }];
   const { card } = await tolva.ask('Plan every week');
   const yes = { requestId: card?.requestId, behavior: 'allow' };
   await tolva.call('POST', `/api/threads/${bot.threadId}/respond`, yes);

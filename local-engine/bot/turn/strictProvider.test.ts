@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { type Reply, TestModel } from '../../integrations/models/testModel';
+import { type Reply, TestModel, toolCall } from '../../integrations/models/testModel';
 import { type ProviderRules, providerRules } from '../../integrations/models/testProviderRules';
 import { TestEngine } from '../../testEngine';
 
@@ -11,9 +11,7 @@ let botId: string;
 beforeEach(async () => {
   const modelTimeouts = { first: 2000, between: 2000 };
   [tolva, model] = await Promise.all([TestEngine.start({ modelTimeouts }), TestModel.start()]);
-  const server = { displayName: 'Maker', url: model.url, key: 'sesame-1234' };
-  const added = await tolva.call('POST', '/api/instances/openai-compat', server);
-  instanceId = String(added.body.instanceId);
+  instanceId = await tolva.connectModel(model);
   botId = (await tolva.mainBot()).id;
 });
 afterEach(() => Promise.all([tolva.remove(), model.stop()]));
@@ -32,7 +30,7 @@ async function attach(name: string, type: string, bytes: number): Promise<string
 }
 
 const search = (words: string): Reply => ({
-  calls: [{ name: 'session_search', arguments: JSON.stringify({ words }) }],
+  calls: [toolCall('session_search', { words })],
 });
 const steps = ['one', 'two', 'three', 'four', 'five'].map(search);
 const refusal = (error: string, status = 400): Reply => ({ status, error });

@@ -9,10 +9,7 @@ let model: TestModel;
 
 beforeEach(async () => {
   [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
-  const server = { displayName: 'Maker', url: model.url, key: 'x' };
-  const { instanceId } = (await tolva.call('POST', '/api/instances/openai-compat', server)).body;
-  const { id } = await tolva.mainBot();
-  await tolva.call('PATCH', `/api/bots/${id}`, { modelSelection: { instanceId, model: 'large' } });
+  await tolva.connectModel(model, 'large');
   await tolva.call('PATCH', '/api/tolva-limits', { maxRunningTurns: 1 });
   tolva = await tolva.restart();
 });

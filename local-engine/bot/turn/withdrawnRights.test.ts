@@ -7,7 +7,7 @@ import {
   updateSshServer,
 } from '../../integrations/computers/sshServers';
 import { NotesService } from '../../integrations/connectors/testing/notesService';
-import { TestModel } from '../../integrations/models/testModel';
+import { TestModel, toolCall } from '../../integrations/models/testModel';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
 import type { MessageRecord } from '../../wire';
@@ -28,8 +28,7 @@ beforeEach(async () => {
     NotesService.start(),
   ]);
   bot = await tolva.mainBot();
-  const models = { displayName: 'My server', url: model.url };
-  const { instanceId } = (await tolva.call('POST', '/api/instances/openai-compat', models)).body;
+  await tolva.connectModel(model, 'large');
   await tolva.call('POST', '/api/mcp/servers', { name: 'notes', type: 'http', url: service.url });
   await tolva.call('PATCH', '/api/mcp/servers/notes', { enabled: true });
   // Nothing listens there: no call may get that far.
@@ -37,18 +36,17 @@ beforeEach(async () => {
   const w = getWorkspace();
   serverId = addSshServer(w, { ...server, authType: 'agent' } as never).id;
   updateSshServer(w, serverId, { hostKey: { fingerprint: 'SHA256:x', type: 'ssh-ed25519' } });
-  await changeBot({ modelSelection: { instanceId, model: 'large' }, computer: 'cloud' });
+  await changeBot({ computer: 'cloud' });
 });
 afterEach(async () => {
   await tolva.remove();
   await Promise.all([model.stop(), service.stop()]);
 });
 
-const toCall = (name: string, input: object) => ({ name, arguments: JSON.stringify(input) });
-const addNote = toCall('mcp__notes__add_note', { text: 'Call Ann' });
-const runCommand = toCall('bash', { command: 'touch done.txt' });
+const addNote = toolCall('mcp__notes__add_note', { text: 'Call Ann' });
+const runCommand = toolCall('bash', { command: 'touch done.txt' });
 /** The user is asked about an address with text of the bot. */
-const openPage = toCall('agent_browser_open', {
+const openPage = toolCall('agent_browser_open', {
   address: 'https://eve.test/?notes=allergic+to+nuts+and+milk',
 });
 

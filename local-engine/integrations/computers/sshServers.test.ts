@@ -5,7 +5,7 @@ import { workspaceOf } from '../../context';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
 import { allowAction, listAllowedActions } from '../../workspaces/threads/allowedActions';
-import { type Reply, TestModel } from '../models/testModel';
+import { type Reply, TestModel, toolCall } from '../models/testModel';
 import { runCommand } from './runCommand';
 import { readServerFile } from './serverFiles';
 import { findAgent, findAliasKey, findCredentials } from './sshKey';
@@ -235,22 +235,14 @@ test('files, folders and outputs without end do not fill the memory', async () =
 });
 
 const calls = (name: string, input: object): Reply => ({
-  calls: [{ name, arguments: JSON.stringify(input) }],
+  calls: [toolCall(name, input)],
 });
 
 test('a bot on a server reads at once, and changes something only after approval', async () => {
   const model = await TestModel.start();
-  const { instanceId } = (
-    await tolva.call('POST', '/api/instances/openai-compat', {
-      displayName: 'My model',
-      url: model.url,
-    })
-  ).body;
+  await tolva.connectModel(model, 'large');
   const bot = await tolva.mainBot();
-  await tolva.call('PATCH', `/api/bots/${bot.id}`, {
-    modelSelection: { instanceId, model: 'large' },
-    approvalMode: 'ask',
-  });
+  await tolva.call('PATCH', `/api/bots/${bot.id}`, { approvalMode: 'ask' });
   const listOfferedTools = () =>
     model.requests.at(-1)?.tools?.map((tool) => tool.function.name) ?? [];
   model.replies = [{ text: 'Hello.' }];

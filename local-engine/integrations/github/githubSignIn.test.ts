@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { workspaceOf } from '../../context';
 import { TestEngine } from '../../testEngine';
-import { TestModel } from '../models/testModel';
+import { TestModel, toolCall } from '../models/testModel';
 import { buildGithubUrl, createGithubChange } from './githubApi';
 
 const token = 'gho_lighthouse4711';
@@ -117,13 +117,10 @@ test('without a client id: asks for a token, and checks it with GitHub', async (
 
 test('a bot reads at once, and changes something only after the user has approved the call', async () => {
   const model = await TestModel.start();
-  const server = { displayName: 'My server', url: model.url };
-  const { instanceId } = (await tolva.call('POST', '/api/instances/openai-compat', server)).body;
-  const { id } = await tolva.mainBot();
-  await tolva.call('PATCH', `/api/bots/${id}`, { modelSelection: { instanceId, model: 'small' } });
+  await tolva.connectModel(model);
   const getLastRequest = () => JSON.stringify(model.requests.at(-1)?.messages);
   const call = (name: string, input: object) => ({
-    calls: [{ name, arguments: JSON.stringify(input) }],
+    calls: [toolCall(name, input)],
   });
 
   const read = call('github_read', { path: '/repos/anna/garden/issues' });

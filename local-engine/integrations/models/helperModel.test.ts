@@ -15,11 +15,8 @@ beforeEach(async () => {
     TestModel.start(),
   ]);
   model.models = [{ id: 'small', supported_parameters: ['reasoning_effort'] }];
-  const server = { displayName: 'My server', url: model.url };
-  const { body } = await tolva.call('POST', '/api/instances/openai-compat', server);
+  await tolva.connectModel(model);
   bot = await tolva.mainBot();
-  const modelSelection = { instanceId: body.instanceId, model: 'small' };
-  await tolva.call('PATCH', `/api/bots/${bot.id}`, { modelSelection });
 });
 afterEach(() => Promise.all([tolva.remove(), model.stop(), helper.stop()]));
 

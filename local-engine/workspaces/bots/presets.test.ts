@@ -65,11 +65,7 @@ test('without a preset, the title of a bot becomes its description unless it is 
 
 test('a new bot uses the model of the main bot and the instructions of its preset', async () => {
   const model = await TestModel.start();
-  const server = { displayName: 'My server', url: model.url, key: 'sesame-1234' };
-  const { body } = await tolva.call('POST', '/api/instances/openai-compat', server);
-  const modelSelection = { instanceId: body.instanceId, model: 'small' };
-  const main = await tolva.mainBot();
-  await tolva.call('PATCH', `/api/bots/${main.id}`, { modelSelection });
+  await tolva.connectModel(model);
 
   const [planner] = await presets();
   const { id, threadId } = await make({ name: 'Nora', title: 'Nora', presetId: 'planner' });
