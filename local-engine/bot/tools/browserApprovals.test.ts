@@ -9,6 +9,7 @@ import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
 import type { MessageRecord } from '../../wire';
 import { allowAction } from '../../workspaces/threads/allowedActions';
+import { createBrowserCalls } from './testBrowserCalls';
 
 let tolva: TestEngine;
 let model: TestModel;
@@ -107,19 +108,7 @@ afterAll(async () => {
   orderSocket.close();
 });
 
-/**
- * Calls a browser tool. `ref` is the visible name of an element, which is looked up in the page
- * text as a model would do.
- */
-const callTool = (name: string, input: Record<string, unknown>): Reply => ({
-  get calls() {
-    const results = model.requests.at(-1)?.messages.map(({ content }) => content);
-    const named = new RegExp(`\\[(\\w+) \\w+ "${input.ref}"`, 'g');
-    const ref = [...(results?.join('\n') ?? '').matchAll(named)].at(-1)?.[1];
-    const args = JSON.stringify({ what: 'It', sends: false, ...input, ...(ref && { ref }) });
-    return [{ name: `agent_browser_${name}`, arguments: args }];
-  },
-});
+const callTool = createBrowserCalls(() => model);
 /**
  * Makes the bot open a page of the test site. The address is only known once the site is running,
  * so a getter reads it.

@@ -5,6 +5,7 @@ import { TestViewer } from '../../integrations/browser/testViewer';
 import { type Reply, TestModel } from '../../integrations/models/testModel';
 import { TestEngine } from '../../testEngine';
 import type { MessageRecord } from '../../wire';
+import { createBrowserCalls } from './testBrowserCalls';
 
 let tolva: TestEngine;
 let model: TestModel;
@@ -162,19 +163,7 @@ afterAll(async () => {
   site.close();
 });
 
-/**
- * Calls a browser tool. `ref` is the visible name of an element, which is looked up in the page
- * text as a model would do.
- */
-const callTool = (name: string, input: Record<string, unknown>): Reply => ({
-  get calls() {
-    const results = model.requests.at(-1)?.messages.map(({ content }) => content);
-    const named = new RegExp(`\\[(\\w+) \\w+ "${input.ref}"`, 'g');
-    const ref = [...(results?.join('\n') ?? '').matchAll(named)].at(-1)?.[1];
-    const args = JSON.stringify({ what: 'It', sends: false, ...input, ...(ref && { ref }) });
-    return [{ name: `agent_browser_${name}`, arguments: args }];
-  },
-});
+const callTool = createBrowserCalls(() => model);
 const press = (ref: string) => callTool('click', { ref });
 const open = (path: string) => callTool('open', { address: site.urlOf(path) });
 
