@@ -103,7 +103,7 @@ export interface PageEvents {
   'tolva:general-prefs': { key: string };
   'tolva:iux-leases-checked': undefined;
   'tolva:iux-shared': string;
-  'tolva:mascot-r18': { botId: string } | { pack: string } | { pins: true } | { ui: string };
+  'tolva:mascot-r18': { botId: string } | { pack: string } | { pins: true } | { ui: boolean };
   'tolva:permissions-changed': unknown;
   'tolva:oauth-auto-on-seq64': { id: string; name: string };
   'tolva:seq60-show-main-bot': boolean;

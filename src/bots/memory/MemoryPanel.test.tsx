@@ -282,6 +282,8 @@ it('opens the note that was selected in the search', async () => {
   foundNote.set({ note: { botId, path: 'memory/travel.md' } });
   await show();
   expect(readMemoryFile).toHaveBeenCalledWith(botId, 'memory/travel.md');
+  await press('Daily logs', 'tab');
+  expect(screen.getByText('Choose a day on the left.')).toBeTruthy();
   await show();
   expect(readMemoryFile).toHaveBeenLastCalledWith(botId, 'MEMORY.md');
 });

@@ -101,12 +101,16 @@ function BotMemory({ botId, initialPath }: { botId: string; initialPath: string 
   );
   const hasOthers = useStore(engine, ({ bots }) => bots.length > 1);
   const [tab, setTab] = useState(() => getTabForPath(initialPath));
+  // The note that the search has found is open only until the user selects a tab.
+  const [openPath, setOpenPath] = useState(initialPath);
   useUnsavedDraftsToast(botId);
   const { listing, error, reload } = useMemoryListing(botId);
   const panelId = useId();
-  const noteProps = { botId, initialPath, listing, isLoading: !listing && !error, onSaved: reload };
+  const isLoading = !listing && !error;
+  const noteProps = { botId, initialPath: openPath, listing, isLoading, onSaved: reload };
   const selectTab = (newTab: MemoryTab) => {
     setTab(newTab);
+    setOpenPath(null);
     // Notes may have been added or removed by the bot or by a reverted change.
     reload();
   };

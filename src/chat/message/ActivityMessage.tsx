@@ -17,9 +17,10 @@ interface ActivityMessageProps {
 export function ActivityMessage({ message, onConnectAI }: ActivityMessageProps) {
   const { t } = useI18n();
   const { name = '', failed = false } = message.activity ?? {};
+  const id = `message-${message.id}`;
   if (isAuthErrorLine(name)) {
     return (
-      <div className="activity-message activity-message--auth">
+      <div id={id} className="activity-message activity-message--auth">
         <CircleAlert aria-hidden="true" />
         <div>
           <strong>{t('Модель не подключена')}</strong>
@@ -34,7 +35,7 @@ export function ActivityMessage({ message, onConnectAI }: ActivityMessageProps) 
   if (isQuotaErrorLine(name)) return null;
   const EndIcon = failed ? CircleAlert : Check;
   return (
-    <div className={failed ? 'activity-message is-failed' : 'activity-message'}>
+    <div id={id} className={failed ? 'activity-message is-failed' : 'activity-message'}>
       <Cog aria-hidden="true" />
       <div>
         <strong>{name || t('Шаг работы')}</strong>

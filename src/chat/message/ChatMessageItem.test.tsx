@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, screen } from '@testing-library/react';
+import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { makeMessage } from '../../shell/engineState/testEngine';
 import { createEngineWithMessages, makeChatParts, renderInChat } from '../testing/testChat';
@@ -38,4 +38,15 @@ it('shows "No model was connected" in place of a sign-in error', async () => {
   renderInChat(<ChatMessageItem as="message" message={message} isContinued={false} />, parts);
   expect(await screen.findByText('No model was connected')).toBeTruthy();
   expect(screen.queryByText(/not logged in/)).toBeNull();
+});
+
+it.each([
+  ['quota', { text: 'Error: usage limit reached' }],
+  ['screen', { kind: 'screen' }],
+  ['step', { kind: 'activity', activity: { name: 'Read a file', failed: false } }],
+] as const)('a jump to a message finds its row: %s', async (as, values) => {
+  const message = makeMessage('m', 1, values);
+  const parts = makeChatParts(await createEngineWithMessages([message]));
+  renderInChat(<ChatMessageItem as={as} message={message} isContinued={false} />, parts);
+  await waitFor(() => expect(document.getElementById('message-m')).not.toBeNull());
 });

@@ -72,7 +72,9 @@ function RowContent(row: Omit<FeedRow, 'key' | 'startsDay'>) {
   }
   if (as === 'run') return <StepGroup message={message} isContinued={isContinued} />;
   if (as === 'screen') return <ScreenCard message={message} />;
-  if (as === 'quota') return <ProviderQuotaBanner text={message.text} place="inline" />;
+  if (as === 'quota') {
+    return <ProviderQuotaBanner id={`message-${message.id}`} text={message.text} place="inline" />;
+  }
   return <TeamMessage message={message} as={as} />;
 }
 

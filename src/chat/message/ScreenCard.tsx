@@ -9,6 +9,7 @@ export function ScreenCard({ message }: { message: Message }) {
   const { t } = useI18n();
   return (
     <button
+      id={`message-${message.id}`}
       type="button"
       className="screen-card577"
       data-screen-card577={message.id}

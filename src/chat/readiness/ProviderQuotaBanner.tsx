@@ -8,6 +8,8 @@ import './readiness.css';
 export interface ProviderQuotaBannerProps {
   text: string;
   place: 'inline' | 'banner';
+  /** The id of the element, for an inline message. */
+  id?: string;
   onPickModel?: () => void;
   onDismiss?: () => void;
 }
@@ -16,13 +18,14 @@ export interface ProviderQuotaBannerProps {
 export function ProviderQuotaBanner({
   text,
   place,
+  id,
   onPickModel,
   onDismiss,
 }: ProviderQuotaBannerProps) {
   const { t, language } = useI18n();
   if (place === 'inline') {
     return (
-      <p className="system-message quota88p1-inline" data-quota88p1="inline">
+      <p id={id} className="system-message quota88p1-inline" data-quota88p1="inline">
         <Hourglass aria-hidden="true" />
         {t('quota88p1.inline')}
       </p>

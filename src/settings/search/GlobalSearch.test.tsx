@@ -121,7 +121,10 @@ it('loads more messages on request, until none are left', async () => {
 it('shows a single message when nothing is found', async () => {
   await show();
   await type('xylophone');
-  expect(screen.getByText('No matches yet')).toBeTruthy();
+  // It says that texts are searched below.
+  const texts = screen.getByRole('group', { name: 'Across message text and memory' });
+  const notice = screen.getByText('No matches yet');
+  expect(notice.compareDocumentPosition(texts)).toBe(Node.DOCUMENT_POSITION_FOLLOWING);
   expect(document.body.textContent).not.toContain('shown above');
 });
 

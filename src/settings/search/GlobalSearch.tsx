@@ -178,15 +178,15 @@ export function GlobalSearchModal(props: OpenEntryProps) {
       />
       <SearchFilters filter={criteria.filter} onFilter={searchActions.filterBy} />
       <SearchStatus scope={criteria.scope} />
+      {rows.length === 0 && engineHits.state !== 'loading' && (
+        <SearchEmpty isScoped={criteria.scope !== null} onReset={searchActions.reset} />
+      )}
       <SearchResults
         {...{ sections, engineHits, criteria, activeIndex, openingId }}
         onOpen={open}
         onHover={setActive}
         onScope={searchActions.enterBot}
       />
-      {rows.length === 0 && engineHits.state !== 'loading' && (
-        <SearchEmpty isScoped={criteria.scope !== null} onReset={searchActions.reset} />
-      )}
       {archivedEntry && (
         <ArchivedChatNote isOpening={openingId !== null} onOpen={() => open(archivedEntry)} />
       )}

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { onPageEvent } from '../../engine/pageEvents';
+import { onPageEvents } from '../../engine/pageEvents';
 import { asRecord, asSentText, nonEmptyText } from '../../engine/records/coerce';
 import { useStore } from '../../shell/kit/useStore';
 import { type Reports, useWorkspace } from '../../shell/screens/useWorkspace';
@@ -15,7 +15,7 @@ interface RoomsSourceProps {
  * something else.
  */
 export function RoomsSource({ onChange }: RoomsSourceProps) {
-  const { engine, navigation } = useWorkspace();
+  const { engine } = useWorkspace();
   const isOffline = useStore(engine, (state) => state.authPhase === 'offline');
   // A link can open a room before the list of rooms has loaded.
   const hasRooms = useRooms(
@@ -23,24 +23,23 @@ export function RoomsSource({ onChange }: RoomsSourceProps) {
   );
   const hasRoomNews = useRooms(hasUnreadRooms);
   const openRoomId = useRooms((state) => state.openRoomId);
-  const stageView = useStore(navigation, (state) => state.stageView);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: `onChange` is a new function on each render
   useEffect(() => {
     onChange({ hasRooms, hasRoomNews, openRoomId });
   }, [hasRooms, hasRoomNews, openRoomId]);
 
-  useEffect(() => {
-    if (stageView !== 'chat') openRoom(null);
-  }, [stageView]);
-
   useEffect(
     () =>
-      onPageEvent('tolva:r20a', (detail) => {
-        const { view, roomId, messageId, tab } = asRecord(detail);
-        if (view !== 'open') return;
-        const wanted = roomTabs.find((one) => one === tab);
-        void openLinkedRoom(asSentText(roomId), wanted, nonEmptyText(messageId));
+      onPageEvents({
+        'tolva:r20a': (detail) => {
+          const { view, roomId, messageId, tab } = asRecord(detail);
+          if (view !== 'open') return;
+          const wanted = roomTabs.find((one) => one === tab);
+          void openLinkedRoom(asSentText(roomId), wanted, nonEmptyText(messageId));
+        },
+        // The automations may already be open behind the room.
+        'tolva:open-automations-590': () => openRoom(null),
       }),
     [],
   );

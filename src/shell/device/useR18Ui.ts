@@ -18,7 +18,6 @@ const subscribe = (notify: () => void) => onPageEvent('tolva:mascot-r18', notify
 export const useR18Ui = () => useSyncExternalStore(subscribe, isR18UiOn);
 
 export function setR18Ui(isOn: boolean): void {
-  const ui = isOn ? 'grok' : 'classic';
-  deviceStorage.write('tolva-r18-ui', ui);
-  emitPageEvent('tolva:mascot-r18', { ui });
+  deviceStorage.write('tolva-r18-ui', isOn ? 'grok' : 'classic');
+  emitPageEvent('tolva:mascot-r18', { ui: isOn });
 }

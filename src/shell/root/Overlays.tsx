@@ -1,4 +1,6 @@
+import { useState } from 'react';
 import type { PairIntent } from '../../account/pairing/pairIntent';
+import type { NewBotDraft } from '../../bots/manage/create/useNewBot';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useDeviceProfile } from '../device/useDeviceProfile';
 import { useR18Ui } from '../device/useR18Ui';
@@ -36,6 +38,28 @@ export function Overlays({ intent, onIntentDone }: OverlaysProps) {
   );
 }
 
+/** Keeps what the user has entered when the form changes to its classic version. */
+function NewBotDialog({ isClassic }: { isClassic: boolean }) {
+  const { navigation } = useWorkspace();
+  const hasClassic = useDeviceProfile().capabilities.showBotSkillBuilders;
+  const [draft, setDraft] = useState<NewBotDraft>();
+  const onClose = navigation.close;
+  const asWindow = { as: 'window', onClose } as const;
+  const onClassic = (entered: NewBotDraft) => {
+    setDraft(entered);
+    navigation.showClassic('create');
+  };
+  return isClassic ? (
+    <Screen name="CreateAssistantModal" {...asWindow} props={{ onClose, draft }} />
+  ) : (
+    <Screen
+      name="NewBotSheet"
+      {...asWindow}
+      props={{ onClose, onClassic: hasClassic ? onClassic : undefined }}
+    />
+  );
+}
+
 function OpenDialog() {
   const { t } = useI18n();
   const { engine, navigation, reports } = useWorkspace();
@@ -44,7 +68,6 @@ function OpenDialog() {
   const isOffline = useStore(engine, (state) => state.authPhase === 'offline');
   const unreachable = useStore(engine, (state) => state.unreachable);
   const updates = useStore(reports, (state) => state.updates);
-  const hasClassic = useDeviceProfile().capabilities.showBotSkillBuilders;
   const isClassic = !isModernUi || classicFallback === overlay;
   const onClose = navigation.close;
   const asWindow = { as: 'window', onClose } as const;
@@ -67,20 +90,8 @@ function OpenDialog() {
       );
     }
 
-    case 'create': {
-      if (isOffline) return null;
-      const canSwitch = hasClassic;
-      const onClassic = () => navigation.showClassic('create');
-      return isClassic ? (
-        <Screen name="CreateAssistantModal" {...asWindow} props={{ onClose }} />
-      ) : (
-        <Screen
-          name="NewBotSheet"
-          {...asWindow}
-          props={{ onClose, onClassic: canSwitch ? onClassic : undefined }}
-        />
-      );
-    }
+    case 'create':
+      return isOffline ? null : <NewBotDialog isClassic={isClassic} />;
 
     case 'search':
       return <Screen name="GlobalSearch" {...asWindow} props={{ onClose }} />;

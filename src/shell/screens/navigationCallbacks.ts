@@ -1,3 +1,4 @@
+import { emitPageEvent } from '../../engine/pageEvents';
 import { sidePanel } from '../stores/sidePanel';
 import type { WorkspaceParts } from './useWorkspace';
 
@@ -22,7 +23,7 @@ export function createNavigationCallbacks({
     onOpenApps: () => navigation.open('apps'),
     onOpenInbox: navigation.openInbox,
     onOpenUpdates: () => navigation.open('updates'),
-    onOpenAutomations: navigation.openAutomations,
+    onOpenAutomations: () => emitPageEvent('tolva:open-automations-590'),
     onOpenBookmarks: navigation.openBookmarks,
     onOpenMemory: () => navigation.openTools('memory'),
     onOpenTools: navigation.openTools,

@@ -4,7 +4,7 @@ import {
   autofillOffForm,
   breakNameWords,
 } from '../../../content/forms/autofillFields';
-import type { BotAppearance } from '../../../engine/botAppearance';
+import { type BotAppearance, botColors } from '../../../engine/botAppearance';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { AppModal } from '../../../shell/kit/AppModal';
 import { Button } from '../../../shell/kit/Button';
@@ -12,17 +12,37 @@ import { FormError } from '../../../shell/kit/FormError';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { TextArea } from '../../../shell/kit/TextArea';
 import { TextField } from '../../../shell/kit/TextField';
+import { mascotFaces } from '../../avatar/looks/catalogue';
+import { defaultMascotLook, type MascotLook } from '../../avatar/looks/defaultLook';
 import { EyeAppearancePicker } from '../../eye/picker/EyeAppearancePicker';
 import { OptionalLabel } from './OptionalLabel';
 import { PresetSelect } from './PresetSelect';
-import { useNewBot } from './useNewBot';
+import { type NewBotDraft, toAppearance, useNewBot } from './useNewBot';
 import './CreateAssistantModal.css';
 
+/** Changes the face and the colour of a look if another eye was selected. */
+function applyAppearance(look: MascotLook, { family, variant }: BotAppearance): MascotLook {
+  const before = toAppearance(look);
+  return {
+    ...look,
+    ...(variant !== before.variant && { face: mascotFaces[variant] ?? look.face }),
+    ...(family !== before.family && { color: defaultMascotLook('', botColors.get(family)).color }),
+  };
+}
+
+interface CreateAssistantModalProps {
+  onClose: () => void;
+  /** What the user has already entered in the form of the current interface. */
+  draft?: NewBotDraft;
+}
+
 /** The form for a new bot in the classic interface. It also has a description field. */
-export function CreateAssistantModal({ onClose }: { onClose: () => void }) {
+export function CreateAssistantModal({ onClose, draft }: CreateAssistantModalProps) {
   const { t } = useI18n();
-  const bot = useNewBot(onClose);
-  const [appearance, setAppearance] = useState<BotAppearance>({ family: 'gold', variant: 0 });
+  const bot = useNewBot(onClose, draft?.fields);
+  const [appearance, setAppearance] = useState<BotAppearance>(() =>
+    draft ? toAppearance(draft.look) : { family: 'gold', variant: 0 },
+  );
   const nameField = useRef<HTMLInputElement>(null);
   // Moves the focus to the name field, because the modal focuses its first button when it opens.
   useEffect(() => nameField.current?.focus({ preventScroll: true }), []);
@@ -33,7 +53,9 @@ export function CreateAssistantModal({ onClose }: { onClose: () => void }) {
       <form
         className="create-bot-form"
         {...autofillOffForm}
-        onSubmit={(event) => bot.create(event, appearance)}
+        onSubmit={(event) =>
+          bot.create(event, appearance, draft && applyAppearance(draft.look, appearance))
+        }
       >
         <EyeAppearancePicker
           seed={bot.name.trim() || 'tolva-new-bot'}

@@ -1,4 +1,5 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import type { ComponentType } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../../engine/errors';
 import { createStore } from '../../../engine/store';
@@ -22,7 +23,7 @@ const createBot = vi.fn();
 const selectThread = vi.fn();
 const engine = fakeEngine({ bots: [makeBot('new', { mainThreadId: 'home' })] });
 
-function open(Form: typeof NewBotSheet, presetsError: string | null = null) {
+function open(Form: ComponentType<{ onClose: () => void }>, presetsError: string | null = null) {
   const presets = presetsError ? [] : [preset];
   const state = createStore({ presets, presetsError });
   const workspaceStore = {
@@ -169,6 +170,30 @@ it('the classic form sends a description, and keeps a pending task for the new f
     description: 'Quiet places.',
     appearance: { family: 'ice', variant: 9 },
   });
-  expect(selectThread).not.toHaveBeenCalled();
+  expect(selectThread).toHaveBeenCalledWith('new', 'home');
   expect(takePendingCreateIntent()).toEqual({ task: 'Plan my trips' });
+});
+
+it.each([
+  ['the face from the sheet', [], { face: 'owl', color: 'orange' }],
+  ['the colour of another eye', ['Ice'], { face: 'owl', color: 'teal' }],
+  ['the shape of another eye', ['Nova'], { face: 'dog', color: 'orange' }],
+])('the classic form continues with what was entered, and saves %s', async (_, presses, look) => {
+  const onClassic = vi.fn();
+  open((props) => <NewBotSheet {...props} onClassic={onClassic} />);
+  type('tolva-bot-title', 'Nora');
+  type('tolva-bot-role', 'Travel');
+  press('tab', 'Critters');
+  press('radio', 'Owlet');
+  choosePreset('planner');
+  press('button', 'Advanced');
+  cleanup();
+
+  open((props) => <CreateAssistantModal {...props} draft={onClassic.mock.lastCall?.[0]} />);
+  for (const name of presses) press('button', name);
+  press('button', 'Create assistant');
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  const entered = { name: 'Nora', title: 'Travel', presetId: 'planner' };
+  expect(createBot).toHaveBeenCalledWith(expect.objectContaining(entered));
+  expect(getMascotLook('new')).toEqual(look);
 });

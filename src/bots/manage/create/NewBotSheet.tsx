@@ -6,7 +6,6 @@ import {
   breakNameWords,
 } from '../../../content/forms/autofillFields';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { getMainThreadId } from '../../../shell/engineState/threads/bots';
 import { Button } from '../../../shell/kit/Button';
 import { FormError } from '../../../shell/kit/FormError';
 import { IconButton } from '../../../shell/kit/IconButton';
@@ -15,8 +14,7 @@ import { SheetTopBar } from '../../../shell/kit/SheetTopBar';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { Screen } from '../../../shell/screens/Screen';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { getFaceIndex, mascotColor, mascotColors, mascotFaces } from '../../avatar/looks/catalogue';
-import { saveMascotLook } from '../../avatar/looks/lookStore';
+import { mascotColor, mascotColors, mascotFaces } from '../../avatar/looks/catalogue';
 import { faceLabel } from '../../avatar/looks/packFaces';
 import { useMascotPack } from '../../avatar/looks/packStore';
 import { MascotAvatar } from '../../avatar/MascotAvatar';
@@ -24,7 +22,7 @@ import { AvatarStudio } from '../../avatar/studio/AvatarStudio';
 import { useLookDraft } from '../../avatar/studio/useLookDraft';
 import { PresetSelect } from './PresetSelect';
 import { takePendingCreateIntent } from './pendingCreateIntent';
-import { type NewBotFields, useNewBot } from './useNewBot';
+import { type NewBotDraft, type NewBotFields, toAppearance, useNewBot } from './useNewBot';
 import './NewBotSheet.css';
 
 const pickRandom = <Item,>(items: readonly Item[]) =>
@@ -47,14 +45,14 @@ function consumeCreateIntent(presets: { id: string }[]): Partial<NewBotFields> {
 
 interface NewBotSheetProps {
   onClose: () => void;
-  /** Opens the classic form. */
-  onClassic?: () => void;
+  /** Continues in the classic form. */
+  onClassic?: (draft: NewBotDraft) => void;
 }
 
 /** The form for a new bot. Only the name is required. */
 export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
   const { t } = useI18n();
-  const { engine, workspaceStore } = useWorkspace();
+  const { workspaceStore } = useWorkspace();
   const pack = useMascotPack();
   const [initialFields] = useState(() => consumeCreateIntent(workspaceStore.get().presets));
   const bot = useNewBot(onClose, initialFields);
@@ -65,24 +63,13 @@ export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
   // The React key of the avatar studio. Remounting the studio discards an edited photo, which
   // would otherwise replace the random face.
   const [shuffleCount, setShuffleCount] = useState(0);
-  const { hex, family } = mascotColor(look.color);
+  const { hex } = mascotColor(look.color);
   const title = t('Новый бот');
   const nameLabel = breakNameWords(t('Имя вашего бота'));
 
   const shuffleLook = () => {
     setLook({ face: pickRandomFace(), color: pickRandomColor() });
     setShuffleCount(shuffleCount + 1);
-  };
-  const saveLook = (id: string) => {
-    if (saveMascotLook(id, look)) return;
-    engine.setNotice(
-      t('Облик не сохранён: в хранилище браузера нет места. Выберите картинку поменьше.'),
-    );
-  };
-  const openNewBot = (id: string) => {
-    saveLook(id);
-    const newBot = engine.get().bots.find((item) => item.id === id);
-    if (newBot) engine.selectThread(id, getMainThreadId(newBot));
   };
 
   return (
@@ -112,7 +99,12 @@ export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
         onClose={bot.close}
         right={
           onClassic && (
-            <Button variant="ghost" size="sm" data-r18-create-classic="" onClick={onClassic}>
+            <Button
+              variant="ghost"
+              size="sm"
+              data-r18-create-classic=""
+              onClick={() => onClassic({ fields: bot.fields, look })}
+            >
               {t('Дополнительно')}
             </Button>
           )
@@ -122,9 +114,7 @@ export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
         id="r18-create-form"
         className="r18-create"
         {...autofillOffForm}
-        onSubmit={(event) =>
-          bot.create(event, { family, variant: getFaceIndex(look.face) }, openNewBot)
-        }
+        onSubmit={(event) => bot.create(event, toAppearance(look), look)}
       >
         <div className="r18-create__preview" style={{ '--r18-tint': hex } as CSSProperties}>
           <MascotAvatar

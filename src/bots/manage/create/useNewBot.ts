@@ -1,7 +1,12 @@
 import { type FormEvent, useEffect, useState } from 'react';
 import type { BotAppearance } from '../../../engine/botAppearance';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { getMainThreadId } from '../../../shell/engineState/threads/bots';
 import { useAction } from '../../../shell/kit/useAction';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { getFaceIndex, mascotColor } from '../../avatar/looks/catalogue';
+import type { MascotLook } from '../../avatar/looks/defaultLook';
+import { saveMascotLook } from '../../avatar/looks/lookStore';
 
 export interface NewBotFields {
   name: string;
@@ -10,11 +15,24 @@ export interface NewBotFields {
   presetId: string;
 }
 
+/** Returns the eye that the classic interface shows for a look. */
+export const toAppearance = ({ face, color }: MascotLook): BotAppearance => ({
+  family: mascotColor(color).family,
+  variant: getFaceIndex(face),
+});
+
+/** What the user has entered before switching to the classic form. */
+export interface NewBotDraft {
+  fields: NewBotFields;
+  look: MascotLook;
+}
+
 const emptyFields: NewBotFields = { name: '', role: '', description: '', presetId: '' };
 
 /** The fields and the submit action that all forms for a new bot share. */
 export function useNewBot(onClose: () => void, initialFields: Partial<NewBotFields> = {}) {
-  const { settingsStore, workspaceStore } = useWorkspace();
+  const { t } = useI18n();
+  const { engine, settingsStore, workspaceStore } = useWorkspace();
   const [fields, setFields] = useState<NewBotFields>({ ...emptyFields, ...initialFields });
   const { name, role, description, presetId } = fields;
   const { running, run, error } = useAction();
@@ -25,8 +43,15 @@ export function useNewBot(onClose: () => void, initialFields: Partial<NewBotFiel
     void workspaceStore.loadPresets();
   }, [workspaceStore]);
 
-  /** Calls `onCreated` with the new bot's id before the form closes. */
-  function create(event: FormEvent, appearance: BotAppearance, onCreated?: (id: string) => void) {
+  const saveLook = (id: string, look: MascotLook) => {
+    if (saveMascotLook(id, look)) return;
+    engine.setNotice(
+      t('Облик не сохранён: в хранилище браузера нет места. Выберите картинку поменьше.'),
+    );
+  };
+
+  /** Creates the bot and opens its main thread. Without a look, the bot keeps its default face. */
+  function create(event: FormEvent, appearance: BotAppearance, look?: MascotLook) {
     event.preventDefault();
     if (!isNamed) return;
     run('create', async () => {
@@ -37,13 +62,16 @@ export function useNewBot(onClose: () => void, initialFields: Partial<NewBotFiel
         appearance,
         ...(presetId && { presetId }),
       });
-      if (id !== null) onCreated?.(id);
+      if (id !== null && look) saveLook(id, look);
+      const newBot = engine.get().bots.find((bot) => bot.id === id);
+      if (newBot) engine.selectThread(newBot.id, getMainThreadId(newBot));
       onClose();
     });
   }
 
   return {
     ...fields,
+    fields,
     change: (changedFields: Partial<NewBotFields>) =>
       setFields((current) => ({ ...current, ...changedFields })),
     isBusy,

@@ -68,6 +68,22 @@ it('lists the latest open threads, and searches all of them', async () => {
   expect(onClose).toHaveBeenCalled();
 });
 
+it('asks the engine for older threads, and keeps matches that only the page knows', async () => {
+  const old = makeThread('old', { title: 'Chatter of 2019', updatedAt: 1 });
+  const getThreadPage = vi.fn(async () => ({ threads: [old], nextBefore: null, hasMore: false }));
+  const openSearchResult = vi.fn(async () => true);
+  const tasks = [makeThread('main', { title: 'Main', updatedAt: 2 }), makeThread('t1')];
+  const bot = makeBot('a', { tasks, mainThreadId: 'main' });
+  const { state } = await open(bot, { getThreadPage });
+  Object.assign(state, { openSearchResult });
+  fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'chat' } });
+  await screen.findByText('Chatter of 2019');
+  await press('Chatter of 2019');
+  expect(getThreadPage).toHaveBeenCalledExactlyOnceWith('a', 'open', null, 'chat', 40);
+  expect(screen.getByRole('button', { name: 'Main chat' })).toBeTruthy();
+  expect(openSearchResult).toHaveBeenCalledWith({ type: 'thread', botId: 'a', threadId: 'old' });
+});
+
 it('shows and runs only the routines of this bot', async () => {
   const routine = (id: string, botId: string): Routine => ({
     ...{ id, botId, name: id, prompt: '', enabled: true, nextRunAt: null, updatedAt: 0 },

@@ -1,10 +1,15 @@
 import { MessageSquare, Plus } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { includesText } from '../../../i18n/includesText';
 import { translate } from '../../../i18n/translate';
-import { getMainThreadId } from '../../../shell/engineState/threads/bots';
+import { getMainThreadId, hasThread } from '../../../shell/engineState/threads/bots';
+import {
+  createThreadPages,
+  isThreadListed,
+  mergeThreads,
+} from '../../../shell/engineState/threads/createThreadPages';
 import { useNewThread } from '../../../shell/engineState/threads/useNewThread';
 import { Button } from '../../../shell/kit/Button';
 import { FormError } from '../../../shell/kit/FormError';
@@ -12,27 +17,47 @@ import { Row } from '../../../shell/kit/Row';
 import { SearchField } from '../../../shell/kit/SearchField';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useStore } from '../../../shell/kit/useStore';
+import { openThread } from '../../../shell/screens/openThread';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { displayThreadTitle } from '../../mainBot';
+import { displayThreadTitle, getUpdatedAt } from '../../mainBot';
 import { MoreToggle } from './MoreToggle';
 import { ProfileSection } from './ProfileSection';
 
-interface FoundThread {
-  threadId: string;
-  title: string;
-}
-
-/** Returns the bot's active threads whose title contains the search text, newest first. */
-function findThreads(bot: Bot, search: string): FoundThread[] {
+/**
+ * Returns the bot's threads whose title contains the search text, newest first. The bot's record
+ * contains only the latest threads, so the engine searches the others.
+ */
+function useFoundThreads(bot: Bot, search: string, isExpanded: boolean) {
+  const { engine } = useWorkspace();
+  const [pages] = useState(() => createThreadPages(engine.api));
+  const { threads, isLoading, hasMore, error } = useStore(pages, (state) => state);
+  // The last matches stay while the engine searches, so that the list does not flicker.
+  const [loaded, setLoaded] = useState(threads);
+  if (!isLoading && loaded !== threads) setLoaded(threads);
+  const isSearching = search.trim() !== '';
+  const hasOlder = (bot.threadCounts?.open ?? 0) > bot.tasks.length;
+  const needsEngine = isSearching || (isExpanded && hasOlder);
+  useEffect(
+    () => (needsEngine ? pages.show(bot.id, search) : undefined),
+    [pages, bot.id, search, needsEngine],
+  );
   const main = getMainThreadId(bot);
-  return bot.tasks
-    .filter((task) => !task.archivedAt)
-    .sort((one, other) => (other.updatedAt ?? other.createdAt) - (one.updatedAt ?? one.createdAt))
+  const found = mergeThreads(bot.tasks, needsEngine ? loaded : [])
+    .filter((thread) => isThreadListed(thread, isSearching))
+    .sort((one, other) => getUpdatedAt(other) - getUpdatedAt(one))
     .map(({ threadId, title }) => ({
       threadId,
+      // The engine does not know the translated titles, so they are searched here.
       title: threadId === main ? translate('Основной чат') : displayThreadTitle(title),
     }))
     .filter(({ title }) => includesText(title, search));
+  return {
+    found,
+    isLoading: needsEngine && isLoading,
+    hasMore: needsEngine && hasMore,
+    loadError: needsEngine ? error : null,
+    loadMore: pages.loadMore,
+  };
 }
 
 const collapsedCount = 4;
@@ -44,10 +69,16 @@ export function ThreadsSection({ bot, onClose }: { bot: Bot; onClose: () => void
   const { create, isBusy, error } = useNewThread(engine, onClose);
   const [search, setSearch] = useState('');
   const [isExpanded, setExpanded] = useState(false);
-  const found = findThreads(bot, search);
+  const { found, isLoading, hasMore, loadMore, loadError } = useFoundThreads(
+    bot,
+    search,
+    isExpanded,
+  );
+  const isShortened = !isExpanded && found.length > collapsedCount;
   const newThread = t('Новый диалог');
   const open = (threadId: string) => {
-    engine.selectThread(bot.id, threadId);
+    if (hasThread(bot, threadId)) engine.selectThread(bot.id, threadId);
+    else void openThread(engine, bot.id, threadId);
     onClose();
   };
   return (
@@ -64,7 +95,7 @@ export function ThreadsSection({ bot, onClose }: { bot: Bot; onClose: () => void
       {error && <FormError>{error}</FormError>}
       {found.length > 0 && (
         <div className="rows">
-          {found.slice(0, isExpanded ? undefined : collapsedCount).map(({ threadId, title }) => (
+          {found.slice(0, isShortened ? collapsedCount : undefined).map(({ threadId, title }) => (
             <Row
               key={threadId}
               className={threadId === selectedId ? 'is-current' : ''}
@@ -75,6 +106,17 @@ export function ThreadsSection({ bot, onClose }: { bot: Bot; onClose: () => void
             />
           ))}
         </div>
+      )}
+      {search.trim() && found.length === 0 && !loadError && (
+        <p className="bot-profile-none" role="status">
+          {isLoading ? t('Загружаем диалоги') : t('Ничего не найдено')}
+        </p>
+      )}
+      {loadError && <FormError>{loadError}</FormError>}
+      {hasMore && !isShortened && (
+        <Button size="sm" className="bot-profile-more" disabled={isLoading} onClick={loadMore}>
+          {t('Загрузить ещё 40')}
+        </Button>
       )}
       {found.length > collapsedCount && <MoreToggle isOpen={isExpanded} onChange={setExpanded} />}
     </ProfileSection>

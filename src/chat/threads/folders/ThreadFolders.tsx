@@ -9,11 +9,11 @@ import {
 } from '../../../engine/endpoints/folders';
 import type { Bot, Thread } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { mergeThreads } from '../../../shell/engineState/threads/createThreadPages';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { NameForm } from '../../../shell/kit/NameForm';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { LoadMoreThreads } from '../navigator/LoadMoreThreads';
-import { mergeThreads } from '../navigator/threadSections';
 import { useOlderThreads } from '../navigator/useOlderThreads';
 import { listMovableThreads } from '../phone/listPhoneThreads';
 import { ThreadFolder } from './ThreadFolder';

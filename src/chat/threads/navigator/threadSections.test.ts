@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import type { Thread } from '../../../engine/records/types';
 import { makeThread } from '../../../shell/engineState/testEngine';
-import { groupThreads, mergeThreads } from './threadSections';
+import { groupThreads } from './threadSections';
 
 const hour = 3_600_000;
 const now = 100 * hour;
@@ -28,14 +28,4 @@ it.each<[string, Partial<Thread>, string[]]>([
   const sections = groupThreads([makeThread('t', values)], folders, now);
   const found = Object.entries(sections).filter(([, threads]) => threads.length > 0);
   expect(found.map(([name]) => name)).toEqual(expected);
-});
-
-it('prefers live thread data to an older loaded page', () => {
-  const current = [makeThread('a', { busy: true }), makeThread('b')];
-  const loaded = [makeThread('c'), makeThread('a')];
-  expect(mergeThreads(current, loaded).map(({ threadId, busy }) => [threadId, busy])).toEqual([
-    ['a', true],
-    ['b', false],
-    ['c', false],
-  ]);
 });

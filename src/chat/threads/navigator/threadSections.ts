@@ -2,15 +2,6 @@ import type { Thread } from '../../../engine/records/types';
 
 const DAY_MS = 86_400_000;
 
-/**
- * Appends loaded threads to those of the bot's record. If both contain a thread, the record
- * counts, because events keep it up to date.
- */
-export function mergeThreads(tasks: Thread[], loaded: Thread[]): Thread[] {
-  const known = new Set(tasks.map(({ threadId }) => threadId));
-  return [...tasks, ...loaded.filter(({ threadId }) => !known.has(threadId))];
-}
-
 export interface ThreadSections {
   pinned: Thread[];
   waiting: Thread[];

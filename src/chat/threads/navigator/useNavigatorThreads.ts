@@ -3,22 +3,23 @@ import { isIncidentThread, mainBotId } from '../../../bots/mainBot';
 import { botFolders } from '../../../engine/endpoints/folders';
 import type { Bot, Thread } from '../../../engine/records/types';
 import { getMainThreadId } from '../../../shell/engineState/threads/bots';
+import {
+  createThreadPages,
+  isThreadListed,
+  mergeThreads,
+} from '../../../shell/engineState/threads/createThreadPages';
 import type { EngineState } from '../../../shell/engineState/types';
 import { useStore } from '../../../shell/kit/useStore';
-import { createThreadPages } from './createThreadPages';
-import { groupThreads, mergeThreads } from './threadSections';
+import { groupThreads } from './threadSections';
 
 /** Returns the bot's threads without the main thread, filtered by the search. */
 function filterThreads(bot: Bot, loaded: Thread[], isSearching: boolean, isMainBot: boolean) {
   const mainId = getMainThreadId(bot);
   const found = new Set(loaded.map(({ threadId }) => threadId));
   const hasOwnRow = (thread: Thread) => isMainBot && isIncidentThread(thread);
-  // The search also finds imported threads, which are always archived.
-  const isHidden = ({ archivedAt, importedFrom }: Thread) =>
-    archivedAt && !(isSearching && importedFrom);
   return mergeThreads(bot.tasks, loaded).filter(
     (thread) =>
-      !isHidden(thread) &&
+      isThreadListed(thread, isSearching) &&
       thread.threadId !== mainId &&
       !hasOwnRow(thread) &&
       (!isSearching || found.has(thread.threadId)),

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import type { Bot } from '../../../engine/records/types';
+import { createThreadPages } from '../../../shell/engineState/threads/createThreadPages';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { createThreadPages } from './createThreadPages';
 
 /**
  * Loads the bot's older threads that are not archived. The bot's record lists only the latest

@@ -9,10 +9,13 @@ const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 const isOpen = (engine: EngineState, threadId: string) =>
   engine.get().selection?.threadId === threadId;
 
-/** Returns whether the feed already displays the thread. It may still show the previous one. */
-const isDisplayed = (threadId: string) => {
+/**
+ * Returns whether the feed of the open thread is on the screen. It may still show the previous
+ * thread, or a room or the automations may have replaced it.
+ */
+const isDisplayed = (engine: EngineState, threadId: string) => {
   const feed = document.querySelector('.chat-feed[data-thread574]');
-  return !feed || feed.getAttribute('data-thread574') === threadId;
+  return isOpen(engine, threadId) && feed?.getAttribute('data-thread574') === threadId;
 };
 
 const MAX_CHECKS = 23;
@@ -47,12 +50,12 @@ export async function openMessage(
     emitPageEvent('tolva:r20a', { view: 'open', roomId, messageId: id });
     return;
   }
-  if (botId && threadId && !(isOpen(engine, threadId) && isDisplayed(threadId))) {
+  if (botId && threadId && !isDisplayed(engine, threadId)) {
     if (!engine.get().allBots.some((bot) => bot.id === botId)) {
       engine.setNotice(translate('Бота, который это написал, больше нет'));
       return;
     }
-    if (!isOpen(engine, threadId)) engine.selectThread(botId, threadId);
+    engine.selectThread(botId, threadId);
     await waitUntilOpen(engine, threadId);
     // The user has opened another thread meanwhile.
     if (!isOpen(engine, threadId)) return;
@@ -64,7 +67,7 @@ export async function openMessage(
     if (!(await engine.switchBranchSeq65(id))) return;
     isFound = await jumpToMessage(id, words);
   }
-  if (!isFound && isOpen(engine, threadId)) {
+  if (!isFound && isDisplayed(engine, threadId)) {
     engine.setNotice(translate('Этого сообщения нет в показанной версии диалога.'));
   }
 }

@@ -10,6 +10,8 @@ import { printAsPdf } from './printAsPdf';
 import { buildStaticPage, saveOffline } from './saveOffline';
 import { svgToPng } from './svgToPng';
 
+type OpenApp = Pick<SandboxExports, 'exportPng' | 'snapshot'>;
+
 const createTablePage = (code: string): string =>
   `<!doctype html><html><head><meta charset="utf-8"><title>Tolva</title></head><body>${firstTableHtml(code)}</body></html>`;
 
@@ -45,7 +47,7 @@ const formatPngError = (error: unknown) =>
     ? translate('Ошибка экспорта PNG: {value0}', { value0: error.message.slice(0, 80) })
     : translate('Не получилось сделать PNG — попробуйте PDF или .html');
 
-async function exportAppAsPng(context: PanelContext, app: SandboxExports): Promise<void> {
+async function exportAppAsPng(context: PanelContext, app: OpenApp): Promise<void> {
   try {
     savePng(context, await app.exportPng());
   } catch (error) {
@@ -60,7 +62,7 @@ async function exportSvgAsPng(context: PanelContext): Promise<void> {
   savePng(context, await svgToPng(svg));
 }
 
-async function printArtifact(context: PanelContext, app: SandboxExports | null): Promise<void> {
+async function printArtifact(context: PanelContext, app: OpenApp | null): Promise<void> {
   const staticHtml = buildStaticPage(context);
   if (staticHtml === null) throw new Error('The diagram is not drawn.');
   const liveHtml = await app?.snapshot().catch(() => null);
@@ -78,6 +80,27 @@ export function createExports(
 ) {
   /** Whether a PNG export is waiting until the artifact runs in the sandbox. */
   let isPngPending = false;
+  let endSandboxExport = () => {};
+
+  /** Waits for the artifact in the sandbox, which cannot reply after the preview was closed. */
+  const whilePreviewIsOpen = (reply: Promise<string>): Promise<string> =>
+    Promise.race([
+      reply,
+      new Promise<never>((_, reject) => {
+        endSandboxExport = () => reject(new Error('The preview was closed.'));
+      }),
+    ]);
+
+  /** Returns the exports of the running artifact, which end when the preview is closed. */
+  function getOpenApp(): OpenApp | null {
+    const app = getApp();
+    return (
+      app && {
+        exportPng: () => whilePreviewIsOpen(app.exportPng()),
+        snapshot: () => whilePreviewIsOpen(app.snapshot()),
+      }
+    );
+  }
 
   async function notifyIfFailed(work: Promise<void>): Promise<void> {
     const { notify } = getContext();
@@ -86,9 +109,9 @@ export function createExports(
 
   return {
     async runCanvasExport(kind: ExportKind): Promise<void> {
-      if (view.get().exporting && !isPngPending) return;
+      if (view.get().exporting) return;
       const context = getContext();
-      const app = getApp();
+      const app = getOpenApp();
       const isSvg = ['svg', 'mermaid'].includes(context.artifact.kind);
       isPngPending = kind === 'png' && !isSvg && !app;
       view.set({ exporting: kind });
@@ -116,7 +139,7 @@ export function createExports(
      * unavailable.
      */
     async finishPendingPng(): Promise<void> {
-      const app = getApp();
+      const app = getOpenApp();
       if (!isPngPending || (!app && view.get().mode !== 'fallback')) return;
       isPngPending = false;
       const context = getContext();
@@ -130,6 +153,15 @@ export function createExports(
         );
       }
       view.set({ exporting: null });
+    },
+
+    /** Ends the exports that need the preview, because the user has closed it. */
+    handlePreviewClose(): void {
+      endSandboxExport();
+      if (!isPngPending) return;
+      isPngPending = false;
+      view.set({ exporting: null, screenshotFrame: 0 });
+      getContext().notify(formatPngError(null));
     },
 
     download: (): Promise<void> => notifyIfFailed(downloadArtifact(getContext())),

@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { useEffect, useMemo } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useStore } from '../../../shell/kit/useStore';
 import { SandboxFrame } from '../../sandbox/SandboxHost';
@@ -21,6 +21,7 @@ export function CanvasPreview({ context, session }: PanelProps) {
     [kind, code, diagramSvg],
   );
   const isLive = useMemo(() => kind === 'html' && hasLiveScript(code), [kind, code]);
+  useEffect(() => session.handlePreviewClose, [session]);
 
   if (kind === 'mermaid' && !diagramSvg) {
     return (

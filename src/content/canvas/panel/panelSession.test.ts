@@ -105,6 +105,25 @@ test('runs one export at a time', async () => {
   expect(saved).toEqual(['tolva-canvas-html-v1-offline.html']);
 });
 
+test('a PNG export that waits for the sandbox is finished first, or ends with the preview', async () => {
+  const { session, notices } = show('table', table);
+  await session.runCanvasExport('png');
+  await session.runCanvasExport('html');
+  session.handleAppChange(app());
+  await expect.poll(() => session.view.get().exporting).toBeNull();
+  expect(saved).toEqual(['tolva-canvas-table-v1.png']);
+
+  for (const sandbox of [null, app({ exportPng: () => new Promise(() => {}) })]) {
+    session.handleAppChange(sandbox);
+    const picture = session.runCanvasExport('png');
+    session.handlePreviewClose();
+    await picture;
+    expect(notices.splice(0)).toEqual([expect.stringContaining('PNG')]);
+    await session.runCanvasExport('html');
+    expect(saved.splice(0)).toContain('tolva-canvas-table-v1-offline.html');
+  }
+});
+
 test('allows picking an element only on request and if the sandbox supports it', () => {
   const { session, notices, context } = show('html', '<p>');
   const isPicking = () => session.view.get().isPicking;

@@ -39,6 +39,7 @@ export function createPanelSession(getContext: () => PanelContext) {
   return {
     view,
     runCanvasExport: exports.runCanvasExport,
+    handlePreviewClose: exports.handlePreviewClose,
     download: exports.download,
     togglePicking: elementPicker.toggle,
     endPicking: elementPicker.end,

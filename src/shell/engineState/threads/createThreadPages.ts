@@ -23,6 +23,22 @@ const emptyPages: ThreadPages = {
 };
 
 /**
+ * Appends loaded threads to those of the bot's record. If both contain a thread, the record
+ * counts, because events keep it up to date.
+ */
+export function mergeThreads(tasks: Thread[], loaded: Thread[]): Thread[] {
+  const known = new Set(tasks.map(({ threadId }) => threadId));
+  return [...tasks, ...loaded.filter(({ threadId }) => !known.has(threadId))];
+}
+
+/**
+ * Whether a thread is in the lists of its bot. A search also finds imported threads, which are
+ * always archived.
+ */
+export const isThreadListed = ({ archivedAt, importedFrom }: Thread, isSearching: boolean) =>
+  !archivedAt || (isSearching && importedFrom !== undefined);
+
+/**
  * Loads the threads of a bot that are not archived, page by page. Responses to outdated requests
  * are ignored.
  */

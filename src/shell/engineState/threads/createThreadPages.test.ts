@@ -2,9 +2,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { EngineClient } from '../../../engine/client/EngineClient';
 import { mockEngineCalls } from '../../../engine/client/testing/mockEngineCalls';
 import type { ThreadPage } from '../../../engine/endpoints/threads';
-import { makeThread, settle } from '../../../shell/engineState/testEngine';
-import { pending } from '../../../shell/stores/testing/fakes';
-import { createThreadPages } from './createThreadPages';
+import { pending } from '../../stores/testing/fakes';
+import { makeThread, settle } from '../testEngine';
+import { createThreadPages, mergeThreads } from './createThreadPages';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -78,4 +78,14 @@ it('shows the latest update of a loaded thread', async () => {
   pages.update([makeThread('b', { archivedAt: 5 }), makeThread('c')]);
   pages.update([makeThread('a', { title: 'Taxes' })]);
   expect(pages.get().threads).toMatchObject([{ title: 'Taxes' }, { archivedAt: 5 }]);
+});
+
+it('prefers live thread data to an older loaded page', () => {
+  const current = [makeThread('a', { busy: true }), makeThread('b')];
+  const loaded = [makeThread('c'), makeThread('a')];
+  expect(mergeThreads(current, loaded).map(({ threadId, busy }) => [threadId, busy])).toEqual([
+    ['a', true],
+    ['b', false],
+    ['c', false],
+  ]);
 });
