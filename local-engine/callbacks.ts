@@ -8,6 +8,7 @@ import { HostBudget } from './rooms/hostBudget';
 import { describeRoomToBot, formatHistoryForBot } from './rooms/roomPrompt';
 import { describeSharedBot } from './sharing/describeSharing';
 import { getBrowserAccess } from './sharing/loan';
+import { clearAnsweredRequests } from './showcase/listingRequests';
 import { seedWorkspace } from './workspaces/seed/seedWorkspace';
 
 /**
@@ -16,6 +17,7 @@ import { seedWorkspace } from './workspaces/seed/seedWorkspace';
  */
 export const callbacks = {
   applyRoomAnswer,
+  clearAnsweredRequests,
   closeLocalAccess,
   askAfterTurn,
   getBrowserAccess,

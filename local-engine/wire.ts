@@ -187,6 +187,8 @@ export interface MessageParts {
    * answer.
    */
   saidBefore?: string;
+  /** The message completes the answer to all that was said before the message in `saidBefore`. */
+  answersEarlier?: true;
   /** A request that the owner of a lent resource decides. The card is shown after the decision. */
   ownerAsked?: { wishId: string; card: CardRecord };
   /** The id of the entry in the room's memory that was created from this message. */

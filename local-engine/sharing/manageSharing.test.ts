@@ -264,31 +264,49 @@ test('too small a budget increase keeps the request open, and the guest sees a r
   expect([await readRequests(), await readRefusedRequest()]).toEqual([[], undefined]);
 });
 
-test('a request stays in the owner’s inbox until it is answered or the guest leaves', async () => {
+/** Archives the guest's bot and deletes it for good. */
+async function deleteLentBot(): Promise<void> {
   const { guest, tolva } = lending;
-  await lending.lend({ duration_days: 7 });
-  const { listing_id, grant_id } = await guest.lease();
-  const ask = () => guest.call('POST', '/api/access-requests', { listing_id, message: 'More' });
-  const open = async () => {
-    const { rows } = (await tolva.call<{ rows: Json[] }>('GET', '/api/inbox')).body;
-    return rows.filter(({ text, tab }) => `${text}`.includes('ada@') && tab === 'inbox');
-  };
-  await ask();
-  const [row] = await open();
-  const origin = row?.origin as { threadId: string } | undefined;
-  await tolva.call('POST', `/api/threads/${origin?.threadId}/seen`, {});
-  await tolva.call('POST', `/api/inbox/${row?.id}/read`, {});
-  await ask();
-  expect(await open()).toMatchObject([{ id: row?.id, unread: false, waitsFor: 'access' }]);
-  const [accessRequest] = await readRequests();
-  await tolva.call('POST', `/api/access-requests/${accessRequest?.request_id}/decline`, {});
-  expect(await open()).toEqual([]);
+  const bot = (await guest.bots()).find(({ shared }) => shared);
+  await guest.call('PATCH', `/api/bots/${bot?.id}`, { hidden: true });
+  const certain = { acknowledgedIrreversible: true, confirmName: bot?.name };
+  const headers = { ...guest.headers, 'x-tolva-delete-confirm': '2-step' };
+  const path = `/api/tolva-bots/${bot?.id}/delete-permanently`;
+  expect((await tolva.call('POST', path, certain, headers)).status).toBe(200);
+}
 
-  await ask();
-  expect(await open()).toHaveLength(1);
-  await guest.call('POST', `/api/bot-invites/grants/${grant_id}/revoke`, {});
-  expect(await open()).toEqual([]);
-});
+test.each(['leaves', 'deletes the bot'])(
+  'a request stays in the owner’s inbox until it is answered or the guest %s',
+  async (way) => {
+    const { guest, tolva } = lending;
+    const { invite } = await lending.lend({ duration_days: 7 });
+    const { listing_id, grant_id } = await guest.lease();
+    const ask = () => guest.call('POST', '/api/access-requests', { listing_id, message: 'More' });
+    const open = async () => {
+      const { rows } = (await tolva.call<{ rows: Json[] }>('GET', '/api/inbox')).body;
+      return rows.filter(({ text, tab }) => `${text}`.includes('ada@') && tab === 'inbox');
+    };
+    await ask();
+    const [row] = await open();
+    const origin = row?.origin as { threadId: string } | undefined;
+    await tolva.call('POST', `/api/threads/${origin?.threadId}/seen`, {});
+    await tolva.call('POST', `/api/inbox/${row?.id}/read`, {});
+    await ask();
+    expect(await open()).toMatchObject([{ id: row?.id, unread: false, waitsFor: 'access' }]);
+    const [accessRequest] = await readRequests();
+    await tolva.call('POST', `/api/access-requests/${accessRequest?.request_id}/decline`, {});
+    expect(await open()).toEqual([]);
+
+    await ask();
+    expect(await open()).toHaveLength(1);
+    if (way === 'deletes the bot') await deleteLentBot();
+    else await guest.call('POST', `/api/bot-invites/grants/${grant_id}/revoke`, {});
+    expect(await open()).toEqual([]);
+    expect(await readRequests()).toEqual([]);
+    expect(await lending.redeem(invite, guest, 'again')).toMatchObject({ ok: true });
+    expect(await guest.lease()).toMatchObject({ status: 'active' });
+  },
+);
 
 test('revoked access cannot be extended', async () => {
   const { guest, tolva } = lending;

@@ -3,12 +3,13 @@ import { listInstances } from '../integrations/models/providers';
 import { changeBot, findBot, publishBot } from '../workspaces/bots/bots';
 import { lentInstanceId } from '../workspaces/bots/lentModelId';
 import { findRoom, publishRoomEvent } from '../workspaces/rooms';
-import { changeInvite, type Invite, requireOwnInvite } from './botInvites';
+import { changeInvite, type Invite, requireInvite, requireOwnInvite } from './botInvites';
 import {
   changeGrant,
   type Grant,
   getGrantState,
   isRevoked,
+  listGrantsOfGuest,
   listGrantsOfInvite,
   requireGrant,
   requireOwnGrant,
@@ -97,6 +98,17 @@ export function changeGrantStatus(w: Workspace, id: string, action: AccessAction
     changeGrant(w, id, side === 'owner' ? { ...change, stoppedAt } : change);
   }
   notifyGuests(w, [grant]);
+}
+
+/** Ends the access by which a guest got a bot that they delete, as leaving it does. */
+export function leaveDeletedBot(w: Workspace, botId: string): void {
+  for (const grant of listGrantsOfGuest(w)) {
+    // Whoever leaves can come back at once, but an unconfirmed guest must be confirmed first.
+    if (grant.botId !== botId || grant.status === 'pending_confirm') continue;
+    changeGrantStatus(w, grant.id, 'revoke');
+    const { ownerId } = requireInvite(w, grant.inviteId);
+    w.callbacks.clearAnsweredRequests(workspaceOf(w, ownerId));
+  }
 }
 
 /** Activates the access of a guest who has confirmed the invite in Telegram. */

@@ -1099,4 +1099,8 @@ export const migrations = [
   UPDATE importedAgents SET unnotedImportAt = syncedAt WHERE nextPart IS NULL;
   ALTER TABLE importedAgents DROP COLUMN nextPart;
   `,
+  `
+  CREATE INDEX messagesWithRoutines ON messages (accountId)
+    WHERE instr(record, '"routineRequest":');
+  `,
 ];

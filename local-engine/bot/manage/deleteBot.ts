@@ -2,7 +2,7 @@ import { asTemporaryError } from '../../base/database/databaseErrors';
 import { runInSteps } from '../../base/database/runInSteps';
 import type { Workspace } from '../../context';
 import { readSpendRules, saveSpendRules } from '../../integrations/models/spendCaps';
-import { revokeInvitesOfBot } from '../../sharing/manageSharing';
+import { leaveDeletedBot, revokeInvitesOfBot } from '../../sharing/manageSharing';
 import type { MessageRecord } from '../../wire';
 import { requireBot } from '../../workspaces/bots/bots';
 import { deleteRoutine, listRoutines } from '../../workspaces/routines/routines';
@@ -91,6 +91,7 @@ export async function deleteBot(w: Workspace, id: string): Promise<void> {
     w.db.run("DELETE FROM runs WHERE accountId = ? AND record ->> '$.botId' = ?", w.accountId, id);
     revokeSecrets(w, id);
     revokeInvitesOfBot(w, id);
+    leaveDeletedBot(w, id);
     removeSpendingCap(w, id);
     const threads = w.db
       .all<{ id: string }>('SELECT id FROM threads WHERE botId = ?', id)

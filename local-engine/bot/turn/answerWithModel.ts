@@ -155,7 +155,7 @@ class ModelConversation {
         const held = requestHeldApproval(turn);
         if (held) return held;
         if (text.trim()) return { text: '' };
-        const last = readBranch(turn.w, turn.threadId).at(-1);
+        const last = readBranch(turn.w, turn.threadId).findLast(({ turnId }) => turnId === turn.id);
         if (isReminded || !last?.call) throw new ModelError('The model gave no answer.');
         isReminded = true;
         notes = [NO_TEXT_NOTE];
@@ -182,7 +182,6 @@ class ModelConversation {
   private async requestResponse(notes: string[]): Promise<ModelResponse> {
     const { turn, unsupported } = this;
     while (true) {
-      turn.clearAddedMessages();
       const response = new ModelResponse(turn, this.tools, this.choice);
       const pace = createPacer();
       const beside = this.extras(notes);

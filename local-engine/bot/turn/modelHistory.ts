@@ -272,6 +272,10 @@ class HistoryBuilder {
     // Messages with a link to a confirmation are left out, because models imitate such links.
     if (!words || isEngineNotice(message)) return [];
     if (isModelMessage(message)) return [{ role: 'assistant', content: words }];
+    if (message.automation) {
+      const shown = takeFirstTokens(words, this.reader.window * MAX_SHARE.message);
+      return [makeNote('At the planned time you reminded the user:', wrapInTag('reminder', shown))];
+    }
     const who = isPractice ? 'A practice bot without a model answered' : 'The user was shown';
     return [makeNote(`${who}: ${shorten(words, MAX_PRACTICE_LENGTH)}`)];
   }

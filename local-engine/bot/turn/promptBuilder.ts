@@ -231,6 +231,8 @@ export class PromptBuilder {
     const { w, threadId } = this.turn;
     const pace = createPacer();
     const context = readThreadContext(w, threadId);
+    // In the same step: a message that arrives later is not in this request and needs an answer.
+    this.turn.clearAddedMessages();
     await pace();
     const { from, summary, open } = context;
     const said = addLateDecisions(w, threadId, context);

@@ -6,7 +6,12 @@ import type { MessageRecord } from '../../wire';
 import { logConversation } from '../../workspaces/memory/dailyLog';
 import { findRoom } from '../../workspaces/rooms';
 import { parseAttachments, withoutAttachmentTags } from '../../workspaces/threads/attachments';
-import { addMessage, changeMessage, findMessageBySendId } from '../../workspaces/threads/messages';
+import {
+  addMessage,
+  changeMessage,
+  findMessage,
+  findMessageBySendId,
+} from '../../workspaces/threads/messages';
 import {
   closeQueueItem,
   enqueue,
@@ -26,6 +31,7 @@ import {
 import { findKeywords } from '../practice/keywords';
 import { isHelpRequest } from '../practice/practiceBot';
 import { answerMessage, continueAfterDecision } from './answerMessage';
+import { isSaid } from './pendingCalls';
 import { setFirstTitle } from './threadTitle';
 import type { TurnHandler } from './turn';
 import { usesPracticeBot } from './turnResources';
@@ -77,6 +83,19 @@ export function receiveMessage(w: Workspace, incoming: IncomingMessage): SendRes
   });
 }
 
+/** Returns the open question after which nobody has said anything in the conversation. */
+function findLastQuestion(w: Workspace, threadId: string): UserRequest | undefined {
+  const questions = listOpenRequests(w, threadId).filter(({ kind }) => kind === 'question');
+  let id = questions.length > 0 ? requireThread(w, threadId).leafId : null;
+  while (id) {
+    const message = findMessage(w, threadId, id);
+    const question = questions.find(({ messageId }) => messageId === id);
+    if (question || !message || isSaid(message)) return question;
+    id = message.parentId;
+  }
+  return undefined;
+}
+
 /**
  * Returns the open question directly above a new message, which the message answers. With the
  * practice bot, a message with a keyword is a new request instead.
@@ -86,11 +105,9 @@ function findAnsweredQuestion(
   threadId: string,
   text: string,
 ): UserRequest | undefined {
-  const { leafId, botId } = requireThread(w, threadId);
-  const question = listOpenRequests(w, threadId).find(
-    ({ kind, messageId }) => kind === 'question' && messageId === leafId,
-  );
+  const question = findLastQuestion(w, threadId);
   if (!question) return undefined;
+  const { botId } = requireThread(w, threadId);
   const isNewRequest = findKeywords(text).length > 0 || isHelpRequest(text);
   return isNewRequest && usesPracticeBot({ w, botId, threadId }) ? undefined : question;
 }

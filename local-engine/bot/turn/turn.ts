@@ -8,6 +8,7 @@ import { guestIdOf, type Workspace } from '../../context';
 import { StoppedByCap, TurnAborted } from '../../integrations/models/turnErrors';
 import type { MessageParts, MessageRecord } from '../../wire';
 import { publishBot } from '../../workspaces/bots/bots';
+import { postReminder } from '../../workspaces/routines/postReminder';
 import { addAnswerToInbox } from '../../workspaces/threads/inboxRows';
 import { addMessage } from '../../workspaces/threads/messages';
 import { requireThread } from '../../workspaces/threads/threads';
@@ -107,7 +108,7 @@ export class Turn {
         if (this.added.length === 0) return await this.persist(() => this.finish(answer));
         let text = '';
         await this.persist(() => {
-          text = this.storeAnswer(answer).text;
+          text = this.storeAnswer({ ...answer, answersEarlier: true }).text;
         });
         this.signal.throwIfAborted();
         const added = this.added.splice(0);
@@ -311,11 +312,13 @@ export class Turn {
   private finish(answer: Answer): void {
     this.w.db.transaction(() => {
       const turnCompletedAt = this.w.clock.now();
-      const { id, text } = this.storeAnswer({ ...answer, turnTerminal: true, turnCompletedAt });
+      const stored = this.storeAnswer({ ...answer, turnTerminal: true, turnCompletedAt });
+      const { id, text } = stored;
       // A request must stay the last message, so that the user's next message answers it.
       const request = findRequest(this.w, this.threadId, id);
       const asks = request !== undefined;
-      if (!request || !isWaitingForUser(request))
+      const isWaiting = request !== undefined && isWaitingForUser(request);
+      if (!isWaiting && !postReminder(this.w, this.threadId, stored))
         addAnswerToInbox(this.w, this.botId, this.threadId, id);
       const digest = asks ? null : makeTurnDigest(this);
       if (digest) this.post({ ...digest, text: '' });

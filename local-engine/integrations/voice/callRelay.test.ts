@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../../context';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
+import { TestModel } from '../models/testModel';
 import { TestVoiceAgents } from './testVoiceAgents';
 
 let tolva: TestEngine;
@@ -172,6 +173,33 @@ test('reads each answer aloud once if the user speaks while the bot answers', as
   const answers = await texts('bot');
   expect(said[0]?.content?.slice(0, 20)).toBe(answers.at(-2)?.slice(0, 20));
   expect(said[2]?.content?.slice(0, 20)).toBe(answers.at(-1)?.slice(0, 20));
+});
+
+test('a request spoken while the chat is summarised is done and read aloud once', async () => {
+  await setUp('gemini', { geminiKey: 'k' });
+  const model = await TestModel.start();
+  await tolva.connectModel(model);
+  const story = 'Everything about the lighthouse. '.repeat(400);
+  await tolva.ask(story);
+  let release = () => {};
+  const after = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  model.replies = [{ text: 'A story.', after }, { text: 'Both are done.' }, { text: 'Once more.' }];
+  const { ask, listen } = await openRelay();
+  const say = (text: string, id: string, from: number) =>
+    ask({ events: [heardEvent(text), { type: 'delegate', id }], from, received: 0 });
+  await say(story, 'd1', 0);
+  await expect.poll(() => model.requests.length).toBe(2);
+  await say('Book a table', 'd2', 2);
+  release();
+  await tolva.waitUntilIdle();
+  expect(await listen(2)).toMatchObject([
+    { kind: 'thinking', delegationId: 'd1' },
+    { kind: 'speech', delegationId: 'd2', content: 'Both are done.' },
+  ]);
+  expect((await texts('bot')).at(-1)).toBe('Both are done.');
+  await model.stop();
 });
 
 test('ends a silent call only after its last answer has been read aloud', async () => {

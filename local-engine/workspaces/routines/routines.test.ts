@@ -1,9 +1,10 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { saveTimeZone } from '../../base/texts/timeZone';
 import { workspaceOf } from '../../context';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
 import { applyCardChange, revertCardChange } from '../threads/cardChanges';
+import { archiveEarlierRuns } from './routines';
 
 let tolva: TestEngine;
 beforeAll(async () => {
@@ -79,4 +80,14 @@ test('undoing a change gives a routine its time zone back', async () => {
     revertCardChange(w, applied);
     expect(await find()).toMatchObject({ timeZone: 'Asia/Tokyo', nextRunAt: planned.nextRunAt });
   }
+});
+
+test('the threads of earlier runs are archived without reading those of all chats', () => {
+  const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  const change = vi.spyOn(w.db, 'run');
+  archiveEarlierRuns(w, 'any');
+  const [sql = '', ...values] = change.mock.calls[0] ?? [];
+  const plan = w.db.all<{ detail: string }>(`EXPLAIN QUERY PLAN ${sql}`, ...values);
+  const steps = plan.map(({ detail }) => detail);
+  expect(steps).toContainEqual(expect.stringMatching(/^SEARCH threads .*\(id=\?\)/));
 });

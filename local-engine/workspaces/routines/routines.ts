@@ -343,10 +343,10 @@ const MAX_OPEN_RUNS = 6;
  */
 export const archiveEarlierRuns = (w: Workspace, routineId: string): number =>
   w.db.run(
-    `UPDATE threads SET archivedAt = ?
-      WHERE archivedAt IS NULL AND accountId = ?
-        AND id IN (SELECT threadId FROM runs WHERE accountId = threads.accountId AND routineId = ?
-          ORDER BY scheduledFor DESC, rowid DESC LIMIT 20 OFFSET ?)
+    `UPDATE threads SET archivedAt = ?1
+      WHERE archivedAt IS NULL AND accountId = ?2
+        AND id IN (SELECT threadId FROM runs WHERE accountId = ?2 AND routineId = ?3
+          ORDER BY scheduledFor DESC, rowid DESC LIMIT 20 OFFSET ?4)
         AND updatedAt <= (SELECT record ->> '$.finishedAt' FROM runs WHERE threadId = threads.id)
         AND record ->> '$.pinned' IS NOT 1 AND record ->> '$.projectId' IS NULL`,
     w.clock.now(),

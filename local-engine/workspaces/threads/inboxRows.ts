@@ -60,6 +60,11 @@ export function addInboxRow(w: Workspace, botId: string, threadId: string, messa
   );
 }
 
+/** SQL condition for a reminder that somebody has not read yet. */
+const IS_UNREAD_REMINDER = `EXISTS (
+  SELECT 1 FROM unread CROSS JOIN messages ON messages.id = inbox.messageId
+    WHERE inboxId = inbox.id AND messages.record ->> '$.automation' IS 1)`;
+
 /**
  * Adds the last message of a turn to the inbox, in place of the thread's earlier answer. An
  * answer for another bot is not added.
@@ -71,12 +76,26 @@ export function addAnswerToInbox(
   messageId: string,
 ): void {
   if (isWorkingForOther(w, threadId)) return;
-  w.db.run(`DELETE FROM inbox WHERE threadId = ? AND ${IS_ANSWER}`, threadId);
+  const isReplaced = `${IS_ANSWER} AND NOT ${IS_UNREAD_REMINDER}`;
+  w.db.run(`DELETE FROM inbox WHERE threadId = ? AND ${isReplaced}`, threadId);
   addInboxRow(w, botId, threadId, messageId);
-  if (isRoutineThread(w, threadId)) {
-    publishInbox(w);
-    return;
-  }
+  if (isRoutineThread(w, threadId)) publishInbox(w);
+  else publishUnlessSeen(w, messageId);
+}
+
+/** Adds a reminder to the inbox, beside the answers and other reminders of its chat. */
+export function addReminderToInbox(
+  w: Workspace,
+  botId: string,
+  threadId: string,
+  messageId: string,
+): void {
+  addInboxRow(w, botId, threadId, messageId);
+  publishUnlessSeen(w, messageId);
+}
+
+/** Notifies the pages of a new row, unless one of them soon reports that it shows the message. */
+function publishUnlessSeen(w: Workspace, messageId: string): void {
   w.db.afterCommit(() => {
     setTimeout(() => {
       const sql = 'SELECT 1 FROM inbox WHERE messageId = ?';

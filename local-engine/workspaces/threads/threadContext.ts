@@ -43,30 +43,39 @@ function readBranchAfter(w: Workspace, threadId: string, id?: string | null): Me
   return toOldestFirst(rows);
 }
 
+/** SQL condition for a message in which the bot asks nothing. */
+const asksNothing = (record: string): string => {
+  const questions = ['card', 'widget', 'secret', 'signIn', 'mutation'];
+  return `COALESCE(${questions.map((part) => `${record} -> '${part}'`).join(', ')}) IS NULL`;
+};
+
 /**
  * SQL condition for a message that completes the user's request. A failed answer does not, nor
  * does a question of the bot. Copied answers have no turn.
  */
-const isFinalAnswer = (record: string): string => {
-  const questions = ['card', 'widget', 'secret', 'signIn', 'mutation'];
-  return `((${record} ->> 'turnTerminal' IS 1 OR ${record} ->> 'saidByModel' IS 1)
-    AND ${record} ->> 'turnSucceeded' IS NOT 0
-    AND COALESCE(${questions.map((part) => `${record} -> '${part}'`).join(', ')}) IS NULL)`;
-};
+const isFinalAnswer = (record: string): string =>
+  `((${record} ->> 'turnTerminal' IS 1 OR ${record} ->> 'saidByModel' IS 1)
+    AND ${record} ->> 'turnSucceeded' IS NOT 0 AND ${asksNothing(record)})`;
 
-/** Returns the user's messages up to the given one that had no final answer at that point. */
+/**
+ * Returns the user's messages up to the given one that had no final answer at that point. If the
+ * user wrote on during the last answer, they begin with the first message that it does not answer.
+ */
 export function readUnansweredMessages(
   w: Workspace,
   threadId: string,
   id: string,
 ): MessageRecord[] {
   const rows = w.db.all<{ record: string }>(
-    `WITH RECURSIVE asked (seq, parentId) AS (
-        SELECT seq, parentId FROM messages
-          WHERE id = ?1 AND threadId = ?2 AND NOT ${isFinalAnswer('record')}
+    `WITH RECURSIVE asked (seq, id, parentId, firstId) AS (
+        VALUES (NULL, NULL, ?1, NULL)
         UNION ALL
-        SELECT above.seq, above.parentId FROM asked
-          JOIN messages AS above ON above.id = asked.parentId AND NOT ${isFinalAnswer('above.record')}
+        SELECT above.seq, above.id, above.parentId, IFNULL(firstId,
+            IIF(above.record ->> 'answersEarlier' IS 1 AND ${asksNothing('above.record')},
+              above.record ->> 'saidBefore', NULL))
+          FROM asked JOIN messages AS above ON above.id = asked.parentId
+            AND above.threadId = ?2 AND NOT ${isFinalAnswer('above.record')}
+          WHERE firstId IS NULL OR asked.id <> firstId
       ) SELECT record FROM asked CROSS JOIN messages USING (seq) WHERE record ->> 'role' = 'user'`,
     id,
     threadId,

@@ -46,6 +46,8 @@ it('marks a finished answer as seen only while the chat is visible', () => {
   expect(seen).toEqual([]);
   answer('one');
   expect(seen).toEqual(['a-main']);
+  answer('reminder', { turnTerminal: undefined, automation: true });
+  expect(seen.splice(1)).toEqual(['a-main']);
 
   setVisible('hidden');
   answer('two');

@@ -40,8 +40,8 @@ export function markAnswersSeen({ engine, workspaceStore, navigation }: Parts): 
 
   const unsubscribers = [
     engine.subscribe(handleThreadChange),
-    onFinishedAnswer(engine, ({ turnTerminal }) => {
-      if (!turnTerminal) return;
+    onFinishedAnswer(engine, ({ turnTerminal, automation }) => {
+      if (!turnTerminal && !automation) return;
       hasNewAnswer = true;
       markIfVisible();
     }),
