@@ -414,6 +414,11 @@ test('an invitation that requires Telegram waits for the confirmation there', as
     (await guest.call<{ items: Json[] }>('GET', '/api/bots/catalog')).body.items;
   expect(await read()).toMatchObject([{ status: 'pending_confirm', title: 'Tolva' }]);
   expect((await lending.send('Hello')).body.code).toBe('ERR_GRANT_PAUSED');
+  await guest.call('POST', `/api/bot-invites/grants/${activated.body.grant_id}/revoke`, {});
+  const returned = { ...claim, claim_id: 'clm_returned' };
+  expect((await guest.call('POST', '/api/bots/activate-code', returned)).body).toMatchObject({
+    status: 'pending_confirm',
+  });
   await tolva.call('POST', '/__control', {
     do: 'telegram-yes',
     grantId: activated.body.grant_id,

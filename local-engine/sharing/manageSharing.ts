@@ -103,8 +103,7 @@ export function changeGrantStatus(w: Workspace, id: string, action: AccessAction
 /** Ends the access by which a guest got a bot that they delete, as leaving it does. */
 export function leaveDeletedBot(w: Workspace, botId: string): void {
   for (const grant of listGrantsOfGuest(w)) {
-    // Whoever leaves can come back at once, but an unconfirmed guest must be confirmed first.
-    if (grant.botId !== botId || grant.status === 'pending_confirm') continue;
+    if (grant.botId !== botId) continue;
     changeGrantStatus(w, grant.id, 'revoke');
     const { ownerId } = requireInvite(w, grant.inviteId);
     w.callbacks.clearAnsweredRequests(workspaceOf(w, ownerId));

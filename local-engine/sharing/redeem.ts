@@ -104,9 +104,12 @@ function addGrant(w: Workspace, { id, invite, claimId, botId }: NewGrant): void 
   );
 }
 
-function renewGrant(w: Workspace, { id, status, setBy }: Grant, botId: string): void {
+function renewGrant(w: Workspace, grant: Grant, { terms }: Invite, botId: string): void {
+  const { id, status, setBy } = grant;
   const isReturning = setBy === 'guest' && status !== 'pending_confirm';
-  changeGrant(w, id, { botId, takenAt: w.clock.now(), ...(isReturning && { status: 'active' }) });
+  // A guest can leave before the confirmation, so coming back needs one as well.
+  const next = status === 'revoked' && terms.needsTelegram ? 'pending_confirm' : 'active';
+  changeGrant(w, id, { botId, takenAt: w.clock.now(), ...(isReturning && { status: next }) });
 }
 
 /** The model that a guest's bot uses with this access. */
@@ -140,7 +143,7 @@ export function redeem(w: Workspace, { code, claimId }: Claim): Redeemed {
     const { color } = requireBot(owner, invite.botId).settings;
     const appearance = { name: terms.name, color, approvalMode: 'ask' };
     const bot = earlierBot ?? createBot(w, { ...appearance, modelSelection });
-    if (existing) renewGrant(w, existing, bot.id);
+    if (existing) renewGrant(w, existing, invite, bot.id);
     else addGrant(w, { id, invite, claimId, botId: bot.id });
 
     const redeemed = requireOwnGrant(w, id);
