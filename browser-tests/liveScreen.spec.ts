@@ -54,6 +54,12 @@ test('connects and controls a desktop, reconnects after a disconnect and hands i
   await page.keyboard.press('a');
   await page.keyboard.press('Escape');
   await expect.poll(() => desktop.received.slice(1)).toEqual(['key 97', 'key 65307']);
+  // All keys go to the desktop, except Shift+F6, which moves the focus out of it.
+  await page.keyboard.press('F6');
+  await expect.poll(() => desktop.received.at(-1)).toBe('key 65475');
+  await page.keyboard.press('Shift+F6');
+  await expect(canvas).not.toBeFocused();
+  await expect.poll(() => desktop.received.at(-1)).toBe('key 65505');
   // On-screen keyboards send no key codes, only inserted text.
   await page.getByRole('button', { name: 'Open keyboard' }).click();
   await page.keyboard.insertText('ж');

@@ -55,7 +55,7 @@ function describeMissingServer(w: Workspace): string {
   if (!server) {
     return translate(
       w,
-      'No server is connected yet. Add yours under **Settings**, **Computers and browser**, then choose it for me under **Where the bot works**, above this chat.',
+      'No server is connected yet. Add yours under **Settings → All settings → Computers and browser**, then choose it for me under **Where the bot works**, above this chat.',
     );
   }
   return translate(

@@ -10,7 +10,7 @@ export class AddressBlockedError extends Error {}
 
 const ENGINE_IS_BLOCKED = 'No page may reach Tolva itself.';
 export const LOCAL_NETWORK_IS_BLOCKED =
-  "This address is on your own network. To open it, allow “Local network access” in Tolva's settings, under “Computers and browser”.";
+  'This address is on your own network. To open it, allow “Local network access” under Settings → All settings → Computers and browser.';
 
 export interface EgressPolicy {
   settings: Settings;

@@ -11,7 +11,7 @@ export function reportAuthFailure(w: Workspace, name: string, error: unknown): v
   if (!isAuthFailure(error)) return;
   const incident = {
     cause: `server:${name}:${error.reason}`,
-    text: 'Your bots cannot use **{name}**: {reason}\n\nYou can fix this in the settings, under “Skills & MCP”.',
+    text: 'Your bots cannot use **{name}**: {reason}\n\nYou can fix this under Settings → All settings → Skills & MCP.',
     values: { name, reason: translate(w, error.text, error.values) },
   };
   w.db.attempt(() => reportIncident(w, incident));

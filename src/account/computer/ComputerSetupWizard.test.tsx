@@ -31,16 +31,18 @@ const press = (name: string | RegExp) =>
 const canContinue = () =>
   !(screen.getByRole('button', { name: 'Continue' }) as HTMLButtonElement).disabled;
 
-it('asks for both permissions, offers a browser for bots and remembers the completion', async () => {
+it('without the desktop app, waits for a browser for bots and remembers the completion', async () => {
   const problem = { kind: 'engine', noChrome: true };
   stubFetch({ body: { features: { browser: true }, browserEngine: problem } });
   const { onClose } = await open();
   expect(screen.getByText('Account connected')).toBeTruthy();
   await press('Continue');
   expect(canContinue()).toBe(false);
-  expect(screen.getByText('A browser for your bots')).toBeTruthy();
-  await press('I allowed both permissions');
+  expect(screen.queryByText(/permission/i)).toBeNull();
+  stubFetch(ready);
+  await press('Check again');
   await press('Continue');
+  expect(screen.queryByText(/in the background/)).toBeNull();
   await press('Start working');
   expect(JSON.parse(localStorage.getItem(KEY) ?? '{}')).toHaveProperty('completedAt');
   expect(onClose).toHaveBeenCalledOnce();

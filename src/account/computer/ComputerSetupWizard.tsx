@@ -35,7 +35,10 @@ interface ComputerSetupWizardProps {
   autoConnect?: boolean;
 }
 
-/** Sets up a computer for the bots in three steps. */
+/**
+ * Sets up a computer for the bots in three steps. Only the desktop app can show them this computer's
+ * screen. Without it, they get a browser on the engine's computer.
+ */
 export function ComputerSetupWizard({ onClose, autoConnect = false }: ComputerSetupWizardProps) {
   const { t } = useI18n();
   const isConnected = useIsConnected();
@@ -47,7 +50,7 @@ export function ComputerSetupWizard({ onClose, autoConnect = false }: ComputerSe
   const known = usePermissions(step === 2);
   const browser = useBrowserSettings();
   const { accessibility, screenRecording } = known.permissions;
-  const isReady = accessibility && screenRecording;
+  const isReady = hasApp ? accessibility && screenRecording : browser.settings?.state === 'ready';
 
   const hasOpenedApp = useRef(false);
   useEffect(() => {
@@ -71,7 +74,11 @@ export function ComputerSetupWizard({ onClose, autoConnect = false }: ComputerSe
     emitPageEvent('tolva:enter-pairing-code');
     onClose();
   };
-  const names = [t('Подключите аккаунт'), t('Системные разрешения'), t('Настройка завершена')];
+  const names = [
+    t('Подключите аккаунт'),
+    hasApp ? t('Системные разрешения') : t('Браузер для ботов'),
+    t('Настройка завершена'),
+  ];
   return (
     <div className="computer-setup-468" data-step={step}>
       <SetupProgress step={step} names={names} />
@@ -79,17 +86,15 @@ export function ComputerSetupWizard({ onClose, autoConnect = false }: ComputerSe
         {step === 1 && (
           <AccountStep isConnected={isConnected} link={link} onEnterCode={enterCode} />
         )}
-        {step === 2 && (
-          <>
-            <PermissionsStep known={known} />
-            {!hasApp && <BrowserStep browser={browser} />}
-          </>
-        )}
+        {step === 2 &&
+          (hasApp ? <PermissionsStep known={known} /> : <BrowserStep browser={browser} />)}
         {step === 3 && (
           <div className="computer-setup-468__end">
             <CircleCheck aria-hidden="true" />
-            <span className="eyebrow">{t('Настройка завершена')}</span>
-            <h3 id="setup-468-done">{t('Tolva настроен и тихо работает в фоне')}</h3>
+            {hasApp && <span className="eyebrow">{t('Настройка завершена')}</span>}
+            <h3 id="setup-468-done">
+              {hasApp ? t('Tolva настроен и тихо работает в фоне') : t('Настройка завершена')}
+            </h3>
             <p>{t('Можно начинать. Никаких команд и дополнительных настроек.')}</p>
           </div>
         )}

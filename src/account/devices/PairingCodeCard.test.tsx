@@ -47,14 +47,19 @@ it.each([
   expect(createPairing.mock.calls[0]?.at(-1)).toMatchObject({ scopes: ['client'], ttlMs: 180_000 });
 });
 
+const hasSteps = () => screen.queryByText(/^Point your phone camera/) !== null;
+const getMainButton = () => document.querySelector('.button--primary')?.textContent;
+
 it('links to the only available address', async () => {
   const { create } = await show(atHome);
+  expect([hasSteps(), getMainButton()]).toEqual([true, 'Create pairing code']);
   await create();
   expect(link()).toBe('http://192.168.1.5:1/pair#code=ABCD');
 });
 
-it('without an available address, shows no QR code and links to the settings', async () => {
+it('without an available address, shows no QR code and leads to the settings first', async () => {
   const { onOpenSettings, create } = await show({});
+  expect([hasSteps(), getMainButton()]).toEqual([false, 'Turn on access']);
   await create();
   expect(screen.getByText('ABCD')).toBeTruthy();
   expect(link()).toBeUndefined();
@@ -64,6 +69,7 @@ it('without an available address, shows no QR code and links to the settings', a
 
 it('away from the engine’s computer, says that other devices cannot find this Tolva', async () => {
   const { create } = await show();
+  expect([hasSteps(), getMainButton()]).toEqual([true, 'Create pairing code']);
   await create();
   expect(screen.getByText(/^Other devices cannot find this Tolva yet/)).toBeTruthy();
   expect(link()).toBeUndefined();

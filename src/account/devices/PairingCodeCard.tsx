@@ -35,7 +35,7 @@ function PairingAddress({ link, onOpenSettings }: PairingAddressProps) {
           : t(UNREACHABLE_TEXT)}
       </p>
       {onOpenSettings && (
-        <Button size="sm" onClick={onOpenSettings}>
+        <Button variant="primary" size="sm" onClick={onOpenSettings}>
           {t('Включить доступ')}
         </Button>
       )}
@@ -70,11 +70,6 @@ export function PairingCodeCard({ remoteAccess }: { remoteAccess?: PairingAccess
   const expectedLink = remoteAccess
     ? findPairingLink(mode, remoteAccess.state ?? {}, 'code')
     : pageOrigin;
-  const renderAddress = (link: string | null) =>
-    !isCloud &&
-    remoteAccess?.state !== null && (
-      <PairingAddress link={link} onOpenSettings={remoteAccess?.onOpenSettings} />
-    );
 
   const create = () =>
     run('create', async () => {
@@ -101,7 +96,12 @@ export function PairingCodeCard({ remoteAccess }: { remoteAccess?: PairingAccess
     return () => clearInterval(timer);
   }, [codeId, engine]);
 
-  const link = issued && getLink(issued.code);
+  const link = issued ? getLink(issued.code) : expectedLink;
+  const address = !isCloud && remoteAccess?.state !== null && (
+    <PairingAddress link={link} onOpenSettings={remoteAccess?.onOpenSettings} />
+  );
+  // A code is of no use to a phone before it can reach this computer.
+  const mustTurnOnAccess = !isCloud && Boolean(remoteAccess?.state) && link === null;
   return (
     <section
       className="surface-card settings-card devices__pairing"
@@ -112,11 +112,12 @@ export function PairingCodeCard({ remoteAccess }: { remoteAccess?: PairingAccess
         <span className="eyebrow">{t('Новое устройство')}</span>
         <h3>{t('Код подключения и QR')}</h3>
       </header>
-      {isCloud ? (
+      {isCloud && (
         <p>
           {t('Наведите камеру телефона на QR — Tolva Cloud откроется сразу с вашим аккаунтом.')}
         </p>
-      ) : (
+      )}
+      {!isCloud && !mustTurnOnAccess && (
         <ol>
           <li>{t('Нажмите «Создать код подключения».')}</li>
           <li>{t('Наведите камеру телефона на QR — Tolva откроется уже подключённым.')}</li>
@@ -132,7 +133,7 @@ export function PairingCodeCard({ remoteAccess }: { remoteAccess?: PairingAccess
             onRevoke={revoke}
             onProblem={setError}
           />
-          {renderAddress(link)}
+          {address}
         </>
       ) : (
         <>
@@ -142,9 +143,13 @@ export function PairingCodeCard({ remoteAccess }: { remoteAccess?: PairingAccess
             isAdmin={isAdmin}
             onAdmin={setAdmin}
           />
-          {renderAddress(expectedLink)}
+          {address}
           <div>
-            <Button variant="primary" disabled={running !== null} onClick={create}>
+            <Button
+              variant={mustTurnOnAccess ? 'secondary' : 'primary'}
+              disabled={running !== null}
+              onClick={create}
+            >
               {running === 'create' && <Spinner />}
               {isCloud ? t('Создать QR для входа с телефона') : t('Создать код подключения')}
             </Button>

@@ -64,7 +64,7 @@ function PasskeysUnavailable({ security, status }: { security: Security; status:
 
 function Passkeys({ security, signedIn }: { security: Security; signedIn: boolean }) {
   const { t } = useI18n();
-  const { status, support, isBusy, adding } = security;
+  const { status, support, isBusy, action, adding } = security;
   const [isAdding, setIsAdding] = useState(false);
   if (!status) return null;
   const active = status.items.filter(({ revokedAt }) => !revokedAt).length;
@@ -101,7 +101,10 @@ function Passkeys({ security, signedIn }: { security: Security; signedIn: boolea
             data-passkey-add=""
             aria-expanded={isAdding}
             disabled={!status.supported || isBusy}
-            onClick={() => openForm(!isAdding)}
+            onClick={() => {
+              action.setError(null);
+              openForm(!isAdding);
+            }}
           >
             {t('Добавить Passkey')}
           </Button>

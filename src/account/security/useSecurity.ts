@@ -19,7 +19,7 @@ export type StatusListener = (status: PasskeyStatus | null) => void;
 export function useSecurity(onStateChange: StatusListener | undefined) {
   const { t } = useI18n();
   const { api } = useWorkspace().engine;
-  const { answer: status, error, isLoading, reload } = useQuery('', () => listPasskeys(api));
+  const { answer: status, error, isLoading, reload: load } = useQuery('', () => listPasskeys(api));
   const action = useAction(securityErrorText);
   // The form shows these errors by their code.
   const adding = useAction(getPasskeyErrorCode);
@@ -30,6 +30,10 @@ export function useSecurity(onStateChange: StatusListener | undefined) {
     if (!isLoading) onStateChange?.(error === null ? status : null);
   }, [status, error, isLoading, onStateChange]);
 
+  function reload(): void {
+    action.setError(null);
+    load();
+  }
   function act(name: string, work: () => Promise<unknown>, success?: string) {
     adding.clear();
     return action.run(name, work, success);

@@ -51,10 +51,13 @@ it('opens the call settings instead of starting a call when no service is set up
   };
   const opened = vi.fn();
   const stop = onPageEvent('tolva:open-settings', opened);
-  fireEvent.change(await openSettings(), { target: { value: 'sk-typed' } });
+  const getService = () => screen.getByRole<HTMLSelectElement>('combobox', { name: 'Service' });
+  fireEvent.change(await openSettings(), { target: { value: 'key-typed' } });
+  fireEvent.change(getService(), { target: { value: 'gemini' } });
   fireEvent.click(screen.getByText('Close'));
-  // A key that is not saved survives closing the settings.
-  expect((await openSettings()).value).toBe('sk-typed');
+  // A key that is not saved survives closing the settings, together with its service.
+  expect((await openSettings()).value).toBe('key-typed');
+  expect(getService().value).toBe('gemini');
   fireEvent.click(await screen.findByText('Set up voice'));
   expect(opened.mock.calls[0]?.[0]).toEqual({ tab: 'voice' });
   expect(screen.queryByText('Set up voice')).toBeNull();

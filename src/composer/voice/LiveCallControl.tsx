@@ -12,6 +12,7 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { callMode } from './callMode';
 import { getCallStore } from './callStore';
 import { LiveCallBar } from './LiveCallBar';
+import type { UnsavedKey } from './settings/liveVoiceForm';
 import './LiveCallControl.css';
 
 const LiveVoiceSettings = lazyNamed(
@@ -64,7 +65,7 @@ export function LiveCallControl() {
   const control = useCallFocus(isBusy);
   const audio = useRef<HTMLAudioElement>(null);
   /** Keeps a typed key when the settings are closed, but only until the page is closed. */
-  const unsavedKey = useRef('');
+  const unsavedKey = useRef<UnsavedKey>(null);
 
   useEffect(() => (audio.current ? calls.attachAudio(audio.current) : undefined), [calls]);
   useEffect(() => {

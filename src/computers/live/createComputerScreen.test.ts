@@ -20,11 +20,12 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-async function start(type: ComputerRecord['type'] = 'cloud_computer') {
+async function start(type: ComputerRecord['type'] = 'cloud_computer', pageHost = 'tolva.test') {
   const computer = { computerId: 'c', type } as ComputerRecord;
   const screen = createComputerScreen({
     computer,
     calls,
+    pageHost,
     openViewer(_target, _path, _ticket, viewerEvents) {
       events = viewerEvents;
       return {
@@ -58,6 +59,12 @@ test('on own hardware: shows screenshots and allows control without a session', 
   expect(screen.get()).toMatchObject({ phase: 'watching', isFrameMode: true });
   await screen.takeOver();
   expect(screen.get().phase).toBe('controlled');
+  expect(calls.openScreenSession).not.toHaveBeenCalled();
+});
+
+test('makes no live connection if a public DNS service chose the address of this page', async () => {
+  const screen = await start('cloud_computer', '10-0-0-1.SSLIP.io:8443');
+  expect(screen.get()).toMatchObject({ phase: 'watching', isFrameMode: true });
   expect(calls.openScreenSession).not.toHaveBeenCalled();
 });
 

@@ -10,7 +10,7 @@ import { EngineError } from '../../engine/errors';
 import { createStore } from '../../engine/store';
 import { translate } from '../../i18n/translate';
 import type { openViewer, Viewer } from '../../screen/vnc/screenViewer';
-import { type ComputerRecord, isOwnHardware } from '../shared/computerRecord';
+import { type ComputerRecord, isOwnHardware, wildcardDnsPattern } from '../shared/computerRecord';
 
 export interface ComputerScreenState {
   phase: 'connecting' | 'watching' | 'controlled' | 'paused';
@@ -32,6 +32,8 @@ interface ScreenDependencies {
     giveScreenBack: typeof giveScreenBack;
   };
   openViewer: typeof openViewer;
+  /** The host of this page, which is also that of the live connection. */
+  pageHost?: string;
 }
 
 /** If the live screen is not connected after this time, screenshots are shown until it is. */
@@ -53,9 +55,16 @@ const releaseFailedText = () => translate('Не удалось вернуть у
 export type ComputerScreen = ReturnType<typeof createComputerScreen>;
 
 /** Shows the screen of one computer and lets the user take over from the bot. */
-export function createComputerScreen({ computer, calls, openViewer: open }: ScreenDependencies) {
+export function createComputerScreen({
+  computer,
+  calls,
+  openViewer: open,
+  pageHost = window.location.host,
+}: ScreenDependencies) {
   const { computerId } = computer;
   const isOwn = isOwnHardware(computer);
+  // The operator of such a DNS service could lead the connection to another server.
+  const canConnect = !isOwn && !wildcardDnsPattern.test(pageHost);
   const store = createStore<ComputerScreenState>({
     phase: 'connecting',
     isFrameMode: false,
@@ -76,7 +85,7 @@ export function createComputerScreen({ computer, calls, openViewer: open }: Scre
   const finishConnecting = () => phase() === 'connecting' && store.set({ phase: 'watching' });
 
   async function connect(element: HTMLElement): Promise<void> {
-    if (isOwn) {
+    if (!canConnect) {
       store.set({ isFrameMode: true, phase: 'watching' });
       return;
     }

@@ -1,7 +1,8 @@
-import { type ReactNode, useEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { browserLabelForHost } from '../../engine/computersOverview';
 import { hasDesktopBridge } from '../../engine/desktopBridge';
 import { useI18n } from '../../i18n/I18nProvider';
+import { detectPlatform } from '../../shell/device/installer';
 import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
 import { Button } from '../../shell/kit/Button';
 import { MacPermissionsHelper } from '../browserSettings/MacPermissionsHelper';
@@ -24,11 +25,15 @@ interface SetupPanelProps {
 export function SetupPanel({ id, places, setup }: SetupPanelProps) {
   const { t } = useI18n();
   const panel = useRef<HTMLFieldSetElement>(null);
+  const [isOnMac] = useState(() => detectPlatform().startsWith('mac'));
   useEffect(() => {
     panel.current?.scrollIntoView({ block: 'nearest' });
   }, []);
   const names: Partial<Record<WorkPlaceId, string>> = {
-    local: t('Нужны права macOS (Универсальный доступ и Запись экрана)'),
+    local:
+      isOnMac || places.isMacOnline
+        ? t('Нужны права macOS (Универсальный доступ и Запись экрана)')
+        : t('Этот компьютер'),
     cloud: t('Облачный компьютер'),
   };
   const Body = id === 'local' ? LocalSetup : id === 'cloud' ? CloudSetup : BrowserSetup;

@@ -17,8 +17,8 @@ interface CloudComputerCardProps {
   /** Called when the card starts to show the progress of a new computer. */
   onStart?: () => void;
   autoStart?: boolean;
-  /** Whether the engine offers cloud computers. */
-  isOffered?: boolean | undefined;
+  /** Whether the engine offers cloud computers. If not, the card offers only an own server. */
+  isOffered: boolean;
 }
 
 const openLiveScreen = ({ liveScreenSessionId }: CloudProvisionState): void =>
@@ -29,14 +29,13 @@ export function CloudComputerCard({
   onOpenByo,
   onStart,
   autoStart = false,
-  isOffered = true,
+  isOffered,
 }: CloudComputerCardProps) {
   const { t } = useI18n();
   const [provisioner] = useState(() => new CloudProvisioner());
   const state = useStore(provisioner.store, (known) => known);
   const { shown, error } = state;
   const isReady = shown?.step === 'ready';
-  const availabilityText = isOffered ? t('Доступно для вашего аккаунта') : t('Не подключено');
   useEffect(() => {
     if (autoStart) void provisioner.start();
     return () => provisioner.stop();
@@ -58,25 +57,27 @@ export function CloudComputerCard({
         <h3>{t('Где работает ваш облачный компьютер')}</h3>
       </header>
       <div className="cloud83-paths">
-        <div data-cloud-path="tolva">
-          <h4>{t('Tolva Cloud Computer')}</h4>
-          <p>
-            {t(
-              'Отдельный рабочий стол Tolva, который работает круглосуточно. Запуск одним нажатием, затем откроется Live Screen.',
-            )}
-          </p>
-          <Pill tone={isReady ? 'success' : 'muted'}>
-            {isReady ? t('Подключено') : availabilityText}
-          </Pill>
-          <Button
-            variant="primary"
-            data-cloud83-tolva="provision"
-            data-cloud83-provisioned={isReady ? '' : undefined}
-            onClick={() => (isReady ? openLiveScreen(shown) : provisioner.start())}
-          >
-            {isReady ? t('Открыть Tolva Cloud Computer') : t('Запустить Tolva Cloud Computer')}
-          </Button>
-        </div>
+        {isOffered && (
+          <div data-cloud-path="tolva">
+            <h4>{t('Tolva Cloud Computer')}</h4>
+            <p>
+              {t(
+                'Отдельный рабочий стол Tolva, который работает круглосуточно. Запуск одним нажатием, затем откроется Live Screen.',
+              )}
+            </p>
+            <Pill tone={isReady ? 'success' : 'muted'}>
+              {isReady ? t('Подключено') : t('Доступно для вашего аккаунта')}
+            </Pill>
+            <Button
+              variant="primary"
+              data-cloud83-tolva="provision"
+              data-cloud83-provisioned={isReady ? '' : undefined}
+              onClick={() => (isReady ? openLiveScreen(shown) : provisioner.start())}
+            >
+              {isReady ? t('Открыть Tolva Cloud Computer') : t('Запустить Tolva Cloud Computer')}
+            </Button>
+          </div>
+        )}
         <div data-cloud-path="byo">
           <h4>{t('Свой сервер (VPS / SSH)')}</h4>
           <p>

@@ -7,6 +7,7 @@ import { ComputersSettings } from './ComputersSettings';
 
 const cloud = () => document.getElementById('settings-tolva-cloud-83');
 let computers: object[];
+let offers: string[];
 const show = () => {
   const { state } = fakeEngine({ bots: [], devices: [], surfaceStatus: null });
   const { api, method } = fakeClient();
@@ -17,6 +18,7 @@ const show = () => {
 
 beforeEach(() => {
   computers = [];
+  offers = ['cloud_computer'];
   HTMLElement.prototype.scrollIntoView = vi.fn();
   vi.stubGlobal(
     'ResizeObserver',
@@ -32,7 +34,7 @@ beforeEach(() => {
     }
     // Delays the response, so that it arrives after the page has rendered.
     await new Promise((resolve) => setTimeout(resolve, 50));
-    return Response.json({ offers: ['cloud_computer'], computers });
+    return Response.json({ offers, computers });
   });
 });
 afterEach(cleanup);
@@ -49,4 +51,15 @@ it('focuses the cloud computer once it is loaded, and follows its start until it
   cleanup();
   show();
   await waitFor(() => expect(cloud()?.textContent).toMatch(/already connected/));
+});
+
+it('starts no cloud computer where the engine has none, and still offers an own server', async () => {
+  offers = [];
+  setPendingSettingsAnchor('tolva-cloud');
+  show();
+  expect(document.querySelector('[data-cloud83-tolva]')).toBeNull();
+  await waitFor(() => expect(document.activeElement).toBe(cloud()));
+  expect(computers).toEqual([]);
+  expect(cloud()?.querySelectorAll('button')).toHaveLength(1);
+  expect(cloud()?.querySelector('[data-cloud83-byo]')).toBeTruthy();
 });

@@ -94,6 +94,7 @@ export function ComputersSettings() {
   // Keeps the progress visible until the start has finished, although the new computer is already
   // in the list.
   const showsCloudCard = isStarting || !hasCloudComputer;
+  const isCloudOffered = data?.offers.includes('cloud_computer') === true;
   return (
     <SettingsTab label={t('Компьютеры и браузер')}>
       <MyComputers data={data} refresh={refreshAll} isRefreshing={isRefreshing} />
@@ -107,10 +108,10 @@ export function ComputersSettings() {
       <DevicesCard rows={assignments} />
       {showsCloudCard ? (
         <CloudComputerCard
-          isOffered={data?.offers.includes('cloud_computer')}
+          isOffered={isCloudOffered}
           onOpenByo={addServer}
           onStart={() => setStarting(true)}
-          autoStart={hasList && target === 'tolva-cloud'}
+          autoStart={isCloudOffered && target === 'tolva-cloud'}
         />
       ) : (
         <p id={CLOUD_SECTION_ID} className="t21-hint" tabIndex={-1}>

@@ -80,10 +80,13 @@ export function clampText(value: unknown, maxLength = 120): string | null {
 export const isSafeId = (value: unknown): value is string =>
   typeof value === 'string' && /^(?!\.\.?$)[\w.:-]{1,96}$/.test(value);
 
+/** Public DNS services that give every IP address a host name. */
+export const wildcardDnsPattern = /\b(nip|sslip)\.io\b/i;
+
 /** Labels with technical terms, addresses or numbers are not shown to users. */
 const technicalPatterns = [
   /:\/\/|\d+\.\d+\.\d+\.\d+/,
-  /\b(nip|sslip)\.io\b/i,
+  wildcardDnsPattern,
   /(?<![A-Za-z\d])(KVM|Incus|Xvfb|RFB|noVNC|WSS|SSE|MCP|TCC|C9|tenantId)(?![A-Za-z\d])/,
   /(?<![a-z\d])(slot|generation)(?![a-z\d])/i,
 ];

@@ -13,6 +13,7 @@ import { emitPageEvent } from '../../engine/pageEvents';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { translate } from '../../i18n/translate';
+import { detectPlatform } from '../../shell/device/installer';
 import type { Surface } from '../../shell/engineState/types';
 import { radioGroupArrowKeys } from '../../shell/kit/radioKeys';
 import { useListFocus } from '../../shell/kit/useListFocus';
@@ -68,6 +69,7 @@ export function ComputerTiles({ bot, threadId }: { bot: Bot; threadId: string })
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const titleId = useId();
+  const [isOnMac] = useState(() => detectPlatform().startsWith('mac'));
   const instances = useStore(engine, (state) => state.instances);
   const surfaceStatus = useStore(engine, (state) => state.surfaceStatus);
   const [bestComputers, setBestComputers] = useState<BestComputers>();
@@ -87,7 +89,8 @@ export function ComputerTiles({ bot, threadId }: { bot: Bot; threadId: string })
   const group = useListFocus<HTMLDivElement>(saving !== null, 'button');
 
   const chosen = effectiveSurface(bot);
-  const tiles = listTiles(bot, threadId, { instances, surfaceStatus }, bestComputers);
+  const status = { instances, surfaceStatus };
+  const tiles = listTiles(bot, threadId, status, bestComputers, isOnMac);
 
   async function choose(tile: Tile): Promise<void> {
     setNote(null);

@@ -83,3 +83,13 @@ it('blocks the browser tile without Chrome, and explains why a pinned thread can
   expect(pinned.chat?.reason).toMatch(/pinned/);
   expect(pinned.browser?.reason).toMatch(/pinned/);
 });
+
+it.each([
+  ['on a Mac', true, null, 'This Mac'],
+  ['elsewhere with a connected Mac', false, {}, 'This Mac'],
+  ['elsewhere without a Mac', false, null, 'This computer'],
+])('speaks of a Mac only if there is one: %s', (_, isOnMac, mac, title) => {
+  const known = { cloud: null, local: mac as never };
+  const tiles = listTiles(bot, 't', { instances: [], surfaceStatus: null }, known, isOnMac);
+  expect(tiles.find(({ preset }) => preset === 'local')?.title).toBe(title);
+});

@@ -31,11 +31,11 @@ export interface Tile extends TileState {
   reason: string | null;
 }
 
-const titles: readonly [preset: Surface, title: string][] = [
+const getTitles = (hasMac: boolean): readonly [preset: Surface, title: string][] => [
   ['auto', 'Авто'],
   ['cloud', 'Облачный компьютер'],
   ['vm', 'Приватный компьютер'],
-  ['local', 'Этот Mac'],
+  ['local', hasMac ? 'Этот Mac' : 'Этот компьютер'],
   ['browser', 'Браузер'],
   ['chat', 'Выкл.'],
 ];
@@ -88,13 +88,14 @@ function getRemoteTileState(
 
 /**
  * Lists the places where a bot can work, each with its status and the reason why it cannot be
- * selected.
+ * selected. `isOnMac` is whether this page is open on a Mac.
  */
 export function listTiles(
   bot: Bot,
   threadId: string,
   { instances, surfaceStatus }: Pick<EngineValues, 'instances' | 'surfaceStatus'>,
   bestComputers?: BestComputers,
+  isOnMac = false,
 ): Tile[] {
   const thread = taskOfThread(bot, threadId);
   const instance = instanceOfSelection(bot, thread, instances);
@@ -105,11 +106,15 @@ export function listTiles(
     surfaceStatus?.config ?? null,
     surfaceStatus?.configError,
   );
+  const row = findComputerStatus(rows, bot.id);
+  const hasMac =
+    isOnMac || [row?.kind, row?.autoKind].includes('local') || Boolean(bestComputers?.local);
   const local = localComputerReadiness(
-    findComputerStatus(rows, bot.id),
+    row,
     instance,
     effectiveApprovalMode(bot),
     surfaceStatus?.computersError,
+    !hasMac || isCloudPageWithoutDesktop(),
   );
   const chosen = effectiveSurface(bot);
   const ofBot = rows.filter(({ botId }) => botId === bot.id);
@@ -138,7 +143,7 @@ export function listTiles(
     }
   }
 
-  return titles.map(([preset, title]) => {
+  return getTitles(hasMac).map(([preset, title]) => {
     const state = getTileState(preset);
     const canBeRefused = state.action === 'select' && preset !== 'cloud' && preset !== 'vm';
     const reason = canBeRefused

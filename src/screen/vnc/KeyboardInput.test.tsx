@@ -54,6 +54,16 @@ test('releases every pressed key, also when the field loses focus', () => {
   expect(sent).toEqual(['+ffe9', '-ffe9']);
 });
 
+test('Shift+F6 leaves the field, and all other keys go to the desktop', () => {
+  fireEvent.keyDown(field, { key: 'F6', code: 'F6' });
+  fireEvent.keyUp(field, { key: 'F6', code: 'F6' });
+  expect(sent.splice(0)).toEqual(['+ffc3', '-ffc3']);
+  fireEvent.keyDown(field, { key: 'Shift', code: 'ShiftLeft' });
+  fireEvent.keyDown(field, { key: 'F6', code: 'F6', shiftKey: true });
+  expect(sent).toEqual(['+ffe1', '-ffe1']);
+  expect(document.activeElement).toBe(document.body);
+});
+
 test('corrects the sent text while an input method still changes the word', () => {
   fireEvent.compositionStart(field);
   for (const data of ['n', 'ni', '你']) {

@@ -15,10 +15,11 @@ declare module '@novnc/novnc' {
     blur(): void;
     sendKey(keysym: number, code: string | null, isDown: boolean): void;
 
-    // Private fields. noVNC has no public access to the rendered picture.
+    // Private fields. noVNC has no public access to the rendered picture and the pressed keys.
     readonly _rfbConnectionState?: string;
     readonly _screen?: HTMLElement;
     readonly _canvas?: HTMLCanvasElement;
+    readonly _keyboard?: { _allKeysUp(): void };
     readonly _display?: { scale: number };
     readonly _fbWidth?: number;
     readonly _fbHeight?: number;

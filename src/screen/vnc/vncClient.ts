@@ -1,7 +1,24 @@
 import RFB from '@novnc/novnc';
 import type { Size } from '../../shell/kit/zoomView';
+import { isExitShortcut } from './vncKeyboard';
 
 export type VncClient = RFB;
+
+/** Lets the user leave the desktop with the keyboard. noVNC would send every key to it. */
+function listenForExit({ _screen: screen, _canvas: canvas, _keyboard: keyboard }: VncClient): void {
+  screen?.addEventListener(
+    'keydown',
+    (event) => {
+      if (!isExitShortcut(event)) return;
+      event.preventDefault();
+      event.stopPropagation();
+      canvas?.blur();
+    },
+    { capture: true },
+  );
+  // The desktop would otherwise never learn that these keys were released.
+  canvas?.addEventListener('blur', () => keyboard?._allKeysUp());
+}
 
 /** Opens a view-only client. The desktop stays available to other clients. */
 export function openVnc(target: HTMLElement, socket: WebSocket): VncClient {
@@ -16,6 +33,7 @@ export function openVnc(target: HTMLElement, socket: WebSocket): VncClient {
   client._updateScale = () => {
     if (client.scaleViewport) scaleToFit();
   };
+  listenForExit(client);
   return client;
 }
 

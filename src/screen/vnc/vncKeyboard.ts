@@ -35,6 +35,13 @@ export function keysymFor(text: string): number | null {
 
 export type SendKey = (keysym: number, code: string | null, isDown: boolean) => void;
 
+/**
+ * Whether the keys move the keyboard focus out of the remote desktop. All others are sent to it,
+ * also F6 alone.
+ */
+export const isExitShortcut = ({ key, shiftKey }: { key: string; shiftKey: boolean }): boolean =>
+  key === 'F6' && shiftKey;
+
 interface KeyPress {
   key: string;
   code: string;

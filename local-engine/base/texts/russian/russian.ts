@@ -490,8 +490,8 @@ flowchart LR
   'The sign-in did not finish. {reason}': 'Вход не завершён. {reason}',
   'The saved values of this server cannot be read. Enter them again.':
     'Сохранённые значения этого сервера не читаются. Введите их ещё раз.',
-  'Your bots cannot use **{name}**: {reason}\n\nYou can fix this in the settings, under “Skills & MCP”.':
-    'Ваши боты не могут работать с **{name}**: {reason}\n\nИсправить это можно в настройках, в разделе «Навыки и MCP».',
+  'Your bots cannot use **{name}**: {reason}\n\nYou can fix this under Settings → All settings → Skills & MCP.':
+    'Ваши боты не могут работать с **{name}**: {reason}\n\nИсправить это можно здесь: Настройки → Все настройки → Навыки и MCP.',
   'Your account is not allowed to do this there.': 'У аккаунта нет на это прав в сервисе.',
   'The service is having problems.': 'У сервиса сбой.',
   'The service refused the request ({status}).': 'Сервис отклонил запрос ({status}).',
@@ -563,8 +563,8 @@ flowchart LR
   '{name}: total': '{name}: всего',
   'what is in its home folder': 'что лежит в его домашней папке',
   'the output of a command, once you have allowed it': 'ответ команды, как только вы её разрешите',
-  'No server is connected yet. Add yours under **Settings**, **Computers and browser**, then choose it for me under **Where the bot works**, above this chat.':
-    'Сервер ещё не подключён. Добавьте свой в **Настройках**, **Компьютеры и браузер**, а потом выберите его для меня над этим чатом, в **Где работает бот**.',
+  'No server is connected yet. Add yours under **Settings → All settings → Computers and browser**, then choose it for me under **Where the bot works**, above this chat.':
+    'Сервер ещё не подключён. Добавьте свой: **Настройки → Все настройки → Компьютеры и браузер**, а потом выберите его для меня над этим чатом, в **Где работает бот**.',
   "You have connected **{server}**, but I'm not set up to work there yet. Choose it under **Where the bot works**, above this chat, and ask me again.":
     'У вас подключён **{server}**, но для меня он не выбран, поэтому там я ничего не делаю. Выберите его над этим чатом, в **Где работает бот**, и попросите ещё раз.',
   'The server answers:': 'Сервер отвечает:',

@@ -46,8 +46,8 @@ export const russianBrowser: Record<string, string> = {
   'Addresses that contain a login are not opened.':
     'Адреса, в которых записан логин, не открываются.',
   'No page may reach Tolva itself.': 'Ни одна страница не может обратиться к самому Tolva.',
-  "This address is on your own network. To open it, allow “Local network access” in Tolva's settings, under “Computers and browser”.":
-    'Этот адрес находится в вашей сети. Чтобы открыть его, разрешите «Доступ к локальной сети» в настройках Tolva, в разделе «Компьютеры и браузер».',
+  'This address is on your own network. To open it, allow “Local network access” under Settings → All settings → Computers and browser.':
+    'Этот адрес находится в вашей сети. Чтобы открыть его, разрешите «Доступ к локальной сети»: Настройки → Все настройки → Компьютеры и браузер.',
   'Open these settings': 'Открыть эти настройки',
   'There is no site with this name.': 'Сайта с таким именем нет.',
   'This computer has no connection to the internet.': 'Этот компьютер не подключён к интернету.',

@@ -38,6 +38,8 @@ export const russianEarlier: Record<string, string> = {
   'This server wants a key.': 'Этому серверу нужен ключ.',
   'Your bots cannot use **{name}**: {reason}\n\nYou can put this right in the settings, under “Skills & MCP”.':
     'Ваши боты не могут работать с **{name}**: {reason}\n\nИсправить это можно в настройках, в разделе «Навыки и MCP».',
+  'Your bots cannot use **{name}**: {reason}\n\nYou can fix this in the settings, under “Skills & MCP”.':
+    'Ваши боты не могут работать с **{name}**: {reason}\n\nИсправить это можно в настройках, в разделе «Навыки и MCP».',
   'The account may not do this there.': 'У аккаунта нет на это прав в сервисе.',
   'The service has a problem of its own.': 'У сервиса сбой.',
   'The service sent more at once than Tolva can take in.':

@@ -16,7 +16,12 @@ import { callMode } from '../callMode';
 import type { CallStore } from '../callStore';
 import { CallModeSwitch } from '../turnsCall/CallModeSwitch';
 import { LiveVoiceFields } from './LiveVoiceFields';
-import { fillLiveVoiceForm, liveVoiceFormRules } from './liveVoiceForm';
+import {
+  fillLiveVoiceForm,
+  getUnsavedKey,
+  liveVoiceFormRules,
+  type UnsavedKey,
+} from './liveVoiceForm';
 import { formatSaveError, saveLiveVoice } from './saveLiveVoice';
 import './LiveVoiceSettings.css';
 
@@ -27,8 +32,7 @@ interface LiveVoiceSettingsProps {
    * settings are current then and a reload would hide the error.
    */
   isFresh: boolean;
-  /** A typed key that is not saved yet. */
-  unsavedKey: { current: string };
+  unsavedKey: { current: UnsavedKey | null };
   onStartTurnsCall: () => void;
   onClose: () => void;
 }
@@ -54,7 +58,7 @@ export function LiveVoiceSettings({
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: restores the key once, when the settings open
   useLayoutEffect(() => {
-    if (unsavedKey.current) change({ key: unsavedKey.current });
+    if (unsavedKey.current) change(unsavedKey.current);
   }, []);
   // A layout effect, because the fields and the offer to set up a service must not be usable for a
   // moment before the settings load.
@@ -63,13 +67,13 @@ export function LiveVoiceSettings({
     if (isFresh) void run('load', async () => calls.setConfig(await getConfig(engine.api)));
   }, []);
 
-  const closeWithKey = (key: string) => {
+  const closeWithKey = (key: UnsavedKey | null) => {
     unsavedKey.current = key;
     onClose();
   };
   const close = () => {
     calls.clearError();
-    closeWithKey('');
+    closeWithKey(null);
   };
   const loadSaved = async () => {
     const [latest] = await Promise.all([getConfig(engine.api), engine.refreshBots()]);
@@ -152,7 +156,7 @@ export function LiveVoiceSettings({
               {t('Настройки голоса сохранены')}
             </p>
           )}
-          <Button variant="ghost" onClick={() => closeWithKey(form.key)}>
+          <Button variant="ghost" onClick={() => closeWithKey(getUnsavedKey(form))}>
             {t('Закрыть')}
           </Button>
           <Button variant="primary" type="submit" disabled={running !== null || !bot}>

@@ -41,12 +41,24 @@ export interface LiveVoiceForm {
 }
 
 /** A key belongs to the service that was selected when it was typed. */
+const keyFields = [
+  'provider',
+  'key',
+  'azureEndpoint',
+  'azureDeployment',
+  'customEndpoint',
+  'customModel',
+] as const;
+
 export const liveVoiceFormRules: SyncedFormOptions<LiveVoiceForm> = {
-  groups: [
-    ['provider', 'key', 'azureEndpoint', 'azureDeployment', 'customEndpoint', 'customModel'],
-    ['botProvider', 'fishAgentId'],
-  ],
+  groups: [keyFields, ['botProvider', 'fishAgentId']],
 };
+
+/** A typed key with the service that it is for. */
+export type UnsavedKey = Pick<LiveVoiceForm, (typeof keyFields)[number]>;
+
+export const getUnsavedKey = (form: LiveVoiceForm): UnsavedKey | null =>
+  form.key ? (Object.fromEntries(keyFields.map((name) => [name, form[name]])) as UnsavedKey) : null;
 
 const formatNumber = (value: number | null): string => (value === null ? '' : String(value));
 
