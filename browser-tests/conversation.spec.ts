@@ -30,11 +30,16 @@ async function readThread(engine: TestEngine) {
 /** Returns the texts of the messages, without the names of their files. */
 const messageTexts = (page: Page) => page.locator('.message-list > .message .message-text');
 
-test('a double click on Send does not stop the answer', async ({ page, engine }) => {
+test('a double click on Send does not stop the answer or leave the text field', async ({
+  page,
+  engine,
+}) => {
   await open(page, engine);
   await field(page).fill('table');
   await page.getByRole('button', { name: 'Send message' }).dblclick({ delay: 100 });
   await expect(messageTexts(page).last()).toContainText('Here is a week in a small bakery');
+  await page.getByRole('button', { name: 'Send message' }).click({ force: true });
+  await expect(field(page)).toBeFocused();
 });
 
 test('messages and files written offline survive a reload and are sent later', async ({

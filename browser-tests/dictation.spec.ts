@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Locator } from '@playwright/test';
 import { type RecordedRequest, TestServer } from '../local-engine/integrations/models/testServer';
 import { toWav } from '../local-engine/integrations/models/textToSpeech/wav';
 import { findChromium, headlessSwitches } from '../scripts/browser.mjs';
@@ -50,6 +51,23 @@ test.use({
 });
 test.afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
+/** Clicks, and clicks again at the same place as soon as other buttons have replaced the button. */
+async function doubleClick(button: Locator): Promise<void> {
+  await button.evaluate((element) => {
+    const { left, top } = element.getBoundingClientRect();
+    const observer = new MutationObserver(() => {
+      if (element.isConnected) return;
+      observer.disconnect();
+      requestAnimationFrame(() => {
+        const next = document.elementFromPoint(left + 2, top + 10);
+        if (next instanceof HTMLElement) next.click();
+      });
+    });
+    observer.observe(document.body, { childList: true, subtree: true });
+  });
+  await button.click();
+}
+
 // On a phone the settings cover the chat, and the recording must still be there when they close.
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
@@ -87,7 +105,7 @@ test('inserts dictated text into a draft, and stops when the text is edited by h
   const start = page.getByRole('button', { name: 'Start dictation to text' });
   await field.fill('Dear Ann,');
   service.transcript = 'we could meet on fryday';
-  await start.press('Enter');
+  await doubleClick(start);
   await expect(page.getByText('OpenAI listens')).toBeVisible();
   await expectAccessible(page, '.composer');
   await expect(field).toHaveValue('Dear Ann, we could meet on fryday');

@@ -35,6 +35,19 @@ test('the tabs of the side panel fit beside its buttons, and chat tabs stay read
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true });
 
+  test('held sideways, only banners that report a state stay above the chat', async ({
+    page,
+    engine,
+  }) => {
+    await page.goto(engine.url);
+    const advice = page.getByText('A practice bot answers for now');
+    await expect(advice).toBeVisible();
+    await page.setViewportSize({ width: 844, height: 390 });
+    await expect(advice).toBeHidden();
+    await engine.control({ do: 'cut-streams', ms: 600_000 });
+    await expect(page.locator('.outbox-banner')).toBeVisible();
+  });
+
   test('the offline banner has its button beside its text', async ({ page, engine }) => {
     await page.addInitScript(() => localStorage.setItem('tolva.ui.lang', 'ru'));
     // An engine on the same computer is reachable without a network.

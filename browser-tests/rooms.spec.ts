@@ -44,8 +44,9 @@ async function createGroup(page: Page, engine: TestEngine): Promise<void> {
   await expect(page.getByRole('heading', { name: 'Summer fair' })).toBeVisible();
 }
 
-async function createInviteLink(page: Page): Promise<string> {
+async function createInviteLink(page: Page, ownName?: string): Promise<string> {
   await page.getByRole('button', { name: 'Share', exact: true }).click();
+  if (ownName) await page.getByLabel('Your name').fill(ownName);
   await page.getByRole('button', { name: 'Open room & copy link' }).click();
   const link = await page.locator('.r20a-link').innerText();
   await page.keyboard.press('Escape');
@@ -315,12 +316,11 @@ test.describe('on a phone', () => {
     await expect(form).toBeHidden();
     await list.getByRole('tab', { name: 'Team' }).tap();
     await form.getByLabel('Room name').fill('Summer fair');
-    await form.getByLabel('Your name').fill('Mira Stone');
     await form.getByRole('button', { name: 'Create group' }).tap();
     await expect(page.getByRole('heading', { name: 'Summer fair' })).toBeVisible();
     await expect(list).toBeHidden();
 
-    const link = await createInviteLink(page);
+    const link = await createInviteLink(page, 'Mira Stone');
     const guest = await (await browser.newContext()).newPage();
     await guest.goto(`http://${link.replace('127.0.0.1', GUEST_HOST)}`);
     await expect(

@@ -55,30 +55,40 @@ export const deviceStorage = openStorage(
 export const tabStorage = openStorage(() => window.sessionStorage);
 
 /**
- * Keeps texts that exist nowhere else. Each tab has its own copy, because the same chat can be open
- * in several tabs. The device has the latest copy, with which new tabs start. While localStorage is
- * full, `write` returns false and the text is kept only for this tab.
+ * The texts that this page has last read or stored on the device. While sessionStorage is full,
+ * they tell its own texts from those of other tabs.
  */
-export const draftStorage: DeviceStorage = {
-  read(key) {
+const ownCopies = new Map<string, string>();
+
+/**
+ * Keeps texts that exist nowhere else. Each tab has its own copy, because the same chat can be open
+ * in several tabs. The device has the latest copy, with which new tabs start.
+ */
+export const draftStorage = {
+  read(key: string): string | null {
     const own = tabStorage.read(key);
     const value = own ?? deviceStorage.read(key);
-    if (own === null && value !== null) tabStorage.write(key, value);
+    if (value === null) return null;
+    if (own === null) tabStorage.write(key, value);
+    ownCopies.set(key, value);
     return value;
   },
-  write(key, value) {
+  /** While localStorage has no space for the value, `shortened` outlives the tab. */
+  write(key: string, value: string, shortened = value): void {
     const isInTab = tabStorage.write(key, value);
     // An older copy in the tab would be read first.
     if (!isInTab) tabStorage.remove(key);
-    const isOnDevice = deviceStorage.write(key, value);
+    const stored = [value, shortened].find((copy) => deviceStorage.write(key, copy));
+    if (stored !== undefined) ownCopies.set(key, stored);
     // An older copy on the device would come back after the text was sent.
-    if (!isOnDevice && isInTab) deviceStorage.remove(key);
-    return isOnDevice;
+    else if (isInTab) deviceStorage.remove(key);
   },
-  remove(key) {
-    // If the copies differ, the one on the device belongs to another tab.
-    if (deviceStorage.read(key) === tabStorage.read(key)) deviceStorage.remove(key);
+  /** Removes the text of this tab. If the copies differ, the one on the device is of another tab. */
+  remove(key: string, isSame = (one: string | null, other: string | null) => one === other): void {
+    const own = tabStorage.read(key) ?? ownCopies.get(key) ?? null;
+    if (isSame(deviceStorage.read(key), own)) deviceStorage.remove(key);
     tabStorage.remove(key);
+    ownCopies.delete(key);
   },
 };
 
@@ -94,7 +104,7 @@ export const deviceStorageKeys = () => listKeys(() => window.localStorage);
 export const tabStorageKeys = () => listKeys(() => window.sessionStorage);
 
 /** Returns a stored JSON value, or null if there is none or it is invalid. */
-export function readJson(storage: DeviceStorage, key: string): unknown {
+export function readJson(storage: Pick<DeviceStorage, 'read'>, key: string): unknown {
   const text = storage.read(key);
   if (text === null) return null;
   try {

@@ -1,11 +1,5 @@
-import {
-  type DeviceStorage,
-  deviceStorage,
-  draftStorage,
-  readJson,
-  tabStorage,
-} from '../../engine/deviceStorage';
-import { asRecord } from '../../engine/records/coerce';
+import { draftStorage, readJson } from '../../engine/deviceStorage';
+import { asRecord, parseRecord } from '../../engine/records/coerce';
 
 /**
  * How many characters of a draft outlive the tab if the device storage has no space for all of it.
@@ -21,15 +15,13 @@ export function readDraft(key: string): string {
   return typeof v === 'string' ? v : '';
 }
 
+/** The texts may differ, because the device may have only the start of a long one. */
+const haveSameTime = (one: string | null, other: string | null) =>
+  parseRecord(one ?? '').at === parseRecord(other ?? '').at;
+
 /** Saves the draft with its time. A blank text removes the draft, but not that of another tab. */
 export function writeDraft(key: string, text: string, now = Date.now()): void {
   const serialize = (v: string) => JSON.stringify({ v, at: now });
-  const readTime = (storage: DeviceStorage) => asRecord(readJson(storage, key)).at;
-  if (text.trim() === '') {
-    // The texts may differ, because the device may have only the start of a long one.
-    if (readTime(deviceStorage) === readTime(tabStorage)) deviceStorage.remove(key);
-    tabStorage.remove(key);
-  } else if (!draftStorage.write(key, serialize(text))) {
-    deviceStorage.write(key, serialize(text.slice(0, SHORTENED_LENGTH)));
-  }
+  if (text.trim() === '') draftStorage.remove(key, haveSameTime);
+  else draftStorage.write(key, serialize(text), serialize(text.slice(0, SHORTENED_LENGTH)));
 }

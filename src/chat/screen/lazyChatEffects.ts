@@ -1,3 +1,4 @@
+import { keepFieldFocused } from '../../composer/keepFieldFocused';
 import { trackPress } from '../../shell/kit/trackPress';
 import type { ChatParts } from '../ChatParts';
 import { listenToChatEvents } from './listenToChatEvents';
@@ -11,6 +12,7 @@ export function startLazyChatEffects(parts: ChatParts): () => void {
   const cleanups = [
     listenToChatEvents(parts),
     persistDraftFiles(parts),
+    keepFieldFocused(),
     parts.feed.keepPressedInPlace(trackPress),
   ];
   return () => {

@@ -3,6 +3,7 @@ import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 're
 import { useI18n } from '../../i18n/I18nProvider';
 import { isChatMuted, runningCalls } from '../../models/voice/muteChat';
 import { preventFocusLoss } from '../../shell/kit/preventFocusLoss';
+import { useJustChanged } from '../../shell/kit/useJustChanged';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { focusComposer } from '../composerState';
@@ -71,6 +72,8 @@ function ThreadDictation({
   const phase = useStore(dictation.state, (state) => state.phase);
   const isLive = useStore(dictation.state, (state) => state.isLive);
   const isActive = phase === 'recording' || phase === 'transcribing';
+  // A double click on the microphone must not end the dictation that it has started.
+  const isNew = useJustChanged(isActive);
   // The bot would hear what the user dictates.
   const isInCall = useStore(runningCalls, isChatMuted);
   const container = useStableFocus(phase);
@@ -82,6 +85,7 @@ function ThreadDictation({
     <div
       className={`dictation-474 is-${phase}`}
       data-r19k-dictation={isLive ? 'live' : undefined}
+      data-new={isNew}
       ref={container}
     >
       {isLive && phase === 'recording' && (

@@ -7,6 +7,7 @@ import { findFocusedControl } from '../../shell/kit/findFocusedControl';
 import { IconButton } from '../../shell/kit/IconButton';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { Spinner } from '../../shell/kit/Spinner';
+import { useJustChanged } from '../../shell/kit/useJustChanged';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { callMode } from './callMode';
@@ -62,6 +63,8 @@ export function LiveCallControl() {
   /** The bot and thread of the running turns call, which sends one phrase at a time to the chat. */
   const [turnsTarget, setTurnsTarget] = useState<Selection | null>(null);
   const [settings, setSettings] = useState<'fresh' | 'asLeft' | null>(null);
+  // The bar of a call replaces the call button, and the buttons beside it move to its place.
+  const isNew = useJustChanged(Boolean(call || turnsTarget));
   const control = useCallFocus(isBusy);
   const audio = useRef<HTMLAudioElement>(null);
   /** Keeps a typed key when the settings are closed, but only until the page is closed. */
@@ -99,7 +102,7 @@ export function LiveCallControl() {
   };
 
   return (
-    <div ref={control} className="voice-call-control">
+    <div ref={control} className="voice-call-control" data-new={isNew}>
       {/* biome-ignore lint/a11y/useMediaCaption: the call bar shows the spoken words as text */}
       <audio
         ref={audio}

@@ -39,10 +39,12 @@ it('closes a window by a click beside it only if nothing in it could be lost', (
     </I18nProvider>
   );
   const { rerender } = render(page(false));
-  fireEvent.click(screen.getByRole('dialog'));
+  fireEvent.mouseDown(screen.getByRole('dialog'));
   rerender(page(true));
-  fireEvent.click(screen.getByText('text'));
-  expect(onClose).not.toHaveBeenCalled();
+  // A selection that is dragged from the text past the edge ends with a click on the dialog.
+  fireEvent.mouseDown(screen.getByText('text'));
   fireEvent.click(screen.getByRole('dialog'));
+  expect(onClose).not.toHaveBeenCalled();
+  fireEvent.mouseDown(screen.getByRole('dialog'));
   expect(onClose).toHaveBeenCalledOnce();
 });

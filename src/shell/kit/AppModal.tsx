@@ -54,8 +54,9 @@ export function AppModal({
       onCancel={cancel}
       onClose={close}
       onKeyDown={onKeyDown}
-      // The frame covers the whole dialog, so only clicks on the backdrop have it as their target.
-      onClick={({ target, currentTarget }) => {
+      // The frame covers the whole dialog, so only a press on the backdrop has it as its target. A
+      // click does not show where the press began: selecting text may end on the backdrop.
+      onMouseDown={({ target, currentTarget }) => {
         if (closesOnOutsideClick && target === currentTarget) onClose();
       }}
     >

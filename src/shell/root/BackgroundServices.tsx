@@ -3,6 +3,7 @@ import { useStore } from '../kit/useStore';
 import { watchArchivedThreads } from '../screens/closeArchivedThread';
 import { Screen } from '../screens/Screen';
 import { type Reports, type UpdateInfo, useWorkspace } from '../screens/useWorkspace';
+import { closeReadNotices } from './closeReadNotices';
 import { useDeferredRootEffects } from './deferredRootEffects';
 
 const background = { as: 'background' } as const;
@@ -15,6 +16,7 @@ export function BackgroundServices() {
   useDeferredRootEffects(workspace);
   const enabled = useStore(engine, (state) => state.authPhase === 'connected');
   useEffect(() => watchArchivedThreads(engine, navigation), [engine, navigation]);
+  useEffect(() => closeReadNotices({ engine, navigation, reports }), [engine, navigation, reports]);
   return (
     <>
       {document.documentElement.dataset.tma && <Screen name="TmaAppBridge" {...background} />}

@@ -1,4 +1,4 @@
-import { Suspense, useEffect } from 'react';
+import { Suspense } from 'react';
 import { release } from '../../engine/loading/newRelease';
 import { useI18n } from '../../i18n/I18nProvider';
 import { lazyNamed } from '../kit/lazyNamed';
@@ -12,16 +12,10 @@ const closeOffer = () => offerNotice.set({ offer: null });
 
 export function Notice() {
   const { t } = useI18n();
-  const { engine, navigation } = useWorkspace();
+  const { engine } = useWorkspace();
   const notice = useStore(engine, (state) => state.notice);
   const { offer } = useStore(offerNotice, (state) => state);
   const { isNewReady } = useStore(release, (state) => state);
-  const isElsewhere = useStore(navigation, ({ overlay, pane }) => !!overlay || pane !== 'chat');
-  // Closes the offer when the user leaves the chat. It belongs to the user's last action, and
-  // would cover a dialog that opens later.
-  useEffect(() => {
-    if (isElsewhere) closeOffer();
-  }, [isElsewhere]);
   return (
     <Suspense fallback={null}>
       {notice ? (

@@ -6,13 +6,16 @@ import { showInTopLayer } from '../kit/showInTopLayer';
 import { getNoticeTone, getNoticeTop } from './noticeTone';
 import './AppToast.css';
 
+/** The heading of the chat or room. */
+const findHeading = () => document.querySelector('.chat-heading--floating, .r20a-head');
+
 interface AppToastProps {
   notice: string;
   action?: { label: string; run: () => void };
   onClose: () => void;
 }
 
-/** The one-line notice of the workspace. It stays until it is closed or replaced. */
+/** The one-line notice of the workspace. It closes by no timer, see `closeReadNotices()`. */
 export function AppToast({ notice, action, onClose }: AppToastProps) {
   const { t } = useI18n();
   const toast = useRef<HTMLDivElement>(null);
@@ -21,17 +24,17 @@ export function AppToast({ notice, action, onClose }: AppToastProps) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new notice needs its own position
   useLayoutEffect(() => {
-    const place = () =>
-      setTop(getNoticeTop(document.querySelector('.chat-heading--floating'), window.innerHeight));
+    const place = () => setTop(getNoticeTop(findHeading(), window.innerHeight));
     place();
     // Each new notice appears above dialogs that have opened since the last one.
     if (toast.current) showInTopLayer(toast.current);
     window.addEventListener('resize', place);
-    // The notice is placed below the heading of the chat. The heading disappears together with
-    // the chat.
+    // The notice is placed below the heading of the chat and its tabs. The heading disappears
+    // together with the chat, and the feed becomes lower when the tabs appear.
     const sizes = new ResizeObserver(place);
-    const chat = document.querySelector('.chat-heading--floating')?.parentElement;
-    if (chat) sizes.observe(chat);
+    const chat = findHeading()?.parentElement;
+    for (const element of [chat, chat?.querySelector('.chat-feed')])
+      if (element) sizes.observe(element);
     return () => {
       window.removeEventListener('resize', place);
       sizes.disconnect();

@@ -25,12 +25,19 @@ it('recognises the text of an engine error as an error notice', () => {
 });
 
 it.each([
-  [40, 50],
-  [900, 400],
-  [-20, 12],
-])('below a heading that ends at %i, a notice is placed at %i', (bottom, top) => {
-  const heading = document.createElement('header');
-  heading.getBoundingClientRect = () => new DOMRect(0, bottom - 40, 100, 40);
-  expect(getNoticeTop(heading, 1200)).toBe(top);
-  expect(getNoticeTop(null, 1200)).toBeNull();
-});
+  [40, 0, 50],
+  [40, 42, 92],
+  [900, 0, 400],
+  [-20, 0, 12],
+])(
+  'below a heading that ends at %i, with tabs of %i px, a notice is placed at %i',
+  (bottom, tabs, top) => {
+    const heading = document.createElement('header');
+    heading.getBoundingClientRect = () => new DOMRect(0, bottom - 40, 100, 40);
+    heading.style.marginBottom = `${tabs}px`;
+    document.body.replaceChildren(heading);
+    expect(getNoticeTop(heading, 1200)).toBe(top);
+    expect(getNoticeTop(null, 1200)).toBeNull();
+    heading.remove();
+  },
+);

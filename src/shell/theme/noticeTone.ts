@@ -30,10 +30,13 @@ export const getNoticeTone = (notice: string): 'error' | 'success' =>
     : 'success';
 
 /**
- * Returns the position just below the floating heading of the chat, or null if the page has none.
+ * Returns the position just below the heading of the chat and its tabs, or null if the page has no
+ * heading.
  */
 export function getNoticeTop(heading: Element | null, windowHeight: number): number | null {
   const box = heading?.getBoundingClientRect();
-  if (!box || box.height <= 0) return null;
-  return Math.round(Math.max(12, Math.min(box.bottom + 10, windowHeight / 3)));
+  if (!heading || !box || box.height <= 0) return null;
+  // The heading reserves the space of the tabs as its margin.
+  const bottom = box.bottom + (Number.parseFloat(getComputedStyle(heading).marginBottom) || 0);
+  return Math.round(Math.max(12, Math.min(bottom + 10, windowHeight / 3)));
 }

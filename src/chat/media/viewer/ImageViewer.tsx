@@ -69,22 +69,24 @@ export function ImageViewer({
     onClose();
   };
 
-  /** Clicks inside the image's frame are handled by ImageZoomStage. */
-  const handleBackgroundClick = ({ target }: MouseEvent) => {
+  /**
+   * Clicks inside the image's frame are handled by ImageZoomStage. A click would also end here when
+   * the name of the image is selected past its edge.
+   */
+  const handleBackgroundPress = ({ target }: MouseEvent) => {
     if (target instanceof Element && target.matches('.image-viewer, .zoom-stage')) onClose();
   };
 
   if (!image) return null;
   const name = image.alt || t('Изображение');
   return createPortal(
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the Escape key does the same
     <dialog
       {...rest}
       ref={dialog}
       className={`image-viewer ${className}`}
       aria-modal="true"
       aria-label={name}
-      onClick={handleBackgroundClick}
+      onMouseDown={handleBackgroundPress}
       onCancel={cancel}
       onClose={(event) => event.currentTarget.isConnected && onClose()}
     >

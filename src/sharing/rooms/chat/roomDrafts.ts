@@ -1,5 +1,5 @@
 import { useLayoutEffect } from 'react';
-import { deviceStorage, readJson, tabStorage } from '../../../engine/deviceStorage';
+import { deviceStorage, draftStorage, readJson, tabStorage } from '../../../engine/deviceStorage';
 import { newRoomClientId } from '../../../engine/endpoints/rooms';
 import { onUserSignOut } from '../../../engine/pageEvents';
 import { asRecord, asSentText } from '../../../engine/records/coerce';
@@ -17,10 +17,7 @@ onUserSignOut(() =>
 
 /** Returns the draft of this tab. A new tab starts with the latest draft on this device. */
 export const readDraft = (roomId: string): string =>
-  drafts.get()[roomId] ??
-  tabStorage.read(draftKey(roomId)) ??
-  deviceStorage.read(draftKey(roomId)) ??
-  '';
+  drafts.get()[roomId] ?? draftStorage.read(draftKey(roomId)) ?? '';
 
 export function useDraft(roomId: string): string {
   // Copies the draft into the store, so that later changes in other tabs do not show here.
@@ -28,26 +25,18 @@ export function useDraft(roomId: string): string {
   return useStore(drafts, () => readDraft(roomId));
 }
 
-/** Removes a stored value, unless another tab has changed it meanwhile. */
-function removeIfUnchanged(key: string, own: string | null): void {
-  if (deviceStorage.read(key) === own) deviceStorage.remove(key);
-}
-
-function clearSendId(roomId: string): void {
-  const key = sendKey(roomId);
-  removeIfUnchanged(key, tabStorage.read(key));
-  tabStorage.remove(key);
-}
+const clearSendId = (roomId: string): void => draftStorage.remove(sendKey(roomId));
 
 export function writeDraft(roomId: string, text: string): void {
   const key = draftKey(roomId);
-  if (text) deviceStorage.write(key, text);
+  if (text) draftStorage.write(key, text);
   else {
-    removeIfUnchanged(key, readDraft(roomId));
+    draftStorage.remove(key);
+    // After a reload, this tab must not show the draft of another one.
+    tabStorage.write(key, '');
     // The same text typed again is a new message, which needs a new id.
     clearSendId(roomId);
   }
-  tabStorage.write(key, text);
   drafts.set({ [roomId]: text });
 }
 
@@ -63,8 +52,7 @@ export function getSendId(roomId: string, text: string): string {
     .find((one) => one.text === text && one.id);
   const id = stored ? asSentText(stored.id) : newRoomClientId();
   const sending = JSON.stringify({ text, id });
-  tabStorage.write(key, sending);
-  deviceStorage.write(key, sending);
+  draftStorage.write(key, sending);
   return id;
 }
 

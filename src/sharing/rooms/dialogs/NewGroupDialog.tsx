@@ -11,7 +11,6 @@ import { openRoom, upsertRoom } from '../roomsStore';
 import { useRoomAction } from '../useRoomAction';
 import { CapSlider } from './CapSlider';
 import { RoomPresetPicker } from './RoomPresetPicker';
-import { useInviterName } from './useInviterName';
 import './dialogs.css';
 
 interface NewGroupDialogProps {
@@ -24,13 +23,11 @@ export function NewGroupDialog({ onClose, onCreated }: NewGroupDialogProps) {
   const [name, setName] = useState('');
   const [preset, setPreset] = useState<RoomPreset>('team');
   const [capUsd, setCapUsd] = useState(DEFAULT_ROOM_BUDGET_USD);
-  const ownName = useInviterName();
   const { isBusy, run } = useRoomAction();
   const hasCap = preset !== 'family';
 
   const create = () =>
     run(async () => {
-      await ownName.save();
       const title = name.trim() || t('r20a.ng_name_ph');
       const room = await RoomsApi.create({ title, preset, capUsd: hasCap ? capUsd : null });
       if (!room) return;
@@ -72,7 +69,6 @@ export function NewGroupDialog({ onClose, onCreated }: NewGroupDialogProps) {
           data-r20a-autofocus=""
           onChange={(event) => setName(event.target.value)}
         />
-        {ownName.field}
         <RoomPresetPicker value={preset} onChange={setPreset} />
         {/* Reserves the space of the slider while it is hidden, so that the buttons below do not move. */}
         <div className="r20a-limit">
