@@ -175,6 +175,30 @@ for (const [place, look, use] of [
   });
 }
 
+test('the list of bots stays in place when a bot with threads is opened', async ({
+  page,
+  engine,
+}) => {
+  await engine.control({ do: 'populate', bots: 12, threads: 60 });
+  await page.goto(engine.url);
+  const rows = page.locator('.r18-sb__row');
+  await expect(page.locator('[data-folders590-new]')).toBeVisible();
+  const lastVisible = await page.locator('.r18-sb__list').evaluate((list) => {
+    const { bottom } = list.getBoundingClientRect();
+    const all = [...list.querySelectorAll('.r18-sb__row')];
+    return all.findLastIndex((row) => row.getBoundingClientRect().bottom <= bottom);
+  });
+  const modes = page.getByRole('group', { name: 'Navigation mode' });
+  const before = await getStableBoxes(rows.nth(lastVisible), modes);
+  await rows.nth(lastVisible).click();
+  await expect(page.locator('.r18-folders__thread').first()).toBeVisible();
+  expect(await getStableBoxes(rows.nth(lastVisible), modes)).toEqual(before);
+
+  // A bot that is opened elsewhere is scrolled into view.
+  await rows.last().locator('.r18-sb__select').dispatchEvent('click');
+  await expect(rows.last()).toBeInViewport({ ratio: 0.9 });
+});
+
 test('lists that load late on the automations page move no controls', async ({ page, engine }) => {
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
   for (const name of ['Orders', 'Visitors', 'Invoices', 'Parcels']) {

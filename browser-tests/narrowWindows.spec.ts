@@ -66,4 +66,25 @@ test.describe('on a phone', () => {
     expect(button.left).toBeGreaterThanOrEqual(text.right);
     expect(Math.abs(button.top + button.bottom - text.top - text.bottom)).toBeLessThan(3);
   });
+
+  test('the bars of rooms and settings are low in Russian, too', async ({ page, engine }) => {
+    const headers = { origin: engine.url, 'idempotency-key': 'repairs' };
+    const data = { title: 'Ремонт', trustTier: 'family_full', humans: [], bots: [] };
+    await page.request.post(`${engine.url}/api/rooms`, { headers, data });
+    await page.addInitScript(() => localStorage.setItem('tolva.ui.lang', 'ru'));
+    await page.goto(engine.url);
+    await page.getByRole('button', { name: 'Боты и диалоги' }).tap();
+    await page.getByRole('tab', { name: 'Команда' }).tap();
+    await page.getByRole('button', { name: /Ремонт/ }).tap();
+    const [bar] = await getStableBoxes(page.locator('.r20a-ribbon__bar'));
+    expect(bar.height).toBeLessThanOrEqual(44);
+
+    await page.evaluate(() => dispatchEvent(new CustomEvent('tolva:open-settings')));
+    const [back, title] = await getStableBoxes(
+      page.getByRole('button', { name: 'Назад в чат' }),
+      page.locator('.mobile-pane-w1').getByText('Настройки', { exact: true }),
+    );
+    expect(title.left).toBeGreaterThanOrEqual(back.right);
+    expect(Math.abs(back.top + back.bottom - title.top - title.bottom)).toBeLessThan(3);
+  });
 });

@@ -50,3 +50,23 @@ it.each([
   renderInChat(<ChatMessageItem as={as} message={message} isContinued={false} />, parts);
   await waitFor(() => expect(document.getElementById('message-m')).not.toBeNull());
 });
+
+it('shows the time of an answer once, at its foot', async () => {
+  const step = makeMessage('step', 1, {
+    kind: 'activity',
+    activity: { name: 'grep', failed: false },
+  });
+  const answer = makeMessage('answer', 2, { text: 'Found it.' });
+  const parts = makeChatParts(await createEngineWithMessages([step, answer]));
+  const { container } = renderInChat(
+    <>
+      <ChatMessageItem as="run" message={step} isContinued={false} />
+      <ChatMessageItem as="message" message={answer} isContinued />
+      <ChatMessageItem as="message" message={answer} isContinued={false} />
+    </>,
+    parts,
+  );
+  await screen.findAllByText('Found it.');
+  expect(container.querySelectorAll('time')).toHaveLength(2);
+  expect(container.querySelectorAll('footer > time')).toHaveLength(2);
+});

@@ -24,7 +24,7 @@ function StepGroup({ message, isContinued }: { message: Message; isContinued: bo
   if (!run) return null;
   return (
     <div className="message-run">
-      {!isContinued && <MessageHeader fromName={message.fromName} at={message.at} />}
+      {!isContinued && <MessageHeader fromName={message.fromName} />}
       <Suspense fallback={<div className="message-run__wait" />}>
         <ToolActivityLine items={run} />
       </Suspense>

@@ -1,4 +1,4 @@
-import { Fragment, type ReactNode, Suspense } from 'react';
+import { Fragment, Suspense } from 'react';
 import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import type { StoppedPartial } from '../../shell/engineState/types';
@@ -58,10 +58,6 @@ function QuestionVersions({ message, versions }: { message: Message; versions: M
   );
 }
 
-const ContinuedFoot = ({ children }: { children: ReactNode }) => (
-  <div className="message-foot">{children}</div>
-);
-
 interface MessageBlockProps {
   message?: Message;
   draftKey?: string;
@@ -80,7 +76,7 @@ export function MessageBlock({ message, draftKey, partial, isContinued }: Messag
   const botName = useBotName();
   const isEditing = useStore(view, ({ editingId }) => editingId === (message?.id ?? ''));
   const isUser = message?.role === 'user';
-  const Foot = isContinued && !isUser ? ContinuedFoot : Fragment;
+  const Foot = isUser ? Fragment : 'footer';
   const author = authorName(message, { you: t('r20a.you_label'), bot: botName });
   const className = [
     'message',

@@ -2,7 +2,6 @@ import { ChatMascot } from '../../bots/avatar/ChatMascot';
 import { BrandMark } from '../../shell/kit/BrandMark';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
-import { MessageTime } from './MessageTime';
 
 /**
  * The avatar of the bot that wrote a message. This is the selected bot, unless the message names
@@ -29,13 +28,12 @@ export function useBotName(): string {
 }
 
 /** Names the author above tool steps, which show no name themselves. */
-export function MessageHeader({ fromName, at }: { fromName?: string; at?: number }) {
+export function MessageHeader({ fromName }: { fromName?: string }) {
   const botName = useBotName();
   return (
     <div className="message-head">
       <BotAvatar fromName={fromName} />
       <span className="message-author">{fromName || botName}</span>
-      {at !== undefined && <MessageTime at={at} />}
     </div>
   );
 }

@@ -8,7 +8,7 @@ import { Row, RowTime } from '../../kit/Row';
 import { useStore } from '../../kit/useStore';
 import { Screen } from '../../screens/Screen';
 import { useWorkspace } from '../../screens/useWorkspace';
-import { botPreviewText, getSideThreads, withLatestMessages } from '../sidebar/botFacts';
+import { botPreviewText, getFolderThreads, withLatestMessages } from '../sidebar/botFacts';
 import { lastMessageAt, listDrawerThreads } from './drawerThreads';
 
 interface DrawerRowProps {
@@ -110,7 +110,7 @@ function DrawerFolders({ bot, onOpen }: ListProps & { bot: Bot }) {
         as="background"
         props={{
           bot,
-          tasks: getSideThreads(bot).filter((thread) => !thread.automation),
+          tasks: getFolderThreads(bot),
           renderThread: ({ threadId, title }) => (
             <Row
               key={threadId}

@@ -9,6 +9,7 @@ import { useWorkspace } from '../../screens/useWorkspace';
 import { NewBotRow } from '../NewBotRow';
 import { getPinnedBots, savePinnedBots, togglePin, usePinnedBots } from '../pins';
 import { arrangeBots, SIDEBAR_PINS } from './arrangeBots';
+import { getFolderThreads } from './botFacts';
 import { PinnedBots } from './PinnedBots';
 import { SidebarBotRow } from './SidebarBotRow';
 
@@ -61,6 +62,11 @@ export function SidebarBots() {
   const selectedId = useStore(engine, (state) => state.selection?.botId);
   const pins = usePinnedBots() ?? [];
   const onTogglePin = useTogglePin();
+  const hasThreads = bots.some((bot) => getFolderThreads(bot).length > 0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the list is lower while there are threads
+  useLayoutEffect(() => {
+    document.querySelector('.r18-sb__row.is-selected')?.scrollIntoView?.({ block: 'nearest' });
+  }, [selectedId, hasThreads]);
 
   const { pinned, rest } = arrangeBots(bots, pins, showMainBot);
   const main = bots.find((bot) => bot.id === mainBotId(bots));
@@ -68,7 +74,7 @@ export function SidebarBots() {
   return (
     <>
       <PinnedBots bots={pinned} selectedId={selectedId} onUnpin={onTogglePin} />
-      <div className="r18-sb__list" data-r18-sb-list="">
+      <div className={hasThreads ? 'r18-sb__list has-threads' : 'r18-sb__list'} data-r18-sb-list="">
         {main && !rest.includes(main) && incidents}
         {rest.map((bot) => (
           <Fragment key={bot.id}>

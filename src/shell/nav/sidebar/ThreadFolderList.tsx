@@ -3,7 +3,7 @@ import { Row } from '../../kit/Row';
 import { useStore } from '../../kit/useStore';
 import { Screen } from '../../screens/Screen';
 import { useWorkspace } from '../../screens/useWorkspace';
-import { getSideThreads } from './botFacts';
+import { getFolderThreads } from './botFacts';
 import './ThreadFolderList.css';
 
 interface FolderThreadProps {
@@ -36,7 +36,7 @@ interface ThreadFolderListProps {
 /** The threads of the selected bot, in their folders. */
 export function ThreadFolderList({ bot, formatTitle, onOpen, place }: ThreadFolderListProps) {
   const { engine } = useWorkspace();
-  const threads = getSideThreads(bot).filter((thread) => !thread.automation);
+  const threads = getFolderThreads(bot);
   // The folders may contain an older thread that the bot list lacks. It has to be loaded first.
   const open = async (thread: Thread) => {
     const { threadId } = thread;

@@ -57,3 +57,7 @@ export function getSideThreads(bot: Bot): Thread[] {
   const mainId = getMainThreadId(bot);
   return bot.tasks.filter((task) => !task.archivedAt && task.threadId !== mainId);
 }
+
+/** The threads that the folder list of a bot shows: the side threads that no automation started. */
+export const getFolderThreads = (bot: Bot): Thread[] =>
+  getSideThreads(bot).filter((thread) => !thread.automation);
