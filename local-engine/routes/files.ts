@@ -10,6 +10,7 @@ import {
   storageLimit,
   usedBytes,
 } from '../workspaces/files/files';
+import { prepareImage } from '../workspaces/files/prepareImage';
 import { extractPages } from '../workspaces/threads/extractPages';
 import { requireMessage } from '../workspaces/threads/messages';
 import { requireThread } from '../workspaces/threads/threads';
@@ -66,7 +67,11 @@ export const files = new Hono<ApiEnv>()
     if (!isPicture(mime)) throw new ApiError(415, 'not_an_image', 'This is not a picture.');
     // The original name of the picture is not sent here. The client keeps it and adds it to the
     // message.
-    const { path } = await upload(c, `picture.${mime.slice(6)}`, mime, MAX_PICTURE_BYTES);
+    const file = await upload(c, `picture.${mime.slice(6)}`, mime, MAX_PICTURE_BYTES);
+    const { files: folder, accountId } = c.var.workspace;
+    // This takes a while for large photos, and the user is still writing the message.
+    void prepareImage(folder.pathOf(file.id), file, accountId);
+    const { path } = file;
     return c.json({ path, mime }, 201);
   })
   .post('/files', (c) => receiveFile(c))

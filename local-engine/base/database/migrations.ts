@@ -1103,4 +1103,12 @@ export const migrations = [
   CREATE INDEX messagesWithRoutines ON messages (accountId)
     WHERE instr(record, '"routineRequest":');
   `,
+  `
+  -- Earlier versions took abilities and tools from a model because of a single file, or of a page of
+  -- a proxy. What a model really lacks is learned again from its next error.
+  UPDATE providers SET record = json_set(record, '$.measured', (
+    SELECT json_group_object(key, json_remove(value, '$.lacks', '$.tools'))
+      FROM json_each(providers.record, '$.measured')
+  )) WHERE json_type(record, '$.measured') = 'object';
+  `,
 ];

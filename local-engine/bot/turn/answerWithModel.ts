@@ -5,7 +5,12 @@ import { shareThread } from '../../base/shareThread';
 import type { Workspace } from '../../context';
 import { saveKeyState } from '../../integrations/models/keyChecks';
 import { resolveModelSelection } from '../../integrations/models/modelEfforts';
-import { isContextTooLong, isKeyRejected, ModelError } from '../../integrations/models/modelErrors';
+import {
+  isContextTooLong,
+  isKeyRejected,
+  ModelError,
+  readReason,
+} from '../../integrations/models/modelErrors';
 import { modelSelectionOf } from '../../integrations/models/modelSelection';
 import type { ModelOption } from '../../integrations/models/modelServer';
 import { effortOption, type Protocol } from '../../integrations/models/protocols';
@@ -188,8 +193,7 @@ class ModelConversation {
       await pace();
       const { system, messages } = await this.promptBuilder.build(beside);
       await pace();
-      noticeSkippedFiles(turn);
-      const sent = { system, messages: unsupported.withoutPictures(messages), ...beside };
+      const sent = { system, messages, ...beside };
       try {
         await this.streamResponse(sent, response);
         this.retry.reset();
@@ -197,9 +201,10 @@ class ModelConversation {
       } catch (error) {
         turn.signal.throwIfAborted();
         if (await this.canReducePrompt(error, beside)) continue;
-        const notice = unsupported.learnFromError(error, sent);
-        if (notice) addNoticeOnce(turn, notice);
-        else if (response.text || !(await this.retry.waitToRetry(error))) throw error;
+        const notices = unsupported.learnFromError(error, sent);
+        for (const notice of notices ?? []) addNoticeOnce(turn, notice);
+        if (notices) continue;
+        if (response.text || !(await this.retry.waitToRetry(error))) throw error;
       }
     }
   }
@@ -219,6 +224,8 @@ class ModelConversation {
         seesPictures: unsupported.supports('pictures'),
         opensPdfs: unsupported.supports('pdfs') && option.takesPdfs,
         protocol: option.protocol,
+        refused: unsupported.files.list(),
+        maxPictures: unsupported.maxPictures,
       },
       isLasting: ({ name, input }: ToolCall) => tools.find(name)?.isLasting?.(input) === true,
       effort: unsupported.supports('effort') ? effort : undefined,
@@ -244,7 +251,10 @@ class ModelConversation {
       onError: () => {},
     });
     try {
-      await response.readStream(fullStream);
+      await response.readStream(fullStream, () => {
+        this.unsupported.files.learnFromResponse();
+        noticeSkippedFiles(turn, messages, this.unsupported.files);
+      });
       this.promptBuilder.learnFromUsage(response.usage.inputTokens);
     } finally {
       // Providers also charge for requests that were stopped early.
@@ -259,7 +269,7 @@ class ModelConversation {
    * whether to try again.
    */
   private async canReducePrompt(error: unknown, beside: PromptExtras): Promise<boolean> {
-    const message = APICallError.isInstance(error) ? error.responseBody : asFields(error).message;
+    const message = APICallError.isInstance(error) ? readReason(error) : asFields(error).message;
     const reason = String(message);
     if (isContextTooLong(error)) return this.promptBuilder.shrink(reason, beside);
     return reasoningErrorPattern.test(reason) && this.promptBuilder.adaptReasoning(reason);

@@ -4,7 +4,12 @@ import type { Workspace } from '../../context';
 import type { Protocol } from '../../integrations/models/protocols';
 import type { AttachmentRecord, TextPart } from '../../wire';
 import { findFileByPath, type StoredFile } from '../../workspaces/files/files';
-import { hasReadingFailed, isPdf, readFileText } from '../../workspaces/files/fileText';
+import {
+  type FileProblem,
+  findReadingProblem,
+  isPdf,
+  readFileText,
+} from '../../workspaces/files/fileText';
 import { prepareImage } from '../../workspaces/files/prepareImage';
 import { formatNote, wrapInTag } from './notes';
 import { takeFirstTokens } from './tokens';
@@ -16,7 +21,29 @@ export interface SupportedInputs {
   seesPictures: boolean;
   opensPdfs: boolean;
   protocol: Protocol;
+  /** Ids of the files that the server does not accept in their original format. */
+  refused?: Set<string>;
+  /** The number of pictures that the server accepts in a request. */
+  maxPictures?: number | undefined;
 }
+
+/** Why a file is left out, although the model can read files of its type. */
+type SkipReason = FileProblem | 'refused';
+
+/** What `noticeSkippedFiles` tells the user about a file that the model does not get as it is. */
+export interface SkippedFile {
+  id: string;
+  name: string;
+  /** "textOnly" is a refused PDF whose text is sent. */
+  skipped: SkipReason | 'textOnly';
+}
+
+const skipReasons: Record<SkipReason, string> = {
+  slow: 'takes too long to read',
+  locked: 'has a password',
+  damaged: 'is damaged or of another type',
+  refused: 'is not accepted by the provider of your model',
+};
 
 const MB = 1024 * 1024;
 /** The maximum size of a PDF for each protocol. */
@@ -57,29 +84,38 @@ export interface FormatOptions {
 const countPages = (text: string | null, { bytes }: StoredFile): number =>
   text?.match(/^\[Page \d+\]$/gm)?.length ?? bytes / SCANNED_PAGE_BYTES;
 
-/** Returns a picture or PDF in its original format. Returns null if the model cannot open it. */
+/**
+ * Returns a picture or PDF in its original format, or why it is skipped. Returns null if the model
+ * cannot open such files.
+ */
 async function formatNatively(
   w: Workspace,
   file: StoredFile,
-  { inputs: { seesPictures, opensPdfs, protocol }, maxTokens }: FormatOptions,
-): Promise<UserPart | null> {
+  { inputs: { seesPictures, opensPdfs, protocol, refused }, maxTokens }: FormatOptions,
+): Promise<UserPart | SkipReason | null> {
   if (!seesPictures) return null;
-  const path = w.files.pathOf(file.id);
+  const { id, name } = file;
+  const path = w.files.pathOf(id);
   if (rasterImage.test(file.mime)) {
+    if (refused?.has(id)) return 'refused';
     const picture = await prepareImage(path, file, w.accountId);
-    return picture && { type: 'image', ...picture };
+    if (picture === null || picture === 'damaged') return picture;
+    return { type: 'image', ...picture, providerOptions: { tolva: { id, name } } };
   }
   if (!isPdf(file) || !opensPdfs || file.bytes > maxPdfBytes[protocol]) return null;
-  const tokens = Math.ceil(countPages(await readFileText(w, file), file) * PAGE_TOKENS);
+  const text = await readFileText(w, file);
+  // The text of a refused PDF is sent instead.
+  if (refused?.has(id)) return text === null ? 'refused' : null;
+  const problem = findReadingProblem(file);
+  // The provider may have more time.
+  if (problem && problem !== 'slow') return problem;
+  const tokens = Math.ceil(countPages(text, file) * PAGE_TOKENS);
   const data = tokens <= maxTokens && (await readFile(path).catch(() => null));
-  if (!data) return null;
-  const [filename, mediaType, providerOptions] = [
-    file.name,
-    'application/pdf',
-    { tolva: { tokens } },
-  ];
-  return { type: 'file', data, filename, mediaType, providerOptions };
+  const [mediaType, providerOptions] = ['application/pdf', { tolva: { tokens, id, name } }];
+  return data ? { type: 'file', data, filename: name, mediaType, providerOptions } : null;
 }
+
+const markSkipped = (tolva: SkippedFile) => ({ providerOptions: { tolva: { ...tolva } } });
 
 /**
  * Converts a file for the prompt: in its original format if the model can open it, otherwise as
@@ -94,18 +130,23 @@ export async function formatFile(
   const stored = findFileByPath(w, path);
   if (!stored) return toNotePart(`The file ${name} is not there any more`);
   const file = { ...stored, name };
-  const nativePart = await formatNatively(w, file, options);
-  if (nativePart) return nativePart;
-  const text = await readFileText(w, file);
-  if (text === null && hasReadingFailed(file)) {
-    return toNotePart(
-      `The file ${name} takes too long to read: it was left out, and the user knows`,
-    );
+  const native = await formatNatively(w, file, options);
+  if (native && typeof native !== 'string') return native;
+  const text = native ? null : await readFileText(w, file);
+  const skipped = native ?? (text === null && findReadingProblem(file));
+  if (skipped) {
+    const note = `The file ${name} ${skipReasons[skipped]}: it was left out, and the user knows`;
+    return { ...toNotePart(note), ...markSkipped({ id: file.id, name, skipped }) };
   }
   if (text === null) {
     const what = file.mime.startsWith('image/') ? 'a picture that you cannot see' : 'without text';
     return toNotePart(`The file ${name}, ${what}: tell the user that you cannot read it`);
   }
   const part = formatTextPart(text, { name, from: 0, length: text.length }, options.maxTokens);
-  return { type: 'text', text: wrapInTag('file', part, { name }) };
+  const isRefused = options.inputs.refused?.has(file.id);
+  return {
+    type: 'text',
+    text: wrapInTag('file', part, { name }),
+    ...(isRefused && markSkipped({ id: file.id, name, skipped: 'textOnly' })),
+  };
 }

@@ -1,4 +1,7 @@
 import { expect, test } from 'vitest';
+import { Database } from '../../base/database/database';
+import { migrate } from '../../base/database/migrate';
+import { migrations } from '../../base/database/migrations';
 import { parseReasoningMode, parseTokenLimits } from './learnedLimits';
 import { countTokens, takeFirstTokens } from './tokens';
 
@@ -70,4 +73,28 @@ test('counts the tokens of a long run of one character in reasonable time', () =
   // This would take minutes if the tokens were counted again from each of the repeated
   // characters.
   expect(performance.now() - start).toBeLessThan(20_000);
+});
+
+test('migration gives models back what earlier versions took from them', () => {
+  const db = new Database(':memory:');
+  const step = migrations.findIndex((sql) => sql.includes('took abilities and tools from a model'));
+  migrate(db, { steps: migrations.slice(0, step) });
+  const taken = { scale: 1.2, window: 8000, until: 9, lacks: ['pictures'], tools: { bash: 'a' } };
+  const records = [
+    { name: 'Own', measured: { 'a "b".c': taken, other: { scale: 1 } } },
+    { measured: {} },
+    { name: 'New' },
+  ];
+  db.exec("INSERT INTO accounts (id, createdAt) VALUES ('ada', 1)");
+  for (const [index, record] of records.entries()) {
+    const sql = "INSERT INTO providers (accountId, id, record) VALUES ('ada', ?, ?)";
+    db.run(sql, `${index}`, JSON.stringify(record));
+  }
+  migrate(db);
+  const rows = db.all<{ record: string }>('SELECT record FROM providers ORDER BY id');
+  const kept = { scale: 1.2, window: 8000, until: 9 };
+  expect(rows.map(({ record }) => JSON.parse(record))).toEqual([
+    { name: 'Own', measured: { 'a "b".c': kept, other: { scale: 1 } } },
+    ...records.slice(1),
+  ]);
 });

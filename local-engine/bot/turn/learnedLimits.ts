@@ -20,6 +20,12 @@ export interface LearnedLimits {
    * changes.
    */
   tools?: Record<string, string>;
+  /** The number of pictures that the server accepts in a request. */
+  pictures?: number;
+  /** Ids of the files that the server does not accept in their original format. */
+  files?: string[];
+  /** Ids of files of which the server does not accept at least one. */
+  suspects?: string[];
 }
 
 /**
@@ -41,8 +47,9 @@ export function readLearnedLimits(
   { instanceId, model }: ModelSelection,
 ): LearnedLimits {
   const stored = readStoredLimits(w, instanceId)[model] ?? { scale: 1 };
-  const { scale, tools, until = 0 } = stored;
-  return until > w.clock.now() ? stored : { scale, ...(tools && { tools }) };
+  if ((stored.until ?? 0) > w.clock.now()) return stored;
+  const { window, thoughts, lacks, pictures, until, ...lasting } = stored;
+  return lasting;
 }
 
 /**
@@ -65,7 +72,7 @@ export function saveLearnedLimits(
 
 export function recordRefusal(
   limits: LearnedLimits,
-  refused: Pick<LearnedLimits, 'window' | 'thoughts' | 'lacks'>,
+  refused: Pick<LearnedLimits, 'window' | 'thoughts' | 'lacks' | 'pictures'>,
   now: number,
 ): void {
   Object.assign(limits, refused, { until: now + REFUSAL_LIFETIME });

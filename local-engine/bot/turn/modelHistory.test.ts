@@ -8,7 +8,8 @@ import {
   toolCall,
 } from '../../integrations/models/testModel';
 import { TestEngine } from '../../testEngine';
-import { createTestPdf } from '../../workspaces/files/testPdf';
+import { createTestPng } from '../../workspaces/files/testImage';
+import { createTestPdf, lockTestPdf } from '../../workspaces/files/testPdf';
 
 let tolva: TestEngine;
 let model: TestModel;
@@ -100,7 +101,8 @@ test('of many large pictures only the newest are sent, and the others are named'
   model.createReply = (asked) =>
     lastMessages(asked).length > 500_000 ? { status: 413, error: 'Too large' } : { text: 'I see.' };
   const names = Array.from({ length: 10 }, (_, index) => `${index}.png`);
-  const tags = names.map((name) => attach(name, 'image/png', Buffer.alloc(100_000, name)));
+  const picture = await createTestPng(100_000);
+  const tags = names.map((name) => attach(name, 'image/png', picture));
   expect((await tolva.ask((await Promise.all(tags)).join(' '))).text).toBe('I see.');
   expect(lastMessages()).toMatch(/The picture 7\.png: read_file shows it again.*data:image\/png/);
   expect((await tolva.ask('Thanks')).text).toBe('I see.');
@@ -353,4 +355,29 @@ test('a file that takes too long to read is skipped with a notice, and the chat 
   );
   expect(lastMessages()).toMatch(/plan\.docx takes too long to read/);
   expect((await tolva.ask('Never mind')).text).toBe('Yes.');
+});
+
+test('the user and the bot read why a damaged or locked file is left out', async () => {
+  const notes = await attach('notes.png', 'image/png', 'Water the beans');
+  const letter = lockTestPdf(createTestPdf('Dear Anna'));
+  const locked = await attach('letter.pdf', 'application/pdf', letter);
+  model.replies = [{ text: 'Send them again.' }, { text: 'Fine.' }];
+  expect((await tolva.ask(`Look ${notes} ${locked}`)).text).toBe(
+    `*The file notes.png is damaged or of another type, so I'll answer without it.*
+
+*The file letter.pdf has a password, so I'll answer without it.*
+
+Send them again.`,
+  );
+  expect(lastMessages()).toMatch(/notes\.png is damaged.*letter\.pdf has a password/);
+  expect(lastMessages()).not.toContain('base64');
+  expect((await tolva.ask('Later')).text).toBe('Fine.');
+
+  // The same holds for a picture of the bot, such as a screenshot.
+  const [, path] = /path="([^"]+)"/.exec(await attach('screen.png', 'image/png', '')) ?? [];
+  const attachments = [{ kind: 'image', name: 'screen.png', path }];
+  const say = { do: 'say', botId: bot.id, threadId: bot.threadId, message: { attachments } };
+  await tolva.call('POST', '/__control', say);
+  model.replies = [{ text: 'I see nothing.' }];
+  expect((await tolva.ask('What is there?')).text).toMatch(/^\*The file screen\.png is damaged/);
 });

@@ -110,7 +110,7 @@ class HistoryBuilder {
         .map(({ afterId, text }) => [afterId, text]),
     );
     this.earlierVersions = readEarlierVersions(w, threadId, branch);
-    this.omittedPictures = findOmittedPictures(w, branch, reader.window);
+    this.omittedPictures = findOmittedPictures(w, branch, reader.window, reader.inputs.maxPictures);
     for (const [question, calls] of findPendingCalls(branch)) {
       this.skippedCalls.set(
         question,

@@ -65,8 +65,14 @@ export class ModelResponse {
     return this.end !== undefined || this.rawText !== '';
   }
 
-  /** Streams the text to the user and collects the tool calls. */
-  async readStream(stream: AsyncIterable<TextStreamPart<ToolSet>>): Promise<void> {
+  /**
+   * Streams the text to the user and collects the tool calls. `onStart` runs once the model has
+   * accepted the request, before its first word.
+   */
+  async readStream(
+    stream: AsyncIterable<TextStreamPart<ToolSet>>,
+    onStart: () => void,
+  ): Promise<void> {
     for await (const part of stream) {
       this.turn.signal.throwIfAborted();
       if (part.type === 'error') throw part.error;
@@ -75,6 +81,7 @@ export class ModelResponse {
       if (isTooLong || this.calls.length + this.callErrors.length > MAX_CALLS) {
         throw new ModelError('The model kept writing without end, so I stopped it.');
       }
+      if (!this.hasStarted && (written || part.type === 'finish-step')) onStart();
       this.rawText += written;
       this.reasoning.collect(part);
       this.handlePart(part);

@@ -44,11 +44,13 @@ export function findOmittedPictures(
   w: Workspace,
   branch: MessageRecord[],
   window: number,
+  maxPictures = Number.POSITIVE_INFINITY,
 ): Set<AttachmentRecord> {
   const fromTools = branch.filter(({ role }) => role === 'bot').flatMap(getPictures);
   const limit = Math.min(MAX_FROM_TOOLS, countFitting(window * SHARE.fromTools));
+  const limitOfAll = Math.min(maxPictures, countFitting(window * SHARE.all));
   return new Set([
     ...findOldestPictures(fromTools, limit),
-    ...findPicturesOverLimit(w, branch.flatMap(getPictures), countFitting(window * SHARE.all)),
+    ...findPicturesOverLimit(w, branch.flatMap(getPictures), limitOfAll),
   ]);
 }

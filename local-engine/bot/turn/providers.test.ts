@@ -3,6 +3,7 @@ import { NotesService } from '../../integrations/connectors/testing/notesService
 import { type Reply, TestModel, toolCall } from '../../integrations/models/testModel';
 import { providerRules, type RuledProvider } from '../../integrations/models/testProviderRules';
 import { TestEngine } from '../../testEngine';
+import { createTestPng } from '../../workspaces/files/testImage';
 
 const GEMINI = 'https://generativelanguage.googleapis.com';
 
@@ -64,7 +65,7 @@ async function attach(name: string): Promise<string> {
   const answer = await tolva.fetch(`/api/files?name=${name}&uploadId=${name}`, {
     method: 'POST',
     headers: { 'content-type': 'image/png' },
-    body: Buffer.alloc(900, name),
+    body: (await createTestPng(900)) as BodyInit,
   });
   const { path } = (await answer.json()) as { path: string };
   return `<attached-image path="${path}" name="${name}" />`;

@@ -123,18 +123,25 @@ test('Claude gets its signed reasoning back, and a PDF as a document', async () 
 });
 
 test('a PDF that Claude cannot open is sent as text, and the conversation continues', async () => {
-  const error = { type: 'invalid_request_error', message: 'The PDF specified was not valid.' };
-  const isSent = () => /"type":"document"/.test(maker.requests.at(-1)?.text ?? '');
-  const engine = await start(() =>
-    isSent()
-      ? Response.json({ type: 'error', error }, { status: 400 })
-      : makeClaudeStream(makeTextBlock('Yes.')),
-  );
+  // The provider names the place of the PDF, which is not the newest file.
+  const refused = createTestPdf('Dear Anna').toString('base64');
+  const engine = await start(() => {
+    const body = maker.requests.at(-1)?.body as { messages: { content: object[] }[] } | undefined;
+    const index = body?.messages[0]?.content.findIndex((part) =>
+      JSON.stringify(part).includes(refused),
+    );
+    if (index === undefined || index < 0) return makeClaudeStream(makeTextBlock('Yes.'));
+    const message = `messages.0.content.${index}.pdf.source.base64.data: The PDF was not valid.`;
+    const error = { type: 'invalid_request_error', message };
+    return Response.json({ type: 'error', error }, { status: 400 });
+  });
   const letter = await attachPdf(engine, 'Dear Anna');
-  expect((await engine.ask(`Read this ${letter}`)).text).toMatch(
-    /cannot open one of the PDFs.*Yes\.$/s,
+  const plan = await attachPdf(engine, 'Dear Ben');
+  expect((await engine.ask(`Read this ${letter} ${plan}`)).text).toMatch(
+    /does not accept the file letter\.pdf, so I'm going by its text.*Yes\.$/s,
   );
-  expect(maker.requests.at(-1)?.text).toContain('Dear Anna');
+  expect(maker.requests.at(-1)?.text).toMatch(/Dear Anna.*"type":"document"/);
+  expect(maker.requests.filter(({ text }) => text.includes('Read this'))).toHaveLength(2);
   expect((await engine.ask('Thanks')).text).toBe('Yes.');
 });
 

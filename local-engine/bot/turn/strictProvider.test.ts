@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type Reply, TestModel, toolCall } from '../../integrations/models/testModel';
 import { type ProviderRules, providerRules } from '../../integrations/models/testProviderRules';
 import { TestEngine } from '../../testEngine';
+import { createTestPng } from '../../workspaces/files/testImage';
 
 let tolva: TestEngine;
 let model: TestModel;
@@ -16,15 +17,11 @@ beforeEach(async () => {
 });
 afterEach(() => Promise.all([tolva.remove(), model.stop()]));
 
-/** Uploads a file of the given size and returns its tag for a message. */
-async function attach(name: string, type: string, bytes: number): Promise<string> {
+/** Uploads a file and returns its tag for a message. */
+async function attach(name: string, type: string, content: Buffer): Promise<string> {
   const path = `/api/files?name=${name}&uploadId=${name}`;
   const headers = { 'content-type': type };
-  const answer = await tolva.fetch(path, {
-    method: 'POST',
-    headers,
-    body: Buffer.alloc(bytes, name),
-  });
+  const answer = await tolva.fetch(path, { method: 'POST', headers, body: content as BodyInit });
   const { path: stored } = (await answer.json()) as { path: string };
   return `<attached-image path="${stored}" name="${name}" />`;
 }
@@ -158,7 +155,7 @@ test.each<[string, TestCase]>([
       rules: { picture: 40_000 },
       pictures: [50_000, 20_000],
       shown: 1,
-      ends: /^\*[^*]*one of the pictures[^*]*\*\s+All is well\.$/,
+      ends: /^\*[^*]*does not accept the file 0\S*png[^*]*\*\s+All is well\.$/,
     },
   ],
   [
@@ -177,7 +174,9 @@ test.each<[string, TestCase]>([
   const modelSelection = { instanceId, model: 'small' };
   await tolva.call('PATCH', `/api/bots/${botId}`, { modelSelection, fallback });
   Object.assign(model, { replies: [...replies], rules: { ...usualRules, ...rules } });
-  const files = pictures.map((bytes, index) => attach(`${index}.png`, 'image/png', bytes));
+  const files = pictures.map(async (bytes, index) =>
+    attach(`${index}.png`, 'image/png', await createTestPng(bytes)),
+  );
   const words = [says.at(-1), ...(await Promise.all(files))].join(' ');
   for (const text of says.slice(0, -1)) await tolva.ask(text);
   const last = await tolva.ask(words);
@@ -217,6 +216,27 @@ test.each([
     expect(model.requests.filter(({ stream }) => stream)).toHaveLength(4);
   },
 );
+
+test('only the refused picture is left out, also after a restart, and later ones are seen', async () => {
+  await choose('large');
+  model.rules = {};
+  const pictures = await Promise.all([900, 1900, 2900].map(createTestPng));
+  const codes = pictures.map((picture) => picture.toString('base64'));
+  const listSeen = (asked = model.requests.at(-1)) =>
+    codes.map((code) => JSON.stringify(asked?.messages).includes(code));
+  model.createReply = (asked) =>
+    listSeen(asked)[0] ? refusal('Unable to process input image. Please retry.') : fine;
+  const attachPicture = (index: number) =>
+    attach(`photo-${index}.png`, 'image/png', pictures[index] as Buffer);
+  const { text } = await tolva.ask(`Look ${await attachPicture(0)} ${await attachPicture(1)}`);
+  expect(text).toMatch(/^\*[^*]*does not accept the file photo-0\.png[^*]*\*\s+All is well\.$/);
+  expect(listSeen()).toEqual([false, true, false]);
+  tolva = await tolva.restart();
+  const count = model.requests.length;
+  expect((await tolva.ask(`And this? ${await attachPicture(2)}`)).text).toBe(fine.text);
+  expect(listSeen()).toEqual([false, true, true]);
+  expect(model.requests).toHaveLength(count + 1);
+});
 
 const choose = (name: string) =>
   tolva.call('PATCH', `/api/bots/${botId}`, { modelSelection: { instanceId, model: name } });

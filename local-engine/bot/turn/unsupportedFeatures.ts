@@ -1,11 +1,14 @@
-import { createHash } from 'node:crypto';
 import { APICallError, type ModelMessage, type ToolSet } from 'ai';
 import { asFields } from '../../base/http/input';
 import { hashOf } from '../../base/ids';
 import type { TextValues } from '../../base/texts/language';
-import { isContextTooLong } from '../../integrations/models/modelErrors';
+import { isContextTooLong, readReason } from '../../integrations/models/modelErrors';
 import type { ModelAbility } from '../../integrations/models/modelServer';
+import { deniesAbility, parsePictureLimit } from '../../integrations/models/refusalReasons';
 import { type LearnedLimits, recordRefusal } from './learnedLimits';
+import { RefusedFiles } from './refusedFiles';
+import { findNamedFile, listSentFiles } from './sentFiles';
+import { shortenList } from './shorten';
 
 /** The parts of a request that a server may reject. */
 interface SentRequest {
@@ -26,34 +29,14 @@ const notices: Record<ModelAbility, Notice> = {
   tools: { text: 'This model cannot use tools, so it answers without them.' },
   pictures: { text: 'This model cannot see pictures, so it answers without them.' },
   pdfs: {
-    text: "The provider cannot open one of the PDFs, so I'm going by the text of these files.",
+    text: "This model cannot open PDFs, so it's going by their text.",
   },
 };
 
 const makeToolsNotice = (names: string[]): Notice => ({
   text: "The provider does not accept these tools, so I'm working without them: {tools}.",
-  values: { tools: names.slice(0, 5).join(', ') + (names.length > 5 ? ' …' : '') },
+  values: { tools: shortenList(names) },
 });
-
-interface Picture {
-  id: string;
-  size: number;
-}
-
-function getPicture(part: object): Picture | null {
-  const { type, image, data, mediaType } = part as Record<string, unknown>;
-  const isPicture = type === 'image' || (type === 'file' && String(mediaType).startsWith('image/'));
-  const content = type === 'image' ? image : data;
-  if (!isPicture || !(typeof content === 'string' || content instanceof Uint8Array)) return null;
-  return { id: createHash('sha1').update(content).digest('hex'), size: content.length };
-}
-
-const holdsPdf = ({ content }: ModelMessage): boolean =>
-  typeof content !== 'string' &&
-  content.some((part) => part.type === 'file' && part.mediaType === 'application/pdf');
-
-const getPictures = ({ content }: ModelMessage): Picture[] =>
-  typeof content === 'string' ? [] : content.flatMap((part) => getPicture(part) ?? []);
 
 /**
  * Matches errors about earlier tool calls, such as a missing result. These are not caused by a
@@ -62,14 +45,12 @@ const getPictures = ({ content }: ModelMessage): Picture[] =>
 const historyPattern = /tool.?(result|call.?id|use.?id)|tool_calls|role\W{1,4}tool/i;
 const effortPattern = /\beffort\b|reasoning.?effort|thinking.?(level|budget)/i;
 const toolsPattern = /\btools?\b|\bfunctions?\b|function.?declaration/i;
-const picturesPattern = /image|picture|vision|multimodal|content.?part/i;
-const pdfsPattern = /\b(pdfs?|documents?|files?)\b/i;
-/**
- * Matches errors about a single picture, such as its size or format. Other errors concern all
- * pictures.
- */
-const singlePicturePattern =
-  /too (large|big)|exceed|dimension|process (the |this )?image|(invalid|unsupported|corrupt\w*) image|valid image|decod|bytes/i;
+/** Also matches errors that give no reason, as Google and some gateways send for a file. */
+const filesPattern =
+  /image|picture|vision|multimodal|media|mime|base64|content.?part|\b(pdfs?|documents?|files?)\b|invalid argument|provider returned error/i;
+
+/** Matches errors of local programs about a picture, for which they use the status of a crash. */
+const brokenPicturePattern = /(load|decode|process|open|read|identify)\w* .{0,10}(image|picture)/i;
 
 /** Returns the tools that an error message mentions, by name or by position. */
 export function findNamedTools(reason: string, tools: string[]): string[] {
@@ -94,36 +75,65 @@ const MAX_REASON_LENGTH = 10_000;
  * Many servers only report in an error what they do not support, so the result is stored.
  */
 export class UnsupportedFeatures {
-  private readonly pictures = new Set<string>();
+  /** Finds the files that the server rejects. */
+  readonly files: RefusedFiles;
+  /** The server rejects one of the tools, but does not say which. They stay out of this answer. */
+  private hasUnclearTool = false;
 
   constructor(
     private readonly limits: LearnedLimits,
     private readonly now: () => number,
     /** The unsupported features that the server itself lists. */
     private readonly listed: ModelAbility[] = [],
-  ) {}
+  ) {
+    this.files = new RefusedFiles(limits);
+  }
 
   supports(ability: ModelAbility): boolean {
     return ![...this.listed, ...(this.limits.lacks ?? [])].includes(ability);
   }
 
+  /** The number of pictures that the server accepts in a request. */
+  get maxPictures(): number | undefined {
+    return this.limits.pictures;
+  }
+
   /**
-   * Finds out which part of the request an error is about and omits it from now on. Returns a
-   * notice for the user, or null if omitting something would not help.
+   * Finds out which part of the request an error is about and omits it from now on. Returns
+   * notices for the user, or null if omitting something would not help.
    */
-  learnFromError(error: unknown, { effort, tools, messages }: SentRequest): Notice | null {
+  learnFromError(error: unknown, { effort, tools, messages }: SentRequest): Notice[] | null {
     if (!APICallError.isInstance(error) || isContextTooLong(error)) return null;
-    const { statusCode: status = 500, message, responseBody } = error;
-    if (status >= 500 || [401, 402, 429].includes(status)) return null;
-    const reason = `${message} ${responseBody}`.slice(0, MAX_REASON_LENGTH);
-    if (effort && effortPattern.test(reason)) return this.omitFeature('effort');
+    const { statusCode: status = 500, message, requestBodyValues } = error;
+    if (status > 500 || [401, 402, 429].includes(status)) return null;
+    const reason = `${message} ${readReason(error)}`.slice(0, MAX_REASON_LENGTH);
+    const denied = (['tools', 'pdfs', 'pictures'] as const).filter((one) =>
+      deniesAbility(reason, one),
+    );
+    if (status === 500 && denied.length === 0 && !brokenPicturePattern.test(reason)) return null;
+    if (effort && effortPattern.test(reason)) return [this.omitFeature('effort')];
     const names = Object.keys(tools);
     if (names.length > 0 && toolsPattern.test(reason) && !historyPattern.test(reason)) {
-      return this.omitTools(findNamedTools(reason, names), tools);
+      if (denied.includes('tools')) return [this.omitFeature('tools')];
+      const named = findNamedTools(reason, names);
+      if (named.length > 0) return [this.omitTools(named, tools)];
+      this.hasUnclearTool = true;
+      return [makeToolsNotice(names)];
     }
-    if (pdfsPattern.test(reason) && messages.some(holdsPdf)) return this.omitFeature('pdfs');
-    const latest = messages.map(getPictures).findLast((pictures) => pictures.length > 0);
-    return latest && picturesPattern.test(reason) ? this.omitPicture(reason, latest) : null;
+    const files = listSentFiles(messages);
+    const lacking = denied.find((one) =>
+      files.some(({ isPdf }) => one === (isPdf ? 'pdfs' : 'pictures')),
+    );
+    if (lacking) return [this.omitFeature(lacking)];
+    if (files.length === 0 || status === 404 || !filesPattern.test(reason)) return null;
+    const most = parsePictureLimit(reason);
+    if (most && most < (this.maxPictures ?? Number.POSITIVE_INFINITY)) {
+      recordRefusal(this.limits, { pictures: most }, this.now());
+      return [];
+    }
+    const named = findNamedFile(reason, requestBodyValues, files);
+    const ids = files.map(({ id }) => id);
+    return this.files.tryWithoutOthers(ids, named) ? [] : null;
   }
 
   /** Returns the notices about features that are omitted because of earlier errors. */
@@ -138,21 +148,9 @@ export class UnsupportedFeatures {
 
   /** Returns the tools without the rejected ones. */
   withoutTools(tools: ToolSet): ToolSet {
-    if (!this.supports('tools')) return {};
+    if (!this.supports('tools') || this.hasUnclearTool) return {};
     return Object.fromEntries(
       Object.entries(tools).filter(([name]) => !this.isRefused(name, tools)),
-    );
-  }
-
-  /** Returns the messages without the rejected pictures. */
-  withoutPictures(messages: ModelMessage[]): ModelMessage[] {
-    if (this.pictures.size === 0) return messages;
-    const isRefused = (part: object) => this.pictures.has(getPicture(part)?.id ?? '');
-    const note = { type: 'text' as const, text: '[A picture that you cannot be shown]' };
-    return messages.map((message) =>
-      message.role === 'user' && typeof message.content !== 'string'
-        ? { ...message, content: message.content.map((part) => (isRefused(part) ? note : part)) }
-        : message,
     );
   }
 
@@ -168,22 +166,11 @@ export class UnsupportedFeatures {
   }
 
   private omitTools(named: string[], tools: ToolSet): Notice {
-    if (named.length === 0) return this.omitFeature('tools');
     const refused = named.flatMap((name) => {
       const tool = tools[name];
       return tool ? [[name, hashTool(tool)]] : [];
     });
     this.limits.tools = { ...this.limits.tools, ...Object.fromEntries(refused) };
     return makeToolsNotice(named);
-  }
-
-  /**
-   * Only the latest pictures can be the cause, because the server has accepted the earlier ones.
-   */
-  private omitPicture(reason: string, latest: Picture[]): Notice {
-    const [largest] = latest.toSorted((one, other) => other.size - one.size);
-    if (!largest || !singlePicturePattern.test(reason)) return this.omitFeature('pictures');
-    this.pictures.add(largest.id);
-    return { text: "The provider does not accept one of the pictures, so I'll answer without it." };
   }
 }

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { readInSubprocess } from '../../base/readInSubprocess';
 import type { Workspace } from '../../context';
+import { isPdfProblem } from '../../workspaces/files/readPdf';
 
 const MAX_PDF_BYTES = 30 * 1024 * 1024;
 const FETCH_TIMEOUT_MS = 15_000;
@@ -39,7 +40,7 @@ export async function readPdfPage(
   if (content === null) return null;
   const reading = { as: 'pdf', accountId, content: Buffer.from(content, 'base64') } as const;
   const text = content && (await readInSubprocess(settings.readerPath, reading).catch(() => ''));
-  return (
-    text || '(a PDF without text that can be read: tell the user so, or look at a picture of it)'
-  );
+  return text && !isPdfProblem(text)
+    ? text
+    : '(a PDF without text that can be read: tell the user so, or look at a picture of it)';
 }

@@ -1,6 +1,6 @@
 import { APICallError } from 'ai';
 import { expect, test } from 'vitest';
-import { isContextTooLong } from './modelErrors';
+import { isContextTooLong, toModelError } from './modelErrors';
 
 test.each([
   [400, 'prompt is too long: 210331 tokens > 200000 maximum', true],
@@ -25,3 +25,21 @@ test.each([
     expect(isContextTooLong(error)).toBe(isAboutLength);
   },
 );
+
+const page = '<!doctype html><title>Blocked</title><script>const context = window.length</script>';
+
+test.each([
+  [401, '{"error":"Invalid API key"}', /does not accept the key/],
+  [403, '{"error":"Forbidden"}', /does not accept the key/],
+  [403, '{"error":"No access to this model"}', /no access to this model/],
+  [404, '{"error":"model not found"}', /no longer has this model/],
+  [400, page, /web page came back instead of an answer/],
+  [403, page, /web page came back instead of an answer/],
+  [403, `${page} Ask for the quota of your model: insufficient credit`, /web page came back/],
+  [404, page, /web page came back instead of an answer/],
+  [502, page, /having problems/],
+])('explains error %i “%s”', (statusCode, responseBody, words) => {
+  const facts = { message: '', url: '', requestBodyValues: {} };
+  const error = new APICallError({ ...facts, statusCode, responseBody });
+  expect(toModelError(error).message).toMatch(words);
+});

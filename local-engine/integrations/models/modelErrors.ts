@@ -39,9 +39,23 @@ const noCreditPattern = /insufficient.?(quota|balance|credit|funds)|credit balan
 /** Some providers name the delay only in the response body. */
 const retryDelayPattern = /(?:try again|retry) in ([\d.]+) ?s|"retryDelay": ?"([\d.]+)s/i;
 
+/** Providers send no web pages, but proxies, firewalls and portals do. */
+export const isPageType = (contentType: string | null | undefined): boolean =>
+  /\bhtml\b/i.test(contentType ?? '');
+
+export const WEB_PAGE_TEXT =
+  'A web page came back instead of an answer. A proxy or firewall may be blocking the provider.';
+
+const isWebPage = ({ responseHeaders, responseBody = '' }: APICallError): boolean =>
+  isPageType(responseHeaders?.['content-type']) || /^\s*</.test(responseBody);
+
+/** Returns what the provider says. The words and scripts of a web page are not its own. */
+export const readReason = (error: APICallError): string =>
+  isWebPage(error) ? '' : (error.responseBody ?? '');
+
 export function retryAfterSeconds(error: APICallError): number | null {
-  const { responseHeaders = {}, responseBody = '' } = error;
-  const [, delayInText, delay] = retryDelayPattern.exec(responseBody) ?? [];
+  const { responseHeaders = {} } = error;
+  const [, delayInText, delay] = retryDelayPattern.exec(readReason(error)) ?? [];
   const after = responseHeaders['retry-after'] ?? delayInText ?? delay;
   if (!after) return null;
   const seconds = Number(after);
@@ -49,11 +63,9 @@ export function retryAfterSeconds(error: APICallError): number | null {
   return wait > 0 ? Math.ceil(wait) : null;
 }
 
-export const isPaymentRequired = ({
-  statusCode: status,
-  responseBody = '',
-}: APICallError): boolean =>
-  status === 402 || ([400, 403, 429].includes(status ?? 0) && noCreditPattern.test(responseBody));
+export const isPaymentRequired = (error: APICallError): boolean =>
+  error.statusCode === 402 ||
+  ([400, 403, 429].includes(error.statusCode ?? 0) && noCreditPattern.test(readReason(error)));
 
 const createErrorFromText = (text: string) =>
   new ModelError(
@@ -64,8 +76,8 @@ const createErrorFromText = (text: string) =>
 
 export function isContextTooLong(error: unknown): boolean {
   if (APICallError.isInstance(error)) {
-    const { statusCode: status = 500, responseBody = '' } = error;
-    return status === 413 || (status < 500 && tooLongPattern.test(responseBody));
+    const { statusCode: status = 500 } = error;
+    return status === 413 || (status < 500 && tooLongPattern.test(readReason(error)));
   }
   // An error within the response stream is a plain object.
   return isRecord(error) && typeof error.message === 'string' && tooLongPattern.test(error.message);
@@ -76,9 +88,11 @@ export function isContextTooLong(error: unknown): boolean {
  */
 export function isKeyRejected(error: unknown): boolean {
   if (!APICallError.isInstance(error)) return false;
-  const { statusCode: status, responseBody = '' } = error;
-  if (status === 403) return !/model/i.test(responseBody) && !isPaymentRequired(error);
-  return status === 401 || (status === 400 && wrongKeyPattern.test(responseBody));
+  const { statusCode: status } = error;
+  const reason = readReason(error);
+  if (status === 403)
+    return !isWebPage(error) && !/model/i.test(reason) && !isPaymentRequired(error);
+  return status === 401 || (status === 400 && wrongKeyPattern.test(reason));
 }
 
 /** Whether the connection broke after the server had started to respond. */
@@ -107,6 +121,9 @@ export function toModelError(error: unknown): ModelError {
   }
   if (isPaymentRequired(error))
     return new PermanentModelError('The account at the provider has no credit left.');
+  if (isWebPage(error) && status < 500 && status !== 413 && status !== 429) {
+    return new ModelError(WEB_PAGE_TEXT);
+  }
   if (status === 403)
     return new PermanentModelError('Your key has no access to this model. Choose another one.');
   if (status === 404) return new PermanentModelError('The provider no longer has this model.');

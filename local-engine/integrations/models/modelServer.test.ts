@@ -303,3 +303,10 @@ test('refuses an event with more tool calls than a model makes', async () => {
   const message = 'The server sent more at once than an answer can hold.';
   await expect(readAll()).rejects.toMatchObject({ cause: { message } });
 });
+
+test('a page of a proxy is not taken for a refused key', async () => {
+  const headers = { 'content-type': 'text/html; charset=utf-8' };
+  const send = async () => new Response('<p>Blocked</p>', { status: 403, headers });
+  const listing = listModels({ url: 'http://127.0.0.1:9', key: 'k', fetch: send });
+  await expect(listing).rejects.toMatchObject({ code: 'server_failed' });
+});

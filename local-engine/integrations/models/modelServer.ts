@@ -6,6 +6,7 @@ import { scaleTimeout } from '../../base/scaleTimeout';
 import { limitModelResponse } from './limitModelResponse';
 import { localContextWindow, type ServerSoftware } from './localContextWindow';
 import { readEfforts } from './modelEfforts';
+import { isPageType, WEB_PAGE_TEXT } from './modelErrors';
 import { createOllamaFetch } from './ollama';
 import { pauseBetweenParts } from './pauseBetweenParts';
 import { type Price, readPrice } from './prices';
@@ -137,7 +138,10 @@ async function sendRequest(
     const text = 'Nothing answers at this address. Is the server running?';
     throw new ApiError(400, 'server_unreachable', text, 'url');
   }
-  const { status } = response;
+  const { status, headers } = response;
+  if (status === 403 && isPageType(headers.get('content-type'))) {
+    throw new ApiError(400, 'server_failed', WEB_PAGE_TEXT);
+  }
   const isUnauthorized = status === 401 || status === 403;
   // Some providers respond to a wrong key with status 400.
   if (isUnauthorized || (status === 400 && /api.?key/i.test(await response.clone().text()))) {

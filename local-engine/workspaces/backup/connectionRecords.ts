@@ -37,6 +37,7 @@ export const connectionRecords: Record<string, (record: Input) => void> = {
     for (const model of Object.keys(measured?.fields ?? {})) {
       measured?.record(model).optionalNumber('scale');
       measured?.record(model).optionalTime('until');
+      for (const field of ['lacks', 'files', 'suspects']) measured?.record(model).texts(field);
     }
   },
   mcpServers(server) {

@@ -5,7 +5,7 @@ import { afterAll, expect, test } from 'vitest';
 import type { Workspace } from '../../context';
 import { readerPath } from '../../testReader';
 import type { StoredFile } from './files';
-import { hasReadingFailed, readFileText } from './fileText';
+import { findReadingProblem, readFileText } from './fileText';
 import { createTestPdf } from './testPdf';
 
 const folder = mkdtempSync(join(tmpdir(), 'tolva-texts-'));
@@ -27,7 +27,7 @@ test('after its reader process was killed, a file is read again with growing del
       } as Workspace,
       file,
     );
-    return [text, hasReadingFailed(file)];
+    return [text, findReadingProblem(file) === 'slow'];
   };
   const text = '[Page 1]\nDear Anna';
 

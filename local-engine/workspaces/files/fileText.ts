@@ -4,6 +4,7 @@ import { isZipBytes } from '../../../src/engine/migration/zip';
 import { readInSubprocess, UnreadableError } from '../../base/readInSubprocess';
 import type { Workspace } from '../../context';
 import type { StoredFile } from './files';
+import { isPdfProblem, type PdfProblem } from './readPdf';
 
 const MB = 1024 * 1024;
 const MAX_FILE_BYTES = 50 * MB;
@@ -21,7 +22,14 @@ const cache = new Map<string, string | null>();
 const failures = new Map<string, { pause: number; until: number }>();
 const FIRST_RETRY_DELAY = 60_000;
 
-export const hasReadingFailed = ({ id }: StoredFile): boolean => failures.has(id);
+/** Files that nobody can open, by id. */
+const pdfProblems = new Map<string, PdfProblem>();
+
+export type FileProblem = PdfProblem | 'slow';
+
+/** Returns why the last attempt to read a file gave no text, unless the file just has none. */
+export const findReadingProblem = ({ id }: StoredFile): FileProblem | undefined =>
+  failures.has(id) ? 'slow' : pdfProblems.get(id);
 
 export const isPdf = ({ mime, name }: Pick<StoredFile, 'mime' | 'name'>): boolean =>
   mime === 'application/pdf' || /\.pdf$/i.test(name);
@@ -45,7 +53,10 @@ async function extractText(w: Workspace, file: StoredFile): Promise<string | nul
   const as = isPdf(file) ? 'pdf' : isZipBytes(content) && 'office';
   if (as) {
     const { accountId } = w;
-    return (await readInSubprocess(w.settings.readerPath, { as, accountId, content })) || null;
+    const read = await readInSubprocess(w.settings.readerPath, { as, accountId, content });
+    if (as !== 'pdf' || !isPdfProblem(read)) return read || null;
+    pdfProblems.set(file.id, read);
+    return null;
   }
   const isText = file.mime.startsWith('text/') || (isUtf8(content) && !content.includes(0));
   return isText ? content.toString('utf8') : null;

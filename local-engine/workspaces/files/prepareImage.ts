@@ -19,13 +19,27 @@ export const MAX_IMAGE_BYTES = 1.5 * 1024 * 1024;
  */
 const MAX_SOURCE_PIXELS = 150_000_000;
 const supportedTypes = /^image\/(png|jpe?g|gif|webp)$/;
+/** Formats that every model provider accepts. */
+const acceptedFormats = ['png', 'jpeg'];
+/** Matches errors about the content of a file. Others may have been a lack of memory. */
+const damagePattern = /unsupported image format|corrupt|VipsJpeg|vipspng|webp|gifload/i;
 
-const MAX_CACHED = 16;
+/** How an image is sent: as the smaller copy, or as the file itself if there is no copy. */
+interface Conversion {
+  mediaType: string;
+  copy?: Uint8Array;
+}
+
+const MB = 1024 * 1024;
+/** Enough for the images of several conversations. */
+const CACHE_SIZE = 48 * MB;
+/** The assumed size of an entry without a copy. */
+const ENTRY_SIZE = 1000;
 /**
- * The prepared images by path. They are cached, because each model request contains all images of
- * the conversation again.
+ * The results by path, with their size in bytes. They are cached, because each model request
+ * contains all images of the conversation again.
  */
-const cache = new Map<string, Promise<PreparedImage | null>>();
+const cache = new Map<string, { result: Promise<Conversion | 'damaged' | null>; size: number }>();
 
 /**
  * Node scales images on the same few threads that read files and compress responses. A message
@@ -37,20 +51,30 @@ async function convertImage(
   path: string,
   { bytes, mime }: StoredFile,
   accountId: string,
-): Promise<PreparedImage | null> {
-  const original = async () =>
-    supportedTypes.test(mime) && bytes <= MAX_IMAGE_BYTES
-      ? { image: await readFile(path), mediaType: mime }
-      : null;
+): Promise<Conversion | 'damaged' | null> {
   try {
     const { default: sharp } = await import('sharp');
-    const source = sharp(path, { limitInputPixels: MAX_SOURCE_PIXELS });
-    const { width, height, format } = await source.metadata();
+    const limits = { limitInputPixels: MAX_SOURCE_PIXELS };
+    /** Decodes the whole file, which fails if a part of it is missing. */
+    const isIntact = () =>
+      sharp(path, limits)
+        .resize(8, 8, { fit: 'fill' })
+        .toBuffer()
+        .then(
+          () => true,
+          () => false,
+        );
+    // Shows as much of a damaged file as there is.
+    const source = sharp(path, { ...limits, failOn: 'none' });
+    const { width, height, format, space } = await source.metadata();
     // Rejects SVG images, whatever type the file claims to have: an SVG can be written so that
     // rendering it takes hours.
     if (format === 'svg') return null;
-    const unchanged = Math.max(width, height) <= MAX_SIDE && (await original());
-    if (unchanged) return unchanged;
+    const isSmall = Math.max(width, height) <= MAX_SIDE && bytes <= MAX_IMAGE_BYTES;
+    const isAccepted = acceptedFormats.includes(format) && space !== 'cmyk';
+    if (isSmall && isAccepted && (await conversions.run(accountId, isIntact))) {
+      return { mediaType: `image/${format}` };
+    }
     const scaled = source
       // Applies the rotation that phones store in the file.
       .rotate()
@@ -62,32 +86,55 @@ async function convertImage(
       })
       .flatten({ background: '#fff' })
       .jpeg({ quality: 82 });
-    const image = await conversions.run(accountId, () => scaled.toBuffer());
-    return { image, mediaType: 'image/jpeg' };
-  } catch {
+    const copy = await conversions.run(accountId, () => scaled.toBuffer());
+    return { mediaType: 'image/jpeg', copy };
+  } catch (error) {
+    if (!supportedTypes.test(mime)) return null;
+    if (damagePattern.test(String(error))) return 'damaged';
     // Sends the original file if it cannot be converted here. The model may still be able to read
     // it.
-    return original().catch(() => null);
+    return bytes <= MAX_IMAGE_BYTES ? { mediaType: mime } : null;
   }
+}
+
+function removeOldest(): void {
+  let total = [...cache.values()].reduce((sum, { size }) => sum + size, 0);
+  for (const [path, { size }] of cache) {
+    if (total <= CACHE_SIZE) return;
+    cache.delete(path);
+    total -= size;
+  }
+}
+
+function findConversion(path: string, file: StoredFile, accountId: string) {
+  const known = cache.get(path);
+  const entry = known ?? { result: convertImage(path, file, accountId), size: ENTRY_SIZE };
+  // The entry moves to the end, because the oldest ones are removed first.
+  cache.delete(path);
+  cache.set(path, entry);
+  if (known) return known.result;
+  return entry.result.then((conversion) => {
+    // The failure may have been a lack of memory, so it is not cached.
+    if (conversion === null) cache.delete(path);
+    else if (conversion !== 'damaged') entry.size += conversion.copy?.length ?? 0;
+    removeOldest();
+    return conversion;
+  });
 }
 
 /**
  * Returns an image in a form that every model provider accepts: the original file if it is small
  * enough, else a smaller JPEG. The same file always gives the same result. Returns null if there
- * is no image to show.
+ * is no image to show, as for a format that cannot be read here.
  */
-export function prepareImage(
+export async function prepareImage(
   path: string,
   file: StoredFile,
   accountId: string,
-): Promise<PreparedImage | null> {
-  const cached = cache.get(path);
-  if (cached) return cached;
-  const copy = convertImage(path, file, accountId);
-  cache.set(path, copy);
-  // The failure may have been a lack of memory, so it is not cached.
-  copy.then((prepared) => prepared ?? cache.delete(path));
-  const [oldest] = cache.keys();
-  if (cache.size > MAX_CACHED && oldest !== undefined) cache.delete(oldest);
-  return copy;
+): Promise<PreparedImage | 'damaged' | null> {
+  const conversion = await findConversion(path, file, accountId);
+  if (conversion === null || conversion === 'damaged') return conversion;
+  const { mediaType, copy } = conversion;
+  const image = copy ?? (await readFile(path).catch(() => null));
+  return image && { image, mediaType };
 }

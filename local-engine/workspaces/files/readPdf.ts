@@ -1,4 +1,19 @@
-/** Returns the text of a PDF page by page, or null if the file cannot be opened or has no text. */
+/** Why a PDF cannot be opened. */
+export type PdfProblem = 'locked' | 'damaged';
+
+const problems: Record<string, PdfProblem> = {
+  PasswordException: 'locked',
+  InvalidPDFException: 'damaged',
+};
+
+/** The text of a PDF begins with its first page, so it can never be one of the problems. */
+export const isPdfProblem = (read: string): read is PdfProblem =>
+  Object.values(problems).some((problem) => problem === read);
+
+/**
+ * Returns the text of a PDF page by page, the problem if nobody can open it, or null if it has no
+ * text.
+ */
 export async function readPdf(content: Uint8Array): Promise<string | null> {
   // Loaded on demand, because the library is large and rarely needed.
   const { extractText, getDocumentProxy } = await import('unpdf');
@@ -11,7 +26,7 @@ export async function readPdf(content: Uint8Array): Promise<string | null> {
     } finally {
       await pdf.loadingTask.destroy();
     }
-  } catch {
-    return null;
+  } catch (error) {
+    return (error instanceof Error && problems[error.name]) || null;
   }
 }

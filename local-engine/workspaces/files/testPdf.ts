@@ -24,3 +24,11 @@ export function createTestPdf(...lines: string[]): Buffer {
   const end = `trailer\n<< /Size ${size} /Root 1 0 R >>\nstartxref\n${file.length}\n%%EOF\n`;
   return Buffer.from(file + table + end, 'latin1');
 }
+
+/** Returns the PDF with a password that nobody knows. */
+export function lockTestPdf(pdf: Buffer): Buffer {
+  const secret = `(${'x'.repeat(32)})`;
+  const encryption = `<< /Filter /Standard /V 1 /R 2 /O ${secret} /U ${secret} /P -4 >>`;
+  const trailer = `/Root 1 0 R /ID [(x) (x)] /Encrypt ${encryption}`;
+  return Buffer.from(pdf.toString('latin1').replace('/Root 1 0 R', trailer), 'latin1');
+}

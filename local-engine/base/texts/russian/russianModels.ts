@@ -16,16 +16,26 @@ export const russianModels: Record<string, string> = {
     'Эта модель не умеет пользоваться инструментами, поэтому отвечает без них.',
   "The provider does not accept these tools, so I'm working without them: {tools}.":
     'Провайдер не принимает эти инструменты, поэтому работаю без них: {tools}.',
-  "The provider does not accept one of the pictures, so I'll answer without it.":
-    'Провайдер не принимает одну из картинок, поэтому отвечаю без неё.',
+  "The provider does not accept the file {name}, so I'll answer without it.":
+    'Провайдер не принимает файл {name}, поэтому я отвечаю без него.',
+  "The provider does not accept the file {name}, so I'm going by its text.":
+    'Провайдер не принимает файл {name}, поэтому я опираюсь на его текст.',
+  "The provider does not accept one of these files, so I'll answer without opening them: {files}.":
+    'Провайдер не принимает один из этих файлов, поэтому отвечаю, не открывая их: {files}.',
+  "The file {name} has a password, so I'll answer without it.":
+    'Файл {name} защищён паролем, поэтому я отвечаю без него.',
+  "The file {name} is damaged or of another type, so I'll answer without it.":
+    'Файл {name} повреждён или имеет другой тип, поэтому я отвечаю без него.',
+  'A web page came back instead of an answer. A proxy or firewall may be blocking the provider.':
+    'Вместо ответа пришла веб-страница. Возможно, провайдера блокирует прокси или межсетевой экран.',
   'The server sent more at once than an answer can hold.':
     'Сервер прислал за один раз больше, чем вмещает ответ.',
   'The model kept writing without end, so I stopped it.':
     'Модель писала без конца, поэтому я остановил её.',
   "The file {name} takes too long to read, so I'll answer without it.":
     'Файл {name} читается слишком долго, поэтому я отвечаю без него.',
-  "The provider cannot open one of the PDFs, so I'm going by the text of these files.":
-    'Провайдер не может открыть один из PDF, поэтому я опираюсь на текст этих файлов.',
+  "This model cannot open PDFs, so it's going by their text.":
+    'Эта модель не открывает PDF, поэтому опирается на их текст.',
   'This model cannot see pictures, so it answers without them.':
     'Эта модель не видит картинок, поэтому отвечает без них.',
   "All of Tolva has used up its {limit} for today, so I'm stopping here. I can continue from {time}, or as soon as you raise the cap.":

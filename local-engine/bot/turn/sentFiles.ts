@@ -1,0 +1,44 @@
+import type { ModelMessage } from 'ai';
+import { getParts } from './mergeMessages';
+
+type Part = Exclude<ModelMessage['content'], string>[number];
+
+/** Returns what `formatFile` has noted about a part. */
+export const getFileNotes = (part: Part) =>
+  ('providerOptions' in part && part.providerOptions?.tolva) || {};
+
+export const listParts = (messages: ModelMessage[]): Part[] =>
+  messages.flatMap(({ content }): Part[] => [...getParts(content)]);
+
+/** A picture or PDF that a request contains in its original format. */
+interface SentFile {
+  id: string;
+  data: unknown;
+  isPdf: boolean;
+}
+
+/** Returns the pictures and PDFs in a request, the newest first. */
+export function listSentFiles(messages: ModelMessage[]): SentFile[] {
+  const files = listParts(messages).flatMap((part): SentFile[] => {
+    const id = String(getFileNotes(part).id);
+    if (part.type === 'image') return [{ id, data: part.image, isPdf: false }];
+    return part.type === 'file' ? [{ id, data: part.data, isPdf: true }] : [];
+  });
+  return [...new Map(files.reverse().map((file) => [file.id, file])).values()];
+}
+
+/** Returns the file at the place that an error names, such as `messages.2.content.1.image`. */
+export function findNamedFile(
+  reason: string,
+  body: unknown,
+  files: SentFile[],
+): string | undefined {
+  const [, ...path] =
+    /\b(messages|input|contents)\W{1,2}(\d+)\W{1,2}(content|parts)\W{1,2}(\d+)/.exec(reason) ?? [];
+  if (path.length === 0) return undefined;
+  const part = path.reduce((value: unknown, key) => Object(value)[key], body);
+  const sent = JSON.stringify(part) ?? '';
+  const isSent = ({ data }: SentFile) =>
+    data instanceof Uint8Array && sent.includes(Buffer.from(data).toString('base64'));
+  return files.find(isSent)?.id;
+}

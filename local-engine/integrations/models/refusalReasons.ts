@@ -1,0 +1,71 @@
+import type { ModelAbility } from './modelServer';
+
+/** How errors name what a model may lack: in sentences, and as fields and types of a request. */
+interface AbilityWords {
+  things: string;
+  fields: string;
+}
+
+const words: Record<Exclude<ModelAbility, 'effort'>, AbilityWords> = {
+  tools: {
+    things:
+      'tools?|tool[ _-]?(?:use|choice|calls?|calling)|functions?|function[ _-]?(?:calls?|calling)',
+    fields: 'tools?|functions?|tool_choice',
+  },
+  pictures: {
+    things:
+      'images|pictures|vision|multi-?modal|image[ _-]?(?:inputs?|content|urls?|understanding|(?:input )?modality)',
+    fields: 'image_url|input_image|image',
+  },
+  pdfs: {
+    things:
+      'pdfs?|documents|files|(?:pdf|file|document)[ _-]?(?:inputs?|content|uploads?|attachments?)',
+    fields: 'input_file|file|document',
+  },
+};
+
+/** These words limit a statement to some files, such as “does not support images larger than …”. */
+const restriction =
+  '(?! (?:files?|formats?|types?|larger|bigger|smaller|longer|above|over|with|without|of|in|that|which|from|exceeding)\\b)';
+
+/** Matches errors that deny an ability altogether. */
+const createPattern = ({ things, fields }: AbilityWords): RegExp =>
+  new RegExp(
+    [
+      `(?:\\bnot?|n't|cannot|endpoints found that) (?:yet )?(?:support|accept|allow|handle|process|use)(?: any| the use of)? (?:${things})\\b${restriction}`,
+      `(?:^|[^\\w ] ?|\\bthe )(?:${things}|${fields})\\b\\W{0,2} (?:is|are) (?:currently )?(?:not|only) (?:yet )?(?:supported|enabled|allowed|available|accepted)(?! (?:for|in) (?:files|images|format))`,
+      `(?:parameters?|arguments?|supplied|permitted|name|variant|value|tag|content|type)(?!\\.|":)\\W{1,4}(?:${fields})(?:$|[^\\w[. /]|[. ](?!\\w))`,
+    ].join('|'),
+    'i',
+  );
+
+const otherPatterns = {
+  tools: /tools? (param|choice) requires --|"tools"\],"msg":"extra inputs/i,
+  pictures:
+    /not a multi-?modal model|at most 0 image|missing data required for image|content\W.{0,30}must be a string/i,
+  pdfs: /^$/,
+};
+
+const patterns = {
+  tools: createPattern(words.tools),
+  pictures: createPattern(words.pictures),
+  pdfs: createPattern(words.pdfs),
+};
+
+/**
+ * Whether an error says that the model lacks an ability. Other errors about tools or files are
+ * caused by one of them.
+ */
+export const deniesAbility = (reason: string, ability: keyof typeof patterns): boolean =>
+  patterns[ability].test(reason) || otherPatterns[ability].test(reason);
+
+const tooManyPicturesPattern =
+  /too many (?:images|pictures|media)|too much media|(?:at most|up to) \d+ (?:images?|pictures)\b/i;
+const pictureCountPattern =
+  /(?:at most|up to|max|maximum(?: of)?|limit(?: of| is)?|images? >) (\d{1,3})\b/i;
+
+/** Reads how many pictures a request may have, if an error says that there are too many. */
+export function parsePictureLimit(reason: string): number | undefined {
+  const [, most] = (tooManyPicturesPattern.test(reason) && pictureCountPattern.exec(reason)) || [];
+  return Number(most) || undefined;
+}
