@@ -31,7 +31,7 @@ async function joinRoom(
   await page.goto(`http://${link.replace('127.0.0.1', GUEST_HOST)}`);
   await signInByEmail(page, engine, email);
   await page.reload();
-  // The link leads directly into the room, without a further click.
+  await page.getByRole('button', { name: 'Activate' }).click();
   await expect(field(page)).toBeVisible();
   return page;
 }

@@ -3,7 +3,13 @@ import { requireInvite } from '../sharing/botInvites';
 import { type Grant, getGrantState, listCurrentGrants } from '../sharing/grants';
 import { type Redeemed, redeem } from '../sharing/redeem';
 import { listBots } from '../workspaces/bots/bots';
-import { joinRoom } from './roomInvites';
+import type { Room } from '../workspaces/rooms';
+import {
+  describeRoomInvite,
+  findRoomOfMember,
+  joinRoom,
+  requireInviteForPerson,
+} from './roomInvites';
 
 export function listBorrowedBots(w: Workspace) {
   const bots = new Map(listBots(w).map(({ id, settings }) => [id, settings.name]));
@@ -30,21 +36,27 @@ export function listBorrowedBots(w: Workspace) {
 
 const codeFromLink = (code: string): string => code.trim().split('/').at(-1) ?? '';
 
-function joinRoomByLink(w: Workspace, token: string) {
-  const { id } = joinRoom(w, token);
-  return {
-    status: 'active',
-    provider: 'tolva',
-    bot_id: null,
-    grant_id: null,
-    room_id: id,
-    redirect_path: null,
-    idempotent_replay: false,
-  };
+const describeOpenedRoom = ({ id }: Room) => ({
+  status: 'active',
+  provider: 'tolva',
+  bot_id: null,
+  grant_id: null,
+  room_id: id,
+  redirect_path: null,
+  idempotent_replay: false,
+});
+
+/** Opens the room for its members. Others learn what they are invited to, and have not joined yet. */
+export function previewRoomLink(w: Workspace, link: string) {
+  const token = codeFromLink(link);
+  const room = findRoomOfMember(w, token);
+  if (room) return describeOpenedRoom(room);
+  requireInviteForPerson(w, token);
+  return { room: describeRoomInvite(w, token, w.person) };
 }
 
 export function activateCode(w: Workspace, code: string, claimId: string) {
-  if (/\/g\/[^/]+$/.test(code)) return joinRoomByLink(w, codeFromLink(code));
+  if (/\/g\/[^/]+$/.test(code)) return describeOpenedRoom(joinRoom(w, codeFromLink(code)));
   const { grant, invite, isRepeat }: Redeemed = redeem(w, { code: codeFromLink(code), claimId });
   const isWaiting = grant.status === 'pending_confirm';
   return {

@@ -111,9 +111,9 @@ export function requireRecipient({ email }: RoomInvite, address: string | null):
   throw new SharingError('ERR_INVITE_PERSONAL', { address: maskEmail(email) ?? '' });
 }
 
-/** What visitors see before they sign in. */
-export function describeRoomInvite(engine: Engine, token: string) {
-  const { roomId, email } = requireOpenRoomInvite(engine, token);
+/** What people see before they join. `person` is undefined before the sign-in. */
+export function describeRoomInvite(engine: Engine, token: string, person?: string) {
+  const { roomId, email } = requireOpenRoomInvite(engine, token, person);
   const { settings, ownerId } = requireRoom(engine, roomId);
   return {
     title: settings.title,
@@ -187,14 +187,27 @@ const isInviteBlockedFor = ({ db, person }: Workspace, inviteId: string): boolea
     inviteId,
   ) !== undefined;
 
+/** Returns the room if the user is a member. They may enter by any of its links, also an old one. */
+export function findRoomOfMember(w: Workspace, token: string): Room | undefined {
+  const room = requireRoom(w, requireInvite(w, token).roomId);
+  return hasRoomAccess(w, room, w.person) ? room : undefined;
+}
+
+/** Throws if the user may not join with this invite. */
+export function requireInviteForPerson(w: Workspace, token: string): RoomInvite {
+  const invite = requireInvite(w, token);
+  if (isInviteBlockedFor(w, invite.id)) throw new SharingError('ERR_ACCESS_REMOVED');
+  requireRecipient(requireOpenRoomInvite(w, token, w.person), emailOf(w, w.person));
+  return invite;
+}
+
 /** Existing members keep their role. */
 export function joinRoom(w: Workspace, token: string): Room {
   return w.db.transaction(() => {
-    const { id, roomId } = requireInvite(w, token);
+    const joined = findRoomOfMember(w, token);
+    if (joined) return joined;
+    const { id, roomId } = requireInviteForPerson(w, token);
     const room = requireRoom(w, roomId);
-    if (hasRoomAccess(w, room, w.person)) return room;
-    if (isInviteBlockedFor(w, id)) throw new SharingError('ERR_ACCESS_REMOVED');
-    requireRecipient(requireOpenRoomInvite(w, token, w.person), emailOf(w, w.person));
     recordVisit(w, id, w.person);
     addMember(w, room, w.person);
     w.db.run('UPDATE roomInvites SET uses = uses + 1 WHERE id = ?', id);

@@ -157,6 +157,25 @@ test('a valid invite link shows the room and its host before the sign-in', async
     expect(await previewInvite(link)).not.toHaveProperty('room');
 });
 
+test('a room link joins nobody before they press, and opens the room for its members', async () => {
+  const { owner, guests, code } = await openRoom(tolva, [ADA]);
+  const [ada] = guests as [RoomClient];
+  const look = (headers: Record<string, string>) =>
+    tolva.call('GET', `/api/bots/activate-code?code=${code}`, undefined, headers);
+  const eve = new Guest(tolva, 'eve@example.test');
+  expect((await look(eve.headers)).body).toEqual({
+    ok: true,
+    room: { title: 'Launch', host: null },
+  });
+  expect((await owner.read()).people).toHaveLength(2);
+  const [invite] = (await owner.read()).invites as { id: string }[];
+  await owner.call('POST', `/invites/${invite?.id}/revoke`);
+  expect((await look(eve.headers)).body.code).toBe('ERR_INVITE_REVOKED');
+  expect((await look(ada.headers)).body.room_id).toBe(owner.roomId);
+  await owner.call('POST', `/participants/${ada.id}/revoke`);
+  expect((await look(ada.headers)).body.code).toBe('ERR_ACCESS_REMOVED');
+});
+
 test('only an admin can send an e-mail invitation, and it admits one person', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA]);
   const invitation = { kind: 'person', id: 'email:eve@example.test', email: 'Eve@example.test' };

@@ -3,7 +3,7 @@ import { notFound } from '../base/http/apiError';
 import { readInput } from '../base/http/input';
 import { requireOwnScript } from '../base/http/requestGuard';
 import { type ApiEnv, workspaceOf } from '../context';
-import { activateCode, listBorrowedBots } from '../rooms/accessCodes';
+import { activateCode, listBorrowedBots, previewRoomLink } from '../rooms/accessCodes';
 import {
   answerAccessRequest,
   approveAfterTopUp,
@@ -160,6 +160,13 @@ export const grants = new Hono<ApiEnv>()
     return c.json({ ok: true });
   })
   .get('/bots/catalog', (c) => c.json({ ok: true, items: listBorrowedBots(c.var.workspace) }))
+  .get('/bots/activate-code', (c) => {
+    const w = c.var.workspace;
+    // Otherwise another page could use up the person's attempts.
+    requireOwnScript(c);
+    const link = c.req.query('code') ?? '';
+    return c.json({ ok: true, ...limitCodeGuesses(w, () => previewRoomLink(w, link)) });
+  })
   .post('/bots/activate-code', async (c) => {
     const w = c.var.workspace;
     const input = await readInput(c);

@@ -11,13 +11,14 @@ const engine = join(root, 'local-engine');
 const shellBaseFolders = ['kit', 'theme', 'device', 'stores', 'engineState', 'screens'];
 const separatePrograms = ['mobile-bridge', 'sw'];
 /**
- * The only client modules that the separate programs may import, because they use the same
- * browser storage.
+ * The only client modules that the separate programs may import: those for the browser storage that
+ * they share, and one that imports nothing itself.
  */
-const sharedStorageModules = [
+const sharedModules = [
   'composer/outbox/database',
   'engine/storageStash',
   'engine/deviceStorage',
+  'engine/newUuid',
 ];
 /**
  * The only files that may call `fetch`: the engine's client, and files that load something other
@@ -81,7 +82,7 @@ function checkImport(file, line, target, isLazy) {
   const from = locateClientFile(file);
   const to = locateClientFile(target);
   const where = `src/${file}:${line}`;
-  if (from.layer === -1 && sharedStorageModules.includes(target)) return;
+  if (from.layer === -1 && sharedModules.includes(target)) return;
   if ((from.layer === -1 || to.layer === -1) && from.area !== to.area) {
     problems.push(
       `${where} ${from.area} and ${to.area} are separate programs and may not import each other: exchange messages instead.`,

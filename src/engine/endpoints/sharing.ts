@@ -19,10 +19,10 @@ const listings = '/api/marketplace/listings';
 const encode = encodeURIComponent;
 
 /**
- * Returns a new key for each call. The engine ignores a second request with the same key, but a
- * user who repeats a request for money or time wants it twice.
+ * The engine ignores a second request with the same key. Without a key from the caller, each call
+ * is a new request.
  */
-const newIdempotencyKey = () => ({ idempotency_key: randomId() });
+const idempotencyKey = (key = randomId()) => ({ idempotency_key: key });
 
 /** The room or bot that an invite link opens. */
 export interface InviteTarget {
@@ -39,7 +39,11 @@ export interface InviteTarget {
  */
 export async function checkInvite(code: string): Promise<InviteTarget | null> {
   const { room, bot } = await sharingFetch(`/api/cloud-auth/invite?code=${encode(code)}`);
-  const { title, host, address } = asRecord(room ?? bot);
+  return normalizeInviteTarget(room ?? bot);
+}
+
+export function normalizeInviteTarget(value: unknown): InviteTarget | null {
+  const { title, host, address } = asRecord(value);
   const shown = nonEmptyText(title);
   return shown === null
     ? null
@@ -74,10 +78,10 @@ export const SharingApi = {
   testSponsorSubscription: async (body: object): Promise<SubscriptionTest> =>
     normalizeSubscriptionTest(await sharingPost(`${invitesPath}/sponsor/subscriptions/test`, body)),
 
-  topUp: (inviteId: string, delta: number) =>
+  topUp: (inviteId: string, delta: number, key?: string) =>
     sharingPost(`${invitesPath}/${encode(inviteId)}/top-up`, {
       delta_cap_amount: delta,
-      ...newIdempotencyKey(),
+      ...idempotencyKey(key),
     }),
   swapModel: (inviteId: string, modelId: string) =>
     sharingPost(`${invitesPath}/${encode(inviteId)}/swap-model`, { allowed_model_id: modelId }),
@@ -88,7 +92,7 @@ export const SharingApi = {
   /** Changes the model that a guest's bot uses. Returns the new model if the engine reports it. */
   async grantModel(grantId: string, body: object) {
     const path = `${invitesPath}/grants/${encode(grantId)}/model`;
-    const response = await sharingPost(path, { ...body, ...newIdempotencyKey() });
+    const response = await sharingPost(path, { ...body, ...idempotencyKey() });
     return {
       model: nonEmptyText(response.allowed_model_id),
       label: nonEmptyText(response.model_label)?.trim(),
@@ -145,7 +149,7 @@ export const SharingApi = {
   approve: (requestId: string) =>
     sharingPost(`/api/access-requests/${encode(requestId)}/approve`, {
       duration_days: 30,
-      ...newIdempotencyKey(),
+      ...idempotencyKey(),
     }),
   decline: (requestId: string) => sharingPost(`/api/access-requests/${encode(requestId)}/decline`),
 
@@ -153,8 +157,8 @@ export const SharingApi = {
     const { items } = await sharingFetch(`/api/leases?role=${role}`);
     return collect(items, (item) => (isRecord(item) ? normalizeLease(item) : null));
   },
-  extendLease: (leaseId: string) =>
-    sharingPost(`/api/leases/${encode(leaseId)}/extend`, { add_days: 30, ...newIdempotencyKey() }),
+  extendLease: (leaseId: string, key?: string) =>
+    sharingPost(`/api/leases/${encode(leaseId)}/extend`, { add_days: 30, ...idempotencyKey(key) }),
   leaseAction: (leaseId: string, action: string) =>
     sharingPost(`/api/leases/${encode(leaseId)}/${action}`),
 };

@@ -27,14 +27,20 @@ it.each<
 });
 
 it('treats an export as complete only if nothing was left out', () => {
-  const { coverage } = createDocument([agent('Ada')]);
-  for (const [attachments, isWhole] of [
-    [none, true],
-    [{ status: 'partial', imported_count: 3 }, true],
-    [{ status: 'partial', imported_count: 3, source_reported_count: 4 }, false],
-    [{ status: 'partial', imported_count: 3, total: 4 }, false],
+  const document = createDocument([agent('Ada')]);
+  const { coverage } = document;
+  for (const [category, entry, isWhole] of [
+    ['attachments', none, true],
+    ['attachments', { status: 'partial', imported_count: 3 }, true],
+    ['attachments', { status: 'partial', imported_count: 3, source_reported_count: 4 }, false],
+    ['attachments', { status: 'partial', imported_count: 3, total: 4 }, false],
+    ['memory', none, false],
+    ['history', none, false],
+    ['history', { ...none, zero_in_source: true }, true],
   ] as const) {
-    const categories = { ...coverage.categories, attachments };
-    expect(isCompleteExport({ coverage: { ...coverage, categories } })).toBe(isWhole);
+    const categories = { ...coverage.categories, [category]: entry };
+    const missing_reasons = because(category);
+    const changed = { ...document, coverage: { ...coverage, categories, missing_reasons } };
+    expect([category, entry, isCompleteExport(changed)]).toEqual([category, entry, isWhole]);
   }
 });

@@ -72,5 +72,13 @@ export const isIncomplete = ({
   total,
 }: CategoryCoverage): boolean => (reportedCount ?? total ?? 0) > imported_count;
 
-export const isCompleteExport = ({ coverage }: Pick<ReviewDocument, 'coverage'>): boolean =>
-  !Object.values(coverage.categories).some(isIncomplete);
+/**
+ * Many platforms never export files or teams, and nobody misses them. A bot without its memory or
+ * its history is not complete.
+ */
+export const isCompleteExport = (doc: ReviewDocument): boolean =>
+  !Object.values(doc.coverage.categories).some(isIncomplete) &&
+  !displayCoverage(doc).some(
+    ({ category, display }) =>
+      display === 'not_copied' && (category === 'memory' || category === 'history'),
+  );

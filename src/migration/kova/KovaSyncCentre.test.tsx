@@ -41,6 +41,39 @@ it('continues with the other bots when the sync of one bot fails', async () => {
   expect(screen.getByText('Ben, Cleo')).toBeTruthy();
 });
 
+it('names only the bots that the pause command of a department contains', async () => {
+  const moved = ['ada', 'my bot'].map((id) => ({
+    ...{ id, name: `Bot ${id}`, section: id === 'ada' ? 'Sales' : 'Care' },
+    ...{ routines_count: 1, shadow_cutover: waiting, already_imported_bot_id: `bot-${id}` },
+  }));
+  const mixed = { ...moved[1], id: 'her bot', section: 'Sales' };
+  kovaEngine.replies = { '/discover': () => [200, { bots: [...moved, mixed] }] };
+  await act(async () => render(inWorkspace(<KovaSyncCentre />)));
+  const commands = screen.getAllByRole('button', { name: /^Copy pause command/ });
+  expect(commands.map((one) => one.parentElement?.textContent)).toEqual([
+    'Copy pause command for «Sales»Bot ada',
+  ]);
+});
+
+it('does not claim that nothing has changed when the answer of a transfer is lost', async () => {
+  const preview = { ok: true, preview_token: 't', vault_found: true };
+  const login = { id: 'l', site: 'shop.example', needed_by_migrated_bots: true };
+  kovaEngine.replies = {
+    'openkova/discover': () => [200, {}],
+    'vault/discover': () => [200, { ...preview, logins: [login] }],
+    'vault/transfer': () => {
+      throw new TypeError('Failed to fetch');
+    },
+  };
+  await act(async () => render(inWorkspace(<KovaSyncCentre />)));
+  await press(/^Transfer passwords/);
+  await press('Show what can be moved');
+  await press('Transfer selected (1) to the Tolva vault');
+  expect(screen.getByRole('alert').textContent).toMatch(/may have been moved already/);
+  await press('Look again');
+  expect(screen.getByText('shop.example')).toBeTruthy();
+});
+
 it('reports an outdated vault preview, and a vault that cannot be moved on this device', async () => {
   const login = { id: 'l', site: 'shop.example', needed_by_migrated_bots: true };
   kovaEngine.replies = {

@@ -52,11 +52,15 @@ const toBotPair = ({ id, already_imported_bot_id = '' }: KovaBot) => ({
 
 type Overrides = Record<string, CutoverOverride>;
 
-/** Groups the bots with paused schedules by department. */
+/**
+ * Groups the bots with paused schedules by department. Leaves out bots that the command of the
+ * department cannot name.
+ */
 function groupPausedBots(bots: readonly KovaBot[], overrides: Overrides): Map<string, KovaBot[]> {
   const groups = new Map<string, KovaBot[]>();
   for (const bot of bots) {
-    if (!bot.section || centreBotStatus(bot, overrides[bot.id]).kind !== 'paused') continue;
+    const isPaused = centreBotStatus(bot, overrides[bot.id]).kind === 'paused';
+    if (!bot.section || !isPaused || !pauseCommandText([bot.id])) continue;
     groups.set(bot.section, [...(groups.get(bot.section) ?? []), bot]);
   }
   return groups;

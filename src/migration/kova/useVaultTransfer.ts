@@ -47,7 +47,7 @@ export function useVaultTransfer(localOnly: boolean) {
       setLocalState({
         step: 'error',
         message: transferError?.message ?? translate('vault87.err_server'),
-        isExpired: transferError?.code === 'INVALID_PREVIEW_TOKEN',
+        isExpired: transferError?.isExpired ?? false,
       });
     }
   }

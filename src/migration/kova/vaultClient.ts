@@ -30,11 +30,15 @@ export class VaultLocalOnly extends Error {}
 export class VaultTransferError extends Error {
   constructor(
     message: string,
-    readonly code = '',
+    /** True if the preview may no longer show what the vaults contain. */
+    readonly isExpired = false,
   ) {
     super(message);
   }
 }
+
+const lostAnswerText =
+  'Ответ не пришёл. Возможно, всё уже перенесено: нажмите «Посмотреть ещё раз», и будет видно, чего не хватает.';
 
 const serverError = () => new VaultTransferError(translate('vault87.err_server'));
 
@@ -45,8 +49,13 @@ async function postVaultTransfer(path: string, body: object): Promise<unknown> {
   if (ok) return response;
   const code = String(asRecord(response).code);
   const messageKey = Object.hasOwn(errorKeys, code) ? errorKeys[code] : undefined;
-  if (messageKey) throw new VaultTransferError(translate(messageKey), code);
-  if (code === NOT_ALLOWED) throw new VaultTransferError(kovaErrorText(status, code), code);
+  if (messageKey) {
+    throw new VaultTransferError(translate(messageKey), code === 'INVALID_PREVIEW_TOKEN');
+  }
+  if (code === NOT_ALLOWED) throw new VaultTransferError(kovaErrorText(status, code));
+  if (path === '/transfer' && [0, 408].includes(status)) {
+    throw new VaultTransferError(translate(lostAnswerText), true);
+  }
   if (code === 'LOCAL_VAULT_ONLY' || [0, 403, 404, 405, 408, 501].includes(status)) {
     throw new VaultLocalOnly();
   }

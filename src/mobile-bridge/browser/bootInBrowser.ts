@@ -1,3 +1,4 @@
+import { newUuid } from '../../engine/newUuid';
 import { createAdapters, publishAdapters } from '../adapters';
 import { mountTolvaMobileOverlay } from '../overlay/mountOverlay';
 import { type PairOutcome, sanitizePairingErrorCode } from '../pairing/redeemPairingCode';
@@ -17,7 +18,7 @@ async function redeemInBrowser(code: string): Promise<PairOutcome> {
     code: code.trim(),
     label: 'Tolva Mobile',
     cookie: true,
-    attemptId: crypto.randomUUID(),
+    attemptId: newUuid(),
   };
   try {
     const response = await fetch('/api/auth/pair', {

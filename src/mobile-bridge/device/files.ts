@@ -1,3 +1,4 @@
+import { newUuid } from '../../engine/newUuid';
 import type { NativePlatform } from '../nativePlatform';
 
 const MAX_SINGLE_FILE_BYTES = 262_144_000;
@@ -43,7 +44,7 @@ export function createFilesAdapter(files: NativePlatform['files']) {
         throw new Error('ERR_ATTACHMENT_SIZE_LIMIT');
       }
       const meta: StagedAttachmentMeta = {
-        opaqueRef: `att_${crypto.randomUUID().replaceAll('-', '')}`,
+        opaqueRef: `att_${newUuid().replaceAll('-', '')}`,
         accountScope: safeAccountSegment(accountScope),
         fileName: String(fileName || 'attachment.bin').slice(0, 180),
         mimeType: String(mimeType || 'application/octet-stream').slice(0, 120),

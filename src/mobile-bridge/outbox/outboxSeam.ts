@@ -5,6 +5,7 @@ import {
   type StoredDraft,
   type StoredText,
 } from '../../composer/outbox/database';
+import { newUuid } from '../../engine/newUuid';
 
 type DraftRecord = Omit<StoredDraft, 'key'>;
 
@@ -12,7 +13,7 @@ type NewMessage = Pick<StoredText, 'botId' | 'threadId' | 'text'> &
   Partial<Pick<StoredText, 'accountScope' | 'sendId'>>;
 
 const toAccountScope = (scope: unknown) => String(scope || 'default');
-const newSendId = () => `msg_${crypto.randomUUID()}`;
+const newSendId = () => `msg_${newUuid()}`;
 
 /**
  * Runs `work` with the database of unsent messages. Returns null if that fails. The data is then

@@ -146,6 +146,7 @@ export function mountTolvaMobileOverlay(options: OverlayOptions): Overlay {
     if (!isOpen) return;
     const modal = createOverlayWindow({
       view,
+      isNative,
       inputs,
       origin,
       // Without a server the phone app has no page to show behind this dialog.

@@ -16,6 +16,8 @@ export interface ServerTabInputs {
 
 export interface ServerTabOptions {
   texts: Texts;
+  /** True in the phone app, which keeps its credential in the phone's own secure storage. */
+  isNative: boolean;
   inputs: ServerTabInputs;
   origin: string | null;
   paired: SessionMeta | null;
@@ -47,7 +49,7 @@ const clickOnEnter = (button: HTMLButtonElement) => (event: KeyboardEvent) => {
 };
 
 export function createServerTab(options: ServerTabOptions): HTMLElement {
-  const { texts, inputs, origin, paired, onVerify, onPair, onSignOut } = options;
+  const { texts, isNative, inputs, origin, paired, onVerify, onPair, onSignOut } = options;
 
   const server = createElement('input', 'tm1-input', {
     type: 'url',
@@ -124,6 +126,6 @@ export function createServerTab(options: ServerTabOptions): HTMLElement {
     createElement('h3', 'tm1-h3', {}, texts.pairSection),
     pairing,
     pair,
-    createElement('p', 'tm1-foot', {}, texts.securityFoot),
+    isNative && createElement('p', 'tm1-foot', {}, texts.securityFoot),
   );
 }

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { createSecureStorage } from '../server/secureStorage';
 import { createTestNative, type TestResponse } from '../testNative';
 import { redeemPairingCode } from './redeemPairingCode';
@@ -30,6 +30,13 @@ it('switches to the server of the link only together with its credential', async
     deviceLabel: 'L'.repeat(120),
     expiresAt: 7,
   });
+});
+
+it('pairs on a page over plain http, where `crypto.randomUUID` is missing', async () => {
+  vi.stubGlobal('crypto', { getRandomValues: (bytes: Uint8Array) => bytes.fill(1) });
+  const body = { token: 'a-long-enough-token', session: {}, environment: {} };
+  expect((await redeem({ body }, study)).outcome).toEqual({ ok: true });
+  vi.unstubAllGlobals();
 });
 
 it.each<[string, TestResponse | Error, string | null, string]>([

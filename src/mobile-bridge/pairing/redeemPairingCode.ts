@@ -1,3 +1,4 @@
+import { newUuid } from '../../engine/newUuid';
 import type { NativePlatform } from '../nativePlatform';
 import type { SecureStorage } from '../server/secureStorage';
 import { sendServerRequest } from '../server/sendServerRequest';
@@ -34,7 +35,7 @@ export const buildNativePairPayload = (
   code: trimmed(code),
   label: trimmed(label) || defaultLabels[surface],
   cookie: false,
-  attemptId: typeof attemptId === 'string' && attemptId ? attemptId : crypto.randomUUID(),
+  attemptId: typeof attemptId === 'string' && attemptId ? attemptId : newUuid(),
 });
 
 /**

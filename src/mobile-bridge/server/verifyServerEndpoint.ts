@@ -1,4 +1,4 @@
-import type { NativePlatform } from '../nativePlatform';
+import type { NativePlatform, NativeResponse } from '../nativePlatform';
 import { parseJsonBody } from '../transport/nativeResponse';
 import type { SecureStorage } from './secureStorage';
 import { sendServerRequest } from './sendServerRequest';
@@ -16,13 +16,21 @@ export interface EndpointCheck {
 type Http = NativePlatform['http'];
 
 const fetchBrandName = (http: Http, origin: string): Promise<string> =>
-  sendServerRequest(http, `${origin}/api/brand`, { seconds: 6 }).then(
-    (response) => {
+  sendServerRequest(http, `${origin}/api/brand`, { seconds: 6 })
+    .then((response) => {
       const { brand } = parseJsonBody(response) as { brand?: { name?: unknown } };
       return response.status === 200 && brand?.name ? String(brand.name) : 'Tolva';
-    },
-    () => 'Tolva',
-  );
+    })
+    .catch(() => 'Tolva');
+
+/** A response that is not JSON, for example the page of a proxy, only means "not signed in". */
+function isSession(response: NativeResponse): boolean {
+  try {
+    return response.status === 200 && parseJsonBody(response).kind === 'session';
+  } catch {
+    return false;
+  }
+}
 
 /**
  * Checks whether a server responds and whether it still accepts this phone's credential. Never
@@ -50,7 +58,7 @@ export async function verifyServerEndpoint(
         seconds: 8,
         credential,
       });
-      authenticated = session.status === 200 && parseJsonBody(session).kind === 'session';
+      authenticated = isSession(session);
       if (session.status === 401) await storage.clearDeviceCredential(origin, credential);
     }
     const ok = status === 200;

@@ -1,4 +1,5 @@
 import type { FormEvent } from 'react';
+import { canSendReports } from '../../engine/endpoints/canSendReports';
 import { sendFeedback } from '../../engine/endpoints/devices';
 import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../../shell/kit/AppModal';
@@ -9,7 +10,6 @@ import { TextArea } from '../../shell/kit/TextArea';
 import { useAction } from '../../shell/kit/useAction';
 import { useQuery } from '../../shell/kit/useQuery';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { canSendReports } from './reports';
 import { useDraft } from './useDraft';
 import './help.css';
 

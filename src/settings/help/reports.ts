@@ -41,10 +41,6 @@ export async function fetchPendingCrashes(): Promise<PendingCrash[]> {
   return ok && response.ok !== false ? collect(response.crashes, parseCrash, 5) : [];
 }
 
-/** Returns false if the engine cannot send reports. */
-export const canSendReports = async (): Promise<boolean> =>
-  (await callReportApi('submit', { previewOnly: true })).status !== 404;
-
 /** The end of the engine's log, which is added to a report, and its source files. */
 export interface ReportLogs {
   sources: string[];

@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, screen, within } from '@testing-library/react';
+import { act, cleanup, fireEvent, screen, within } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { SharingApi } from '../../engine/endpoints/sharing';
 import { EngineError } from '../../engine/errors';
@@ -72,10 +72,53 @@ it('loads the access console after a retry, and tops up the budget from a reques
   expect(screen.getByText('spent $0 / $10')).toBeTruthy();
   dashboard.mockResolvedValue([normalizeInvite({ ...rental, cap_amount: 15 })]);
   await press('+$5');
-  expect(topUp).toHaveBeenCalledWith('i', 5);
+  expect(topUp).toHaveBeenCalledWith('i', 5, expect.any(String));
   expect(screen.getByText('spent $0 / $15')).toBeTruthy();
   expect(screen.getByText('Budget topped up by $5')).toBeTruthy();
   expect(screen.queryByText('Add to budget')).toBeNull();
+});
+
+const away = () => new EngineError('', 503, 'ERR_UPSTREAM_UNAVAILABLE');
+
+it('counts a repeated top-up once if its answer was lost, and a new one again', async () => {
+  vi.spyOn(SharingApi, 'dashboard')
+    .mockResolvedValueOnce([normalizeInvite(rental)])
+    .mockRejectedValue(away());
+  vi.spyOn(SharingApi, 'leases').mockResolvedValue([]);
+  vi.spyOn(SharingApi, 'accessRequests').mockResolvedValue([]);
+  const topUp = vi.spyOn(SharingApi, 'topUp').mockRejectedValueOnce(away()).mockResolvedValue({});
+  await show(<AccessConsole request={{ view: 'access' }} onClose={vi.fn()} />);
+  await press('+ Top up');
+  await press('+$5');
+  expect(screen.getByText('spent $0 / $10')).toBeTruthy();
+  await press('+$5');
+  // The new budget is shown although the list cannot be loaded.
+  expect(screen.getByText('spent $0 / $15')).toBeTruthy();
+  expect(screen.queryByRole('alert')).toBeNull();
+  await press('+ Top up');
+  await press('+$5');
+  expect(screen.getByText('spent $0 / $20')).toBeTruthy();
+  const [lost, repeated, next] = topUp.mock.calls.map(([, , key]) => key);
+  expect(repeated).toBe(lost);
+  expect(next).not.toBe(lost);
+});
+
+it('removes an answered request although the list cannot be loaded, and protects the next one', async () => {
+  const row = { ...rental, expires_at: Date.now() };
+  vi.spyOn(SharingApi, 'dashboard').mockResolvedValue([normalizeInvite(row)]);
+  vi.spyOn(SharingApi, 'leases').mockResolvedValue([]);
+  const requests = ['first', 'second'].map((request_id) =>
+    normalizeAccessRequest({ ...accessRequest, request_id, message: request_id }),
+  );
+  vi.spyOn(SharingApi, 'accessRequests').mockResolvedValueOnce(requests).mockRejectedValue(away());
+  vi.spyOn(SharingApi, 'approve').mockResolvedValue({});
+  await show(<AccessConsole request={{ view: 'access', tab: 'requests' }} onClose={vi.fn()} />);
+  const [grant] = screen.getAllByRole('button', { name: /30-day/ });
+  await act(async () => fireEvent.click(grant as HTMLElement));
+  expect(screen.queryByText('«first»')).toBeNull();
+  expect(screen.queryByRole('alert')).toBeNull();
+  // A double click must not answer the request that has moved up.
+  expect(screen.getByText('«second»').closest('[data-new]')?.getAttribute('data-new')).toBe('true');
 });
 
 it('shows the invite codes while the requests are still loading', async () => {
@@ -99,7 +142,7 @@ it('raises a token limit in steps that fit its size', async () => {
   await press('Raise the limit');
   expect(screen.getByRole('group', { name: 'Add tokens' }).textContent).toMatch(/\+5K\+10K\+20K$/);
   await press('+10K');
-  expect(topUp).toHaveBeenCalledWith('i', 10_000);
+  expect(topUp).toHaveBeenCalledWith('i', 10_000, expect.any(String));
   expect(screen.getByText('Limit raised by 10K tokens')).toBeTruthy();
 });
 

@@ -53,7 +53,8 @@ export function AccessConsole({ request, onClose }: AccessConsoleProps) {
     setLoadedAt(Date.now());
   };
   const loadRequests = async () => setRequests(await SharingApi.accessRequests('creator'));
-  const reload = () => Promise.all([loadCodes(), loadRequests()]);
+  // What an action has changed is shown already, so a failure here is not a failure of the action.
+  const reload = () => Promise.allSettled([loadCodes(), loadRequests()]);
   // Shows each list as soon as it has loaded.
   const load = async () => {
     const showError = (failure: unknown) => setError(sharingErrorInfo(failure).text);
@@ -139,6 +140,11 @@ export function AccessConsole({ request, onClose }: AccessConsoleProps) {
           panel={panel}
           onPanelChange={setPanel}
           action={action}
+          onInviteChange={(id, changes) =>
+            setInvites(
+              (all) => all?.map((one) => (one.id === id ? { ...one, ...changes } : one)) ?? null,
+            )
+          }
           reload={reload}
           onShare={openShareSheet}
         />
@@ -148,6 +154,7 @@ export function AccessConsole({ request, onClose }: AccessConsoleProps) {
           requests={requests}
           invites={invites ?? []}
           action={action}
+          onAnswered={(id) => setRequests((all) => all?.filter((one) => one.id !== id) ?? null)}
           reload={reload}
           onTopUp={(id) => {
             setPanel({ id, kind: 'topup' });

@@ -5,6 +5,7 @@ import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { Row } from '../../shell/kit/Row';
 import type { Action } from '../../shell/kit/useAction';
+import { useJustChanged } from '../../shell/kit/useJustChanged';
 import { findAccessRequestText, isLimitRequest } from '../accessRequestTexts';
 import { formatLimit } from '../limitTexts';
 import { showSharingToast } from '../SharingToastHost';
@@ -14,6 +15,7 @@ interface AccessRequestsProps {
   requests: AccessRequest[];
   invites: InviteRow[];
   action: Action;
+  onAnswered: (requestId: string) => void;
   reload: () => Promise<unknown>;
   onTopUp: (inviteId: string) => void;
 }
@@ -23,11 +25,14 @@ export function AccessRequests({
   requests,
   invites,
   action,
+  onAnswered,
   reload,
   onTopUp,
 }: AccessRequestsProps) {
   const { t } = useI18n();
   const { run, running } = action;
+  // The next request moves into the place of the answered one.
+  const isNew = useJustChanged(requests);
   if (requests.length === 0) {
     return (
       <div data-r19-requests-empty="">
@@ -45,10 +50,11 @@ export function AccessRequests({
     run(id, async () => {
       await send(id);
       showSharingToast(toast);
+      onAnswered(id);
       await reload();
     });
   return (
-    <ul className="rows" data-r19-requests="">
+    <ul className="rows" data-r19-requests="" data-new={isNew}>
       {requests.map((request) => {
         const { id, grantId, title, email, message, at, renews } = request;
         const presetText = message && findAccessRequestText(message);

@@ -9,7 +9,14 @@ import { copyLink } from '../copyLink';
 import { ShareActions } from '../ShareActions';
 import { showSharingToast } from '../SharingToastHost';
 import { InvitePanel, type PanelKind, type RunInviteAction } from './InvitePanel';
-import { budgetUnit, describeGuestUsage, describeUsage, type InviteRow } from './inviteRows';
+import {
+  budgetUnit,
+  describeGuestUsage,
+  describeUsage,
+  extendAccess,
+  extensionKey,
+  type InviteRow,
+} from './inviteRows';
 
 interface InviteCodeRowProps {
   invite: InviteRow;
@@ -81,18 +88,21 @@ export function InviteCodeRow(props: InviteCodeRowProps) {
 
 function InviteActions({ invite, isBusy, panel, onPanelChange, runAction }: InviteCodeRowProps) {
   const { t } = useI18n();
-  const { id, status, leaseIds, accountId } = invite;
+  const { id, status, leases, accountId } = invite;
   const unit = budgetUnit(invite);
   const isPaused = status === 'paused';
   const togglePause = () =>
     runAction(
       () => SharingApi.inviteAction(id, isPaused ? 'resume' : 'pause'),
       t(isPaused ? 'Доступ возобновлён' : 'Доступ на паузе'),
+      { status: isPaused ? 'active' : 'paused' },
     );
   const extend = () =>
     runAction(
-      () => Promise.all(leaseIds.map(SharingApi.extendLease)),
+      () =>
+        Promise.all(leases.map((lease) => SharingApi.extendLease(lease.id, extensionKey(lease)))),
       t('Доступ продлён на 30 дней'),
+      extendAccess(invite),
     );
   return (
     <>
@@ -106,7 +116,7 @@ function InviteActions({ invite, isBusy, panel, onPanelChange, runAction }: Invi
           {t(unit === 'usd' ? '+ Пополнить' : 'Увеличить лимит')}
         </Button>
       )}
-      {leaseIds.length > 0 && (
+      {leases.length > 0 && (
         <Button size="sm" disabled={isBusy} data-r19-extend="" onClick={extend}>
           {t('+30д')}
         </Button>

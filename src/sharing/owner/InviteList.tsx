@@ -2,6 +2,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import type { Action } from '../../shell/kit/useAction';
+import { useJustChanged } from '../../shell/kit/useJustChanged';
 import { LinkAudience } from '../LinkAudience';
 import { showSharingToast } from '../SharingToastHost';
 import { InviteCodeRow } from './InviteCodeRow';
@@ -16,6 +17,7 @@ interface InviteListProps {
   panel: OpenPanel;
   onPanelChange: (panel: OpenPanel) => void;
   action: Action;
+  onInviteChange: (id: string, changes: Partial<InviteRow>) => void;
   reload: () => Promise<unknown>;
   onShare: () => void;
 }
@@ -25,10 +27,12 @@ export function InviteList({
   panel,
   onPanelChange,
   action,
+  onInviteChange,
   reload,
   onShare,
 }: InviteListProps) {
   const { t } = useI18n();
+  const isNew = useJustChanged(invites);
   if (invites.length === 0) {
     return (
       <div data-r19-console-empty="">
@@ -45,7 +49,7 @@ export function InviteList({
   return (
     <>
       {open?.link && <LinkAudience url={open.link} />}
-      <ul className="rows" data-r19-codes="">
+      <ul className="rows" data-r19-codes="" data-new={isNew}>
         {invites.map((invite) => {
           const { id } = invite;
           const open = panel?.id === id ? panel.kind : null;
@@ -56,11 +60,12 @@ export function InviteList({
               isBusy={action.running === id}
               panel={open}
               onPanelChange={(kind) => onPanelChange(kind && kind !== open ? { id, kind } : null)}
-              runAction={(work, toast) =>
+              runAction={(work, toast, changes) =>
                 action.run(id, async () => {
                   await work();
                   showSharingToast(toast);
                   onPanelChange(null);
+                  onInviteChange(id, changes);
                   await reload();
                 })
               }

@@ -13,12 +13,16 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { formatTokens } from '../limitTexts';
 import { showSharingToast } from '../SharingToastHost';
-import { budgetUnit, getTokenTopUps, type InviteRow } from './inviteRows';
+import { budgetUnit, getTokenTopUps, type InviteRow, raiseBudget, topUpKey } from './inviteRows';
 
 export type PanelKind = 'topup' | 'model' | 'embed' | 'revoke';
 
-/** Runs an action on the invite and shows the toast if it succeeds. */
-export type RunInviteAction = (work: () => Promise<unknown>, toast: string) => void;
+/** Runs an action on the invite. If it succeeds, shows the toast and what has changed. */
+export type RunInviteAction = (
+  work: () => Promise<unknown>,
+  toast: string,
+  changes: Partial<InviteRow>,
+) => void;
 
 interface PanelProps {
   invite: InviteRow;
@@ -73,8 +77,9 @@ function TopUpPanel({ invite, isBusy, runAction }: PanelProps) {
           disabled={isBusy}
           onClick={() =>
             runAction(
-              () => SharingApi.topUp(invite.id, amount),
+              () => SharingApi.topUp(invite.id, amount, topUpKey(invite, amount)),
               t(done, { value0: format(amount) }),
+              raiseBudget(invite, amount),
             )
           }
         >
@@ -110,7 +115,9 @@ function ModelPanel({ invite, isBusy, runAction }: PanelProps) {
         value={invite.accountId ?? undefined}
         disabled={isBusy}
         onChoose={(id) =>
-          runAction(() => SharingApi.swapModel(invite.id, id), t('Модель изменена'))
+          runAction(() => SharingApi.swapModel(invite.id, id), t('Модель изменена'), {
+            accountId: id,
+          })
         }
         dataAttributes={{ 'data-r19-model-panel': '' }}
       />
@@ -160,7 +167,9 @@ function RevokePanel({ invite, isBusy, runAction, onClose }: PanelProps) {
         disabled={isBusy}
         data-r19-revoke-confirm=""
         onClick={() =>
-          runAction(() => SharingApi.inviteAction(invite.id, 'revoke'), t('r20a.revoked_toast'))
+          runAction(() => SharingApi.inviteAction(invite.id, 'revoke'), t('r20a.revoked_toast'), {
+            status: 'revoked',
+          })
         }
       >
         {t('Отозвать')}

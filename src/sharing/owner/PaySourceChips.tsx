@@ -1,10 +1,12 @@
 import { Cloud, Laptop } from 'lucide-react';
 import { jsonInit } from '../../engine/callApi';
 import { fetchEngineJson } from '../../engine/client/engineFetch';
+import { canSendReports } from '../../engine/endpoints/canSendReports';
 import { asTrue, parseRecord } from '../../engine/records/coerce';
 import { storedValue } from '../../engine/storedValue';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { useQuery } from '../../shell/kit/useQuery';
 import { useStore } from '../../shell/kit/useStore';
 
 type Platform = 'mac' | 'windows';
@@ -43,6 +45,7 @@ interface PaySourceChipsProps {
  */
 export function PaySourceChips({ hasSubscription, hasPool }: PaySourceChipsProps) {
   const { t } = useI18n();
+  const { answer: canNotify } = useQuery('receiver', canSendReports);
   return (
     <div className="pay-source" data-seq94-src="">
       <span>{t('seq94.src_label')}</span>
@@ -51,8 +54,8 @@ export function PaySourceChips({ hasSubscription, hasPool }: PaySourceChipsProps
           <Cloud aria-hidden="true" />
           {t('seq94.src_cloud')}
         </li>
-        <NotifyPlatformChip platform="mac" />
-        <NotifyPlatformChip platform="windows" />
+        <PlatformChip platform="mac" canNotify={canNotify === true} />
+        <PlatformChip platform="windows" canNotify={canNotify === true} />
       </ul>
       <small data-seq94-soon-hint="">{t('seq94.soon_hint')}</small>
       {!hasSubscription && hasPool && <small data-seq94-no-cloud="">{t('seq94.no_cloud')}</small>}
@@ -63,18 +66,25 @@ export function PaySourceChips({ hasSubscription, hasPool }: PaySourceChipsProps
 const platformTexts = { mac: 'seq94.src_mac', windows: 'seq94.src_win' };
 const confirmationTexts = { mac: 'seq94.notify_mac_done', windows: 'seq94.notify_win_done' };
 
-function NotifyPlatformChip({ platform }: { platform: Platform }) {
+interface PlatformChipProps {
+  platform: Platform;
+  /** False if the developers would not learn that the owner waits for the platform. */
+  canNotify: boolean;
+}
+
+function PlatformChip({ platform, canNotify }: PlatformChipProps) {
   const { t } = useI18n();
   const isRequested = useStore(platformNotifications, (requests) => requests[platform]);
   return (
     <li data-seq94-src-opt={`local_computer_${platform}`} data-seq94-platform={platform}>
       <Laptop aria-hidden="true" />
       {t(platformTexts[platform])}
-      {isRequested ? (
+      {canNotify && isRequested && (
         <span role="status" data-seq94-notify-done={platform}>
           {t(confirmationTexts[platform])}
         </span>
-      ) : (
+      )}
+      {canNotify && !isRequested && (
         <Button
           size="sm"
           variant="ghost"

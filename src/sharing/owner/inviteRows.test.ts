@@ -55,8 +55,11 @@ it.each([
 it('extends only active leases of an invite, and none in the family tier', () => {
   const grants = [{ grant_id: 'a' }, { grant_id: 'b', status: 'revoked' }, { grant_id: 'c' }];
   const leases = ['a', 'b', 'c', 'other'].map((id) => ({ grant_id: id, lease_id: `l-${id}` }));
-  expect(read({ trust_tier: 'client_scoped', grants }, leases).leaseIds).toEqual(['l-a', 'l-c']);
-  expect(read({ trust_tier: 'family_full', grants }, leases).leaseIds).toEqual([]);
+  expect(read({ trust_tier: 'client_scoped', grants }, leases).leases.map(({ id }) => id)).toEqual([
+    'l-a',
+    'l-c',
+  ]);
+  expect(read({ trust_tier: 'family_full', grants }, leases).leases).toEqual([]);
 });
 
 it.each([

@@ -4,19 +4,27 @@ import type { Lease } from '../../engine/records/lease';
 import { formatTime } from '../../i18n/formatTime';
 import { translate } from '../../i18n/translate';
 import { sponsorTokenPresets } from '../limitSettings';
+import { mergeLimits } from '../limits';
 import { formatLimit, formatTokenAmount, limitPeriodText } from '../limitTexts';
 import { presetById, type SharePreset } from '../sharePresets';
+
+interface ExtendableLease {
+  id: string;
+  endsAt: number | null;
+}
 
 /** An invite as the access console lists it. */
 export interface InviteRow extends Invite {
   name: string;
   preset: SharePreset | undefined;
   /** The leases of the guests whose access can be extended. */
-  leaseIds: string[];
+  leases: ExtendableLease[];
 }
 
 export function buildInviteRows(invites: Invite[], leases: Lease[]): InviteRow[] {
-  const leaseIdsByGrant = new Map(leases.map(({ id, grantId }) => [grantId, id]));
+  const leaseByGrant = new Map(
+    leases.flatMap(({ id, grantId, endsAt }) => (id ? [[grantId, { id, endsAt }] as const] : [])),
+  );
   return invites.map((invite) => {
     const { label, botName, code, grants } = invite;
     const preset = presetById(invite.tier);
@@ -25,9 +33,38 @@ export function buildInviteRows(invites: Invite[], leases: Lease[]): InviteRow[]
       ...invite,
       name: [label, botName, code].find(isNonBlankText) ?? translate('Код'),
       preset,
-      leaseIds: extendableGrants.flatMap(({ id }) => leaseIdsByGrant.get(id) ?? []),
+      leases: extendableGrants.flatMap(({ id }) => leaseByGrant.get(id) ?? []),
     };
   });
+}
+
+/**
+ * Returns the idempotency key of a top-up. It contains the budget that the owner sees, so that a
+ * top-up counts once if its answer was lost and the owner repeats it, also in a second window that
+ * still shows the old budget.
+ */
+export const topUpKey = ({ id, budget }: InviteRow, amount: number): string =>
+  `top-up ${id} ${budget} ${amount}`;
+
+/** Like `topUpKey()`, with the end date that the owner sees. */
+export const extensionKey = ({ id, endsAt }: ExtendableLease): string => `extend ${id} ${endsAt}`;
+
+/** Returns what a top-up changes. */
+export function raiseBudget({ budget, limit }: InviteRow, amount: number): Partial<InviteRow> {
+  const cap = (budget ?? 0) + amount;
+  return {
+    budget: cap,
+    limit: limit && mergeLimits(limit, { unit: limit.unit, unitKnown: limit.unitKnown, cap }),
+  };
+}
+
+/** Returns what 30 more days change. */
+export function extendAccess({ endsAt, leases }: InviteRow): Partial<InviteRow> {
+  const extend = (end: number | null) => end && Math.max(end, Date.now()) + 30 * 24 * 3600_000;
+  return {
+    endsAt: extend(endsAt),
+    leases: leases.map((lease) => ({ ...lease, endsAt: extend(lease.endsAt) })),
+  };
 }
 
 export const formatDollars = (amount: number): string =>

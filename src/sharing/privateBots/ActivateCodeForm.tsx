@@ -1,7 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
+import type { InviteTarget } from '../../engine/endpoints/sharing';
 import { useI18n } from '../../i18n/I18nProvider';
+import { describeInviteTarget } from '../../shell/device/inviteLabels';
 import { Button } from '../../shell/kit/Button';
 import { TextField } from '../../shell/kit/TextField';
+import { useJustChanged } from '../../shell/kit/useJustChanged';
 import { SharingNotice } from '../SharingNotice';
 import { useAccessPolling } from '../useAccessPolling';
 import { type ActivationClaim, isCodeTooLong, parseAccessCode, reuseClaim } from './accessCode';
@@ -10,6 +13,8 @@ import {
   activateAccessCode,
   type CodeActivation,
   CodeActivationError,
+  previewRoomLink,
+  type RoomPreview,
 } from './activateCode';
 import { BotInitials } from './BotInitials';
 import type { CatalogBot } from './botCatalog';
@@ -43,6 +48,8 @@ interface Failure {
   closed?: string;
   /** The masked e-mail address of the person whom the link is for. */
   address?: string;
+  /** True if the opened link could not be looked up, and nothing has been activated. */
+  isLookup?: boolean;
 }
 
 /** Counts down the seconds until a point in time. */
@@ -72,12 +79,30 @@ export function ActivateCodeForm({
   const [failure, setFailure] = useState<Failure | null>(null);
   const claim = useRef<ActivationClaim | null>(null);
   const seconds = useSecondsUntil(failure?.until);
-  const isBlocked = isBusy || seconds > 0;
+  /** What the opened link leads to. */
+  const [room, setRoom] = useState<InviteTarget | null>(null);
+  const [isLookingUp, setIsLookingUp] = useState(parseAccessCode(initialCode).kind === 'room');
+  // Nobody joins by a click or a key that was meant for the page before.
+  const isNew = useJustChanged(room);
+  const isBlocked = isBusy || isLookingUp || seconds > 0;
 
   const removedRoomLink = failure?.closed ?? null;
 
+  const showFailure = (error: unknown, code: string, isLookup = false) => {
+    const { kind, retryAfterSec, address } =
+      error instanceof CodeActivationError ? error : new CodeActivationError('server');
+    // After an attempt with an unknown result, the next one sends the same id, so that the
+    // engine does not activate the code twice.
+    if (kind !== 'network' && kind !== 'server') claim.current = null;
+    // Clears the field, so that the user can paste a new link to the room.
+    if (kind === 'removed') setInput('');
+    if (['removed', 'invalid', 'address'].includes(kind)) onRefused(code);
+    const until = kind === 'rate' && { until: Date.now() + retryAfterSec * 1000 };
+    setFailure({ kind, address, isLookup, ...until, ...(kind === 'removed' && { closed: code }) });
+  };
+
   const submit = async () => {
-    if (isBlocked) return;
+    if (isBlocked || isNew) return;
     const { code, kind: kindOfCode } = parseAccessCode(input);
     if (!code || isCodeTooLong(code)) {
       return setFailure({ kind: input.trim() ? 'invalid' : 'empty' });
@@ -92,33 +117,39 @@ export function ActivateCodeForm({
       claim.current = null;
       if (generation === catalogGeneration()) await onActivated(activation);
     } catch (error) {
-      const { kind, retryAfterSec, address } =
-        error instanceof CodeActivationError ? error : new CodeActivationError('server');
-      // After an attempt with an unknown result, the next one sends the same id, so that the
-      // engine does not activate the code twice.
-      if (kind !== 'network' && kind !== 'server') claim.current = null;
-      // Clears the field, so that the user can paste a new link to the room.
-      if (kind === 'removed') setInput('');
-      if (['removed', 'invalid', 'address'].includes(kind)) onRefused(code);
-      const until = kind === 'rate' && { until: Date.now() + retryAfterSec * 1000 };
-      setFailure({ kind, address, ...until, ...(kind === 'removed' && { closed: code }) });
+      showFailure(error, code);
     } finally {
       setIsBusy(false);
     }
   };
 
-  // Submits the link to a room at once, because the user has already decided to join by opening it.
+  /** Lets members in. Others see what they are invited to, and join with the button. */
+  const showRoom = async ({ activation, target }: RoomPreview) => {
+    if (activation) return onActivated(activation);
+    setRoom(target);
+  };
+
+  const lookUpRoom = async () => {
+    const { code } = parseAccessCode(initialCode);
+    const generation = catalogGeneration();
+    setIsLookingUp(true);
+    setFailure(null);
+    try {
+      const preview = await previewRoomLink(code);
+      if (generation === catalogGeneration()) await showRoom(preview);
+    } catch (error) {
+      showFailure(error, code, true);
+    } finally {
+      setIsLookingUp(false);
+    }
+  };
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs once, when the form opens
   useEffect(() => {
-    if (parseAccessCode(initialCode).kind === 'room') void submit();
+    if (isLookingUp) void lookUpRoom();
   }, []);
 
   // The owner may let the user in again while this message is shown.
-  useAccessPolling(
-    removedRoomLink,
-    (code) => activateAccessCode(reuseClaim(null, code)),
-    onActivated,
-  );
+  useAccessPolling(removedRoomLink, previewRoomLink, showRoom);
 
   const failureText = ({ kind, address = '' }: Failure) => {
     if (kind === 'address') {
@@ -131,12 +162,14 @@ export function ActivateCodeForm({
     if (seconds === 0) return t('r20c.err_rate_done');
     return t('r20c.err_rate', { value0: t('r20c.seconds', { value0: seconds }) });
   };
+  const isInvited = room !== null && input === initialCode;
   const canRetry = failure?.kind === 'network' || failure?.kind === 'server';
   const hasWaitEnded = failure?.kind === 'rate' && seconds === 0;
   return (
     <form
       className="redeem__form"
       noValidate
+      data-new={isNew}
       onSubmit={(event) => {
         event.preventDefault();
         void submit();
@@ -149,7 +182,7 @@ export function ActivateCodeForm({
           <p>{catalogTaglineText(bot)}</p>
         </div>
       )}
-      <p>{t('r20c.lead')}</p>
+      {isInvited ? <strong>{describeInviteTarget('room', room)}</strong> : <p>{t('r20c.lead')}</p>}
       <TextField
         label={t('r20c.label')}
         hint={t('r20c.kinds')}
@@ -173,7 +206,7 @@ export function ActivateCodeForm({
         <SharingNotice tone={hasWaitEnded ? 'info' : 'error'}>
           <p data-r20c-error={failure.kind}>{failureText(failure)}</p>
           {canRetry && (
-            <Button size="sm" data-r20c-retry="" onClick={submit}>
+            <Button size="sm" data-r20c-retry="" onClick={failure.isLookup ? lookUpRoom : submit}>
               {t('r20c.retry')}
             </Button>
           )}

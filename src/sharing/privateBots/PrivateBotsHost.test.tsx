@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { onPageEvent } from '../../engine/pageEvents';
+import { emitPageEvent, onPageEvent } from '../../engine/pageEvents';
 import { makeBot } from '../../shell/engineState/testEngine';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
@@ -113,6 +113,40 @@ it('opens the room automatically when its owner grants access again', async () =
   await advanceTime(5000);
   expect(screen.queryByRole('dialog')).toBeNull();
   expect(roomsStore.get().openRoomId).toBe('r1');
+});
+
+it('lets a member in through a room link, and asks others first', async () => {
+  const requests: string[] = [];
+  const answer = (path: string, init?: RequestInit) => {
+    requests.push(`${init?.method ?? 'GET'} ${path}`);
+    if (init?.method === 'POST') return { status: 'active', room_id: 'fair' };
+    return path.endsWith('mine')
+      ? { status: 'active', room_id: 'club' }
+      : { room: { title: 'Summer fair', host: 'Mira' } };
+  };
+  vi.stubGlobal('fetch', async (path: string, init?: RequestInit) =>
+    path === '/api/bots/catalog'
+      ? new Response(JSON.stringify(catalog[1]))
+      : new Response(JSON.stringify(answer(path, init))),
+  );
+  const openLink = async (code: string) => {
+    act(() => emitPageEvent('tolva:r20c', { view: 'activate', code }));
+    await advanceTime();
+  };
+  const { state } = fakeEngine({ authPhase: 'connected', cloudSession: null });
+  render(inWorkspace(<PrivateBotsHost />, { engine: state }));
+  await advanceTime();
+  await openLink('/g/mine');
+  expect(roomsStore.get().openRoomId).toBe('club');
+  await openLink('/g/theirs');
+  expect(screen.getByText('Mira invites you to the room “Summer fair”.')).toBeTruthy();
+  expect(roomsStore.get().openRoomId).toBe('club');
+  // A click that was meant for the page before.
+  await press('Activate');
+  expect(requests.filter((one) => one.startsWith('POST'))).toEqual([]);
+  await advanceTime(600);
+  await press('Activate');
+  expect(roomsStore.get().openRoomId).toBe('fair');
 });
 
 it('shows a countdown after too many attempts', async () => {

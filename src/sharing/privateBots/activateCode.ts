@@ -1,6 +1,7 @@
 import { jsonInit } from '../../engine/callApi';
 import { fetchEngineJson } from '../../engine/client/engineFetch';
-import { asRecord, asSentText, nonEmptyText } from '../../engine/records/coerce';
+import { type InviteTarget, normalizeInviteTarget } from '../../engine/endpoints/sharing';
+import { asRecord, asSentText, nonEmptyText, type RawRecord } from '../../engine/records/coerce';
 import { type ActivationClaim, retryAfterSeconds } from './accessCode';
 import type { CatalogBot } from './botCatalog';
 import { catalogGeneration, resetBotCatalog } from './loadBotCatalog';
@@ -44,36 +45,67 @@ function getFailureKind(status: number, code: unknown): ActivationFailure {
   return [400, 404, 410].includes(status) ? 'invalid' : 'server';
 }
 
-/** Activates an access code. Rejects with a `CodeActivationError`. */
-export async function activateAccessCode(claim: ActivationClaim): Promise<CodeActivation> {
-  const { code, catalogBotId, claimId } = claim;
+/** Rejects with a `CodeActivationError`. */
+async function callActivation(query: string, init?: RequestInit): Promise<RawRecord> {
   const startGeneration = catalogGeneration();
-  const request = {
-    code,
-    ...(catalogBotId && { catalog_bot_id: catalogBotId }),
-    claim_id: claimId,
-  };
-  const { ok, status, headers, body } = await fetchEngineJson('/api/bots/activate-code', {
-    ...jsonInit('POST', request),
-    headers: { 'idempotency-key': claimId },
-  });
+  const { ok, status, headers, body } = await fetchEngineJson(
+    `/api/bots/activate-code${query}`,
+    init,
+  );
   if (status === 429) {
     throw new CodeActivationError('rate', retryAfterSeconds(headers?.get('retry-after') ?? null));
   }
   if (status === 401 && startGeneration === catalogGeneration()) resetBotCatalog();
   const response = asRecord(body);
-  const state = states[asSentText(response.status)];
-  if (!ok || response.ok === false || !state) {
-    const kind = ok ? 'server' : getFailureKind(status, response.code);
-    throw new CodeActivationError(kind, 0, asSentText(response.address));
-  }
+  if (ok && response.ok !== false) return response;
+  const kind = ok ? 'server' : getFailureKind(status, response.code);
+  throw new CodeActivationError(kind, 0, asSentText(response.address));
+}
+
+function readActivation(response: RawRecord): CodeActivation | null {
+  const status = states[asSentText(response.status)];
+  return status
+    ? {
+        status,
+        provider: asSentText(response.provider),
+        botId: nonEmptyText(response.bot_id),
+        grantId: nonEmptyText(response.grant_id),
+        roomId: nonEmptyText(response.room_id),
+        redirectPath: nonEmptyText(response.redirect_path),
+      }
+    : null;
+}
+
+/** Activates an access code. Rejects with a `CodeActivationError`. */
+export async function activateAccessCode(claim: ActivationClaim): Promise<CodeActivation> {
+  const { code, catalogBotId, claimId } = claim;
+  const request = {
+    code,
+    ...(catalogBotId && { catalog_bot_id: catalogBotId }),
+    claim_id: claimId,
+  };
+  const response = await callActivation('', {
+    ...jsonInit('POST', request),
+    headers: { 'idempotency-key': claimId },
+  });
+  const activation = readActivation(response);
+  if (!activation) throw new CodeActivationError('server');
+  return activation;
+}
+
+/** What the link to a room opens. */
+export interface RoomPreview {
+  /** Set if the user is a member of the room. */
+  activation: CodeActivation | null;
+  target: InviteTarget | null;
+}
+
+/** Does not join the room. Rejects with a `CodeActivationError` if the link is not for the user. */
+export async function previewRoomLink(code: string): Promise<RoomPreview> {
+  const response = await callActivation(`?code=${encodeURIComponent(code)}`);
   return {
-    status: state,
-    provider: asSentText(response.provider),
-    botId: nonEmptyText(response.bot_id),
-    grantId: nonEmptyText(response.grant_id),
-    roomId: nonEmptyText(response.room_id),
-    redirectPath: nonEmptyText(response.redirect_path),
+    activation: readActivation(response),
+    target: normalizeInviteTarget(response.room),
   };
 }
 

@@ -9,17 +9,17 @@ import { useOptionalWorkspace } from './useOptionalWorkspace';
 
 interface ListingFormProps {
   title: string;
-  /** The label of the text field, which is optional to fill in. */
-  label: string;
+  /** The label of the text field, which is optional to fill in. Without it there is no field. */
+  label?: string | undefined;
   submitLabel: string;
   /**
    * Shown to visitors who have to sign in first. `intent` says what continues after the sign-in.
    */
-  why: string;
+  why?: string | undefined;
   intent: AfterLoginIntent;
   onSend: (words: string) => Promise<void>;
   onCancel: () => void;
-  children: ReactNode;
+  children?: ReactNode;
 }
 
 /** A form with an optional text about a listing. The text stays if sending fails. */
@@ -40,14 +40,16 @@ export function ListingForm(props: ListingFormProps) {
     >
       <h4>{title}</h4>
       {children}
-      <TextArea
-        label={label}
-        placeholder={t('Необязательно')}
-        maxLength={500}
-        rows={2}
-        value={text}
-        onChange={({ target }) => setText(target.value)}
-      />
+      {label && (
+        <TextArea
+          label={label}
+          placeholder={t('Необязательно')}
+          maxLength={500}
+          rows={2}
+          value={text}
+          onChange={({ target }) => setText(target.value)}
+        />
+      )}
       <ErrorNotice code={error} />
       <div className="r19-v2-actions">
         <Button type="submit" variant="primary" disabled={running !== null}>
@@ -63,7 +65,7 @@ export function ListingForm(props: ListingFormProps) {
 
 interface SignInPromptProps {
   title: string;
-  why: string;
+  why?: string | undefined;
   intent: AfterLoginIntent;
   onCancel: () => void;
 }
@@ -74,7 +76,7 @@ function SignInPrompt({ title, why, intent, onCancel }: SignInPromptProps) {
   return (
     <section className="r19-v2-form">
       <h4>{title}</h4>
-      <p>{why}</p>
+      {why && <p>{why}</p>}
       <div className="r19-v2-actions">
         <Button variant="primary" onClick={() => resumeAfterLogin(intent)}>
           {t('Войти по почте')}

@@ -32,6 +32,10 @@ export function RequestAccessForm({ listing, onDone }: RequestAccessFormProps) {
     if (botId) await account?.engine.refreshBots().catch(() => {});
     setOutcome(botId ? accessGrantedTexts : requestSentTexts);
   };
+  // An account with an e-mail address is named after it.
+  const session = account?.engine.get().session;
+  const hasEmail = session?.kind === 'session' && session.label.includes('@');
+  const intent = { view: 'bot', slug: listing.slug, action: 'request' } as const;
   if (outcome) {
     return (
       <section className="r19-v2-form" role="status">
@@ -41,17 +45,28 @@ export function RequestAccessForm({ listing, onDone }: RequestAccessFormProps) {
       </section>
     );
   }
+  if (listing.trust === 'tolva_pick') {
+    return (
+      <ListingForm
+        title={listing.title}
+        submitLabel={t('Добавить бота')}
+        intent={intent}
+        onSend={send}
+        onCancel={onDone}
+      />
+    );
+  }
   return (
     <ListingForm
       title={t('Запросить доступ')}
       label={t('Для чего вам этот бот?')}
       submitLabel={t('Отправить заявку')}
       why={t('Войдите по почте — автор увидит заявку и выдаст доступ в одно нажатие.')}
-      intent={{ view: 'bot', slug: listing.slug, action: 'request' }}
+      intent={intent}
       onSend={send}
       onCancel={onDone}
     >
-      <p>{t('Автор увидит почту из вашего аккаунта.')}</p>
+      {hasEmail && <p>{t('Автор увидит почту из вашего аккаунта.')}</p>}
     </ListingForm>
   );
 }

@@ -4,6 +4,7 @@ import { onPageEvent } from '../../engine/pageEvents';
 import { normalizeListing } from '../../engine/records/listing';
 import { I18nProvider } from '../../i18n/I18nProvider';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { fakeEngine } from '../../shell/stores/testing/fakes';
 import { ListingCard } from './ListingCard';
 import { PublicShowcasePage } from './PublicShowcasePage';
 import { ShowcaseList } from './ShowcaseList';
@@ -198,6 +199,32 @@ it('keeps an access request after a failure, and sends it on the next try', asyn
   expect(screen.getByText('Request sent')).toBeTruthy();
   expect(sent.at(-1)?.body).toMatchObject({ listing_id: 'l-scout', message: 'Offers' });
 });
+
+it('adds a ready-made bot without a request to an author', async () => {
+  const listing = normalizeListing({ ...scout, trust_badge: 'tolva_pick' });
+  answers.push([/access-requests/, () => [201, { bot_id: 'b' }]]);
+  render(inWorkspace(<ListingCard listing={listing} />));
+  await press('Request access');
+  expect(screen.queryByRole('textbox')).toBeNull();
+  expect(screen.queryByText(/email from your account/)).toBeNull();
+  await press('Add bot');
+  expect(sent.at(-1)?.body).toMatchObject({ listing_id: 'l-scout' });
+});
+
+it.each([
+  ['bea@example.org', true],
+  ['Tolva', false],
+])(
+  'mentions the e-mail address of the account "%s" only if it has one',
+  async (label, hasEmail) => {
+    const { state } = fakeEngine({
+      session: { kind: 'session', id: 's', label, expiresAt: 0, scopes: [] },
+    });
+    render(inWorkspace(<ListingCard listing={normalizeListing(scout)} />, { engine: state }));
+    await press('Request access');
+    expect(screen.queryByText("We'll use the email from your account.") !== null).toBe(hasEmail);
+  },
+);
 
 it('navigates between the public pages without reloading', async () => {
   answers.push([/listings\/nobody\?/, () => [404, { code: 'listing_not_found' }]]);

@@ -26,7 +26,7 @@ export function RoomEntryScreen() {
     if (!isEntering) return;
     const end = () => setIsOver(true);
     const timer = setTimeout(end, MAX_WAIT_MS);
-    // This event opens a dialog that explains why the link was rejected.
+    // This event opens the dialog in which the user joins, or reads why the link was rejected.
     const stop = onPageEvent('tolva:r20c', end);
     return () => {
       clearTimeout(timer);
