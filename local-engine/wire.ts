@@ -177,6 +177,12 @@ export interface MessageParts {
   call?: ToolCall;
   /** Further tool calls of the same response. They wait for the user's decision. */
   callsBehind?: ToolCall[];
+  /**
+   * What the bot has done outside of this conversation, for the model: with a question, the steps
+   * and cards that followed the decision about it; with another message, those of other versions.
+   * Stored only in copies, where a question without such steps has an empty list.
+   */
+  elsewhere?: MessageRecord[];
   digest?: Record<string, unknown>;
   /** The practice bot wrote this message. */
   isPractice?: true;

@@ -1111,4 +1111,13 @@ export const migrations = [
       FROM json_each(providers.record, '$.measured')
   )) WHERE json_type(record, '$.measured') = 'object';
   `,
+  `
+  -- A request to a model must not read all messages of a long conversation.
+  CREATE INDEX messagesOfTurn ON messages (turnId) WHERE turnId IS NOT NULL;
+  CREATE INDEX undoneChanges ON messages (threadId) WHERE instr(record, '"undoneAt":');
+  CREATE INDEX messagesWithParts ON messages (threadId) WHERE instr(record, '"part":');
+  DROP INDEX messagesWithFiles;
+  CREATE INDEX messagesWithFiles ON messages (accountId, threadId)
+    WHERE instr(record, '"attachments":');
+  `,
 ];

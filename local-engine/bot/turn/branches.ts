@@ -26,6 +26,9 @@ import {
 } from '../../workspaces/threads/threads';
 import { closeRequestParts, withdrawRequests } from '../approvals/decide';
 import { answerMessage } from './answerMessage';
+import { type CopiedBranch, copyDecisionTurns, copyOutcomes, copySummary } from './copyOutcomes';
+import { DecisionTurns } from './decisionTurns';
+import { OPEN_IN_ORIGINAL } from './describeDecision';
 import { addUserMessage } from './receiveMessage';
 
 function requireIdle(w: Workspace, thread: Thread): void {
@@ -86,38 +89,48 @@ const COPY_BATCH = 200;
  */
 export async function forkThread(w: Workspace, thread: Thread, messageId: string): Promise<Thread> {
   requireIdle(w, thread);
-  const ids = listIdsTo(w, thread.id, messageId);
+  const path = listIdsTo(w, thread.id, messageId);
   const { botId, settings } = thread;
   const title = translate(w, 'Forked conversation');
   // Imported chats are read-only, but a copy can be continued.
   const copiedSettings = { ...settings, importedFrom: undefined, importedTitle: undefined };
   const forkId = createHiddenThread(w, { botId, title, settings: copiedSettings });
-  const copies = new Map<string | null | undefined, string>();
-  const copied: Pick<MessageRecord, 'id' | 'turnId'>[] = [];
+  const ids = new Map<string | null | undefined, string>();
+  const messages: MessageRecord[] = [];
+  const turns = new DecisionTurns(w, thread.id);
+  const turnIds = new Map(turns.list().map(({ turnId }) => [turnId, newId()]));
+  const copied: CopiedBranch = { thread, copyId: forkId, messages, ids, turns, turnIds };
   const copyMessage = (id: string) => {
     const message = requireMessage(w, thread.id, id);
-    copied.push({ id, turnId: message.turnId });
+    messages.push({ ...message, text: '', tool: undefined });
     const copy = { ...message, ...closeRequestParts(w, message), id: newId(), sendId: undefined };
-    copy.parentId = copies.get(message.parentId) ?? null;
-    copy.replyToId = copies.get(message.replyToId);
-    copy.saidBefore = copies.get(message.saidBefore);
+    copy.mutation = message.mutation && { outcome: OPEN_IN_ORIGINAL, ...message.mutation };
+    copy.turnId = turnIds.get(message.turnId ?? null) ?? message.turnId;
+    copy.parentId = ids.get(message.parentId) ?? null;
+    copy.replyToId = ids.get(message.replyToId);
+    copy.saidBefore = ids.get(message.saidBefore);
     if (settings.importedFrom && copy.role === 'bot') copy.saidByModel = true;
-    copies.set(id, copy.id);
+    ids.set(id, copy.id);
     storeMessage(w, forkId, copy);
     if (id === messageId) setLeaf(w, forkId, copy.id, copy.at);
   };
   try {
-    for (let at = 0; at < ids.length; at += COPY_BATCH) {
-      w.db.transaction(() => ids.slice(at, at + COPY_BATCH).forEach(copyMessage));
+    for (let at = 0; at < path.length; at += COPY_BATCH) {
+      w.db.transaction(() => path.slice(at, at + COPY_BATCH).forEach(copyMessage));
       await letOthersPass();
     }
+    await copyOutcomes(w, copied);
     return w.db.transaction(() => {
-      for (const answer of listStoppedAnswers(w, thread.id, copied)) {
-        const afterId = copies.get(answer.afterId);
+      copyDecisionTurns(w, copied);
+      for (const answer of listStoppedAnswers(w, thread.id, messages)) {
+        const afterId = ids.get(answer.afterId);
         if (afterId) copyStoppedAnswer(w, forkId, { ...answer, afterId });
       }
       touchThread(w, forkId);
-      changeThread(w, forkId, { contextFrom: copies.get(settings.contextFrom) });
+      changeThread(w, forkId, {
+        contextFrom: ids.get(settings.contextFrom),
+        contextSummary: copySummary(w, copied),
+      });
       publishBot(w, botId, forkId);
       return requireThread(w, forkId);
     });

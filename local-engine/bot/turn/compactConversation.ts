@@ -7,9 +7,10 @@ import { ModelError, toModelError } from '../../integrations/models/modelErrors'
 import { modelSelectionOf } from '../../integrations/models/modelSelection';
 import { recordUsage } from '../../integrations/models/modelUsage';
 import { LentBudget } from '../../sharing/lentBudget';
-import type { MessageRecord } from '../../wire';
+import type { MessageRecord, ToolCall } from '../../wire';
 import { readThreadContext } from '../../workspaces/threads/threadContext';
 import { changeThread, requireThread } from '../../workspaces/threads/threads';
+import { builtInTools } from '../tools/builtInTools';
 import { generateWithBudget } from './budget';
 import { formatForeignModelFailure } from './formatModelFailure';
 import { addLateDecisions } from './lateDecisions';
@@ -139,6 +140,12 @@ export async function summarizeOldest(
   return hasAnswers && summarize(w, threadId, { old, last: branch[count - 1] }, options);
 }
 
+/** Without a turn, the tools of connected services are not known, so all of them count. */
+function isLasting({ name, input }: ToolCall): boolean {
+  const tool = builtInTools.find((one) => one.name === name);
+  return !tool || tool.isLasting?.(input) === true;
+}
+
 /** Summarizes the whole conversation at the user's request. */
 export async function compactThread(w: Workspace, threadId: string): Promise<void> {
   const { botId, leafId } = requireThread(w, threadId);
@@ -164,7 +171,13 @@ export async function compactThread(w: Workspace, threadId: string): Promise<voi
       return text;
     };
     const inputs = { seesPictures: false, opensPdfs: false, protocol };
-    const reader = { inputs, window: contextWindow, model: '', thoughts: 'never' } as const;
+    const reader = {
+      inputs,
+      isLasting,
+      window: contextWindow,
+      model: '',
+      thoughts: 'never',
+    } as const;
     const shown = await buildHistory(
       w,
       threadId,

@@ -1,13 +1,20 @@
 import type { MessageRecord } from '../../wire';
-import { isApprovedCall } from '../../workspaces/threads/threadContext';
+import { isApprovedCall, isCallRequest } from '../../workspaces/threads/threadContext';
+
+/** What the model reads in a copy about a question that was still open in the original. */
+export const OPEN_IN_ORIGINAL =
+  'This had not been answered when this conversation was copied. It may have been done there since, so ask the user before you call it again.';
 
 /**
  * Describes the user's decision on a card for the model. Returns null if the message has no card.
  */
 export function describeDecision(message: MessageRecord): string | null {
-  const { card, widget, secret, signIn, mutation } = message;
+  const { card, widget, secret, signIn, mutation, elsewhere } = message;
   if (isApprovedCall(message)) {
-    return 'The user said yes, but this has not been done yet. Call it again.';
+    // The yes was given in another version of the conversation, or in the original of a copy.
+    return elsewhere || !card?.requestId
+      ? 'The user said yes, but nothing here shows that this has been done. Ask them before you call it again.'
+      : 'The user said yes, but this has not been done yet. Call it again.';
   }
   if (message.ownerAsked && !card) {
     return 'The owner of what this needs was asked and has not answered yet. You will continue automatically when they have.';
@@ -32,6 +39,7 @@ export function describeDecision(message: MessageRecord): string | null {
     return 'The user does not want to do this now. Do not ask again unless they bring it up.';
   }
   if (mutation?.outcome) return mutation.outcome;
+  if (elsewhere && card && isCallRequest(card)) return OPEN_IN_ORIGINAL;
   const isOpen = card || widget || secret || signIn || mutation;
   return isOpen ? 'The user has not answered this.' : null;
 }

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { MessageRecord, ToolCall } from '../../wire';
-import { readEarlierVersions } from '../../workspaces/threads/earlierVersions';
+import { type OtherVersions, readOtherVersions } from '../../workspaces/threads/earlierVersions';
 import { readBranchFrom, readUnansweredMessages } from '../../workspaces/threads/threadContext';
 import { requireThread } from '../../workspaces/threads/threads';
 import { isInterrupted } from './interruptedCall';
@@ -54,12 +54,17 @@ const listCalls = (messages: MessageRecord[]): EarlierCall[] =>
     return state ? [{ call, state, output: tool?.output ?? '' }] : [];
   });
 
+const beginnings = {
+  edited: 'You have already answered an earlier version of the next message.',
+  other: 'You have also worked in another version of this conversation.',
+};
+
 /**
- * Describes what the bot changed when it answered earlier versions of a message. Returns an empty
- * string if that was nothing.
+ * Describes what the bot changed in other versions of the conversation before a message. Returns an
+ * empty string if that was nothing.
  */
 export function describeEarlierChanges(
-  messages: MessageRecord[],
+  { isEdited, messages }: OtherVersions,
   isLasting: (call: ToolCall) => boolean,
 ): string {
   const lines = listCalls(messages)
@@ -69,12 +74,12 @@ export function describeEarlierChanges(
       return `- ${name} ${shorten(JSON.stringify(input), MAX_INPUT_LENGTH)}${stateTexts[state]}`;
     });
   if (lines.length === 0) return '';
-  return `You have already answered an earlier version of the next message. These changes of yours from then are not lost, so repeat one only if the user wants it twice:\n${lines.join('\n')}`;
+  return `${isEdited ? beginnings.edited : beginnings.other} These changes of yours from then are not lost, so repeat one only if the user wants it twice:\n${lines.join('\n')}`;
 }
 
 /**
- * Returns the same call from an earlier version of the answer, unless it was undone. Once the bot
- * has made it again in this version, there is none.
+ * Returns the same call from another version of the answer, unless it was undone. Once the bot has
+ * made it again in this version, there is none.
  */
 export function findEarlierCall({ w, threadId }: Turn, call: ToolCall): EarlierCall | undefined {
   const questions = readUnansweredMessages(w, threadId, requireThread(w, threadId).leafId ?? '');
@@ -82,10 +87,13 @@ export function findEarlierCall({ w, threadId }: Turn, call: ToolCall): EarlierC
   if (!first) return undefined;
   const isSame = ({ name, input }: ToolCall) =>
     name === call.name && isDeepStrictEqual(input, call.input);
-  const earlier = [...readEarlierVersions(w, threadId, questions).values()].flat();
-  const found = listCalls(earlier).findLast((one) => one.state !== 'undone' && isSame(one.call));
+  const branch = readBranchFrom(w, threadId, first.id);
+  const earlier = [...readOtherVersions(w, threadId, branch).values()];
+  const found = listCalls(earlier.flatMap(({ messages }) => messages)).findLast(
+    (one) => one.state !== 'undone' && isSame(one.call),
+  );
   if (!found) return undefined;
-  const isMadeAgain = readBranchFrom(w, threadId, first.id).some(
+  const isMadeAgain = branch.some(
     ({ kind, call: other }) =>
       kind === 'activity' &&
       other &&

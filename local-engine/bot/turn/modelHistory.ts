@@ -7,11 +7,15 @@ import type { Workspace } from '../../context';
 import type { AttachmentRecord, MessageRecord, ToolCall } from '../../wire';
 import { translateSeedMessage } from '../../workspaces/seed/translateSeedTexts';
 import { parseAttachments, withoutAttachmentTags } from '../../workspaces/threads/attachments';
-import { readEarlierVersions } from '../../workspaces/threads/earlierVersions';
+import { type OtherVersions, readOtherVersions } from '../../workspaces/threads/earlierVersions';
 import { findMessage, getAuthorName, isByOtherPerson } from '../../workspaces/threads/messages';
 import { isEngineNotice, isModelMessage } from '../../workspaces/threads/modelMessages';
 import { listStoppedAnswers } from '../../workspaces/threads/stoppedAnswers';
-import { findApprovedCalls, orderInterruptedAnswers } from '../../workspaces/threads/threadContext';
+import {
+  findApprovedCalls,
+  findOutcome,
+  orderInterruptedAnswers,
+} from '../../workspaces/threads/threadContext';
 import { requireThread } from '../../workspaces/threads/threads';
 import { formatCalledSkill } from '../tools/skills';
 import { describeDecision } from './describeDecision';
@@ -89,7 +93,7 @@ class HistoryBuilder {
   private readonly skippedCalls = new Map<MessageRecord, MessageRecord[]>();
   /** All steps that belong to one response of a model. They are sent together. */
   private readonly answers = new Map<string, MessageRecord[]>();
-  private readonly earlierVersions: Map<string, MessageRecord[]>;
+  private readonly otherVersions: Map<string, OtherVersions>;
   private readonly botId: string;
   private readonly formats: TimeFormats;
   private lastTime = { at: 0, day: '' };
@@ -109,12 +113,12 @@ class HistoryBuilder {
         .filter(({ botId }) => botId === this.botId)
         .map(({ afterId, text }) => [afterId, text]),
     );
-    this.earlierVersions = readEarlierVersions(w, threadId, branch);
+    this.otherVersions = readOtherVersions(w, threadId, branch);
     this.omittedPictures = findOmittedPictures(w, branch, reader.window, reader.inputs.maxPictures);
     for (const [question, calls] of findPendingCalls(branch)) {
       this.skippedCalls.set(
         question,
-        calls.map((call) => makeSkippedCall(question, call)),
+        calls.map((call) => findOutcome(question, call.id) ?? makeSkippedCall(question, call)),
       );
     }
     for (const message of branch.flatMap((one) => [one, ...this.getSkippedCalls(one)])) {
@@ -216,7 +220,8 @@ class HistoryBuilder {
 
   private formatEarlierChanges({ id }: MessageRecord): ModelMessage[] {
     const isLasting = this.reader.isLasting ?? (() => false);
-    const changes = describeEarlierChanges(this.earlierVersions.get(id) ?? [], isLasting);
+    const versions = this.otherVersions.get(id);
+    const changes = versions && describeEarlierChanges(versions, isLasting);
     return changes ? [makeNote(changes)] : [];
   }
 
@@ -282,12 +287,17 @@ class HistoryBuilder {
 
   private step(message: MessageRecord): ToolStep {
     const call = message.call as NonNullable<MessageRecord['call']>;
-    const { id } = message;
-    if (message.kind !== 'activity')
-      return { id, call, result: describeDecision(message) ?? 'Done.' };
-    const result = formatResult(message, this.reader.window * MAX_SHARE.result);
-    const part = message.tool?.part;
-    return { id, call, part, result: this.formatTime(message, 10 * MINUTE) + result };
+    const { id, kind, card } = message;
+    const isQuestion = kind !== 'activity';
+    const step = isQuestion ? findOutcome(message, call.id) : message;
+    if (step?.kind !== 'activity')
+      return { id, call, result: describeDecision(step ?? message) ?? 'Done.' };
+    const result = formatResult(step, this.reader.window * MAX_SHARE.result);
+    const part = step.tool?.part;
+    // In a copy, the result stands directly below the question, also if it came later.
+    const isCopied = isQuestion && kind !== DECISION && !card?.requestId;
+    const when = isCopied ? 'The user said yes later. ' : this.formatTime(step, 10 * MINUTE);
+    return { id, call, part, result: when + result };
   }
 
   /** Tool results cannot contain pictures, so the pictures follow in a message of their own. */

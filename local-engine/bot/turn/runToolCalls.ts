@@ -10,7 +10,7 @@ import type { Answer, Turn } from './turn';
 const MAX_PARALLEL = 6;
 
 const DONE_BEFORE =
-  'Not done again: you made exactly this call when you answered an earlier version of this message. Call it once more only if the user wants it twice.';
+  'Not done again: you have already made exactly this call in another version of this conversation. Call it once more only if the user wants it twice.';
 
 interface CallContext {
   turn: Turn;

@@ -2,7 +2,7 @@ import { writtenTagPattern } from '../../../src/engine/attachmentTags';
 import { decodeHtmlEntities } from '../../../src/i18n/decodeHtmlEntities';
 import type { Workspace } from '../../context';
 import type { AttachmentRecord, MessageRecord } from '../../wire';
-import { findFileByPath, toAttachment } from '../files/files';
+import { findFileByPath, HAS_FILES, toAttachment } from '../files/files';
 
 /**
  * Returns the files to which the tags in a text refer. A tag that a person has typed counts only
@@ -36,7 +36,8 @@ export const listThreadFiles = (
   w.db
     .all<{ record: string }>(
       `SELECT part.value AS record FROM messages JOIN json_each(messages.record, '$.attachments') AS part
-        WHERE threadId = ?1 AND accountId = ?2 AND messages.record ->> 'kind' IS NOT 'screen'
+        WHERE threadId = ?1 AND accountId = ?2 AND ${HAS_FILES}
+          AND messages.record ->> 'kind' IS NOT 'screen'
           AND (?3 IS NULL OR seq <= (SELECT seq FROM messages WHERE id = ?3))
         ORDER BY seq`,
       threadId,

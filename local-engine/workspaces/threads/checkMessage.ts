@@ -79,4 +79,8 @@ export function checkMessage(message: Input): void {
   for (const call of [message.optionalRecord('call'), ...message.records('callsBehind')]) {
     if (call) checkCall(call);
   }
+  for (const one of message.records('elsewhere', Number.POSITIVE_INFINITY)) {
+    if (one.has('elsewhere')) throw one.bad('elsewhere', 'must not be nested');
+    checkMessage(one);
+  }
 }

@@ -1,45 +1,79 @@
 import type { Workspace } from '../../context';
 import type { MessageRecord } from '../../wire';
 
+/** What the bot has done in other versions of a conversation before a message of the user. */
+export interface OtherVersions {
+  /** Whether earlier versions of the message itself are among them. */
+  isEdited: boolean;
+  /** The steps and cards, oldest first. */
+  messages: MessageRecord[];
+}
+
+/** Whether the steps `elsewhere` belong to the call of this message, whose result they are. */
+const isQuestion = ({ role, kind, call }: MessageRecord): boolean =>
+  role === 'bot' && kind !== 'activity' && call !== undefined;
+
 /**
- * Returns the steps and cards of earlier versions of the given messages, which must be in the order
- * of their branch. An earlier version ends where the next one begins, so the result for a message
- * never grows. The key is the id of the message.
+ * Returns the steps and cards of the other versions of a branch. The key is the id of the first
+ * message of the user that was written after them, so the result for a message never grows.
  */
-export function readEarlierVersions(
+export function readOtherVersions(
   { db }: Workspace,
   threadId: string,
-  messages: MessageRecord[],
-): Map<string, MessageRecord[]> {
-  const versions = new Map<string, MessageRecord[]>();
-  const questions = new Map(
-    messages.filter(({ role }) => role === 'user').map(({ id, parentId }) => [parentId, id]),
-  );
+  branch: MessageRecord[],
+): Map<string, OtherVersions> {
+  const shown = new Map<string | null, MessageRecord>(branch.map((one) => [one.id, one]));
+  const first = branch.find(({ parentId }) => !shown.has(parentId));
   const rows = db.all<{ id: string; parentId: string | null }>(
     `SELECT id, parentId FROM messages WHERE threadId = ?1
       AND seq > COALESCE((SELECT seq FROM messages WHERE id = ?2), 0) ORDER BY seq`,
     threadId,
-    messages[0]?.parentId ?? null,
+    first?.parentId ?? null,
   );
-  const shown = new Set(messages.map(({ id }) => id));
-  const begun = new Set<string>();
-  const questionOf = new Map<string | null, string>();
+  const versions = new Map<string, OtherVersions>();
+  const hasCopied = branch.some(({ elsewhere }) => elsewhere);
+  if (!hasCopied && rows.every(({ id }) => shown.has(id))) return versions;
+  // In a room, a bot does not get all messages of its own branch.
+  const hidden = new Set<string | null>();
+  for (const { id, parentId } of rows.toReversed()) {
+    if ((shown.has(id) || hidden.has(id)) && !shown.has(parentId)) hidden.add(parentId);
+  }
+  const questionOf = new Map<string, OtherVersions>();
+  /** The message at which another version begins to differ. */
+  const origins = new Map<string | null, string | null>();
+  let since: string[] = [];
+  let copied: MessageRecord[] = [];
   for (const { id, parentId } of rows) {
-    const question = questionOf.get(parentId) ?? questions.get(parentId);
-    if (shown.has(id)) begun.add(id);
-    else if (question && !begun.has(question)) questionOf.set(id, question);
+    const message = shown.get(id);
+    if (!message) {
+      if (hidden.has(id)) continue;
+      origins.set(id, origins.has(parentId) ? (origins.get(parentId) ?? null) : parentId);
+      since.push(id);
+      continue;
+    }
+    const { role, elsewhere = [] } = message;
+    if (!isQuestion(message)) copied.push(...elsewhere);
+    if (role !== 'user') continue;
+    const isEdited = since.some((one) => origins.get(one) === parentId);
+    const version = { isEdited, messages: copied };
+    versions.set(id, version);
+    for (const one of since) questionOf.set(one, version);
+    [since, copied] = [[], []];
   }
   if (questionOf.size === 0) return versions;
+  // These steps are already in the branch, as the result of a question.
+  const known = new Set(branch.flatMap(({ elsewhere = [] }) => elsewhere.map(({ id }) => id)));
   const records = db.all<{ record: string }>(
     `SELECT record FROM messages WHERE threadId = ? AND id IN (SELECT value FROM json_each(?))
-      AND COALESCE(record -> '$.call', record -> '$.card') IS NOT NULL ORDER BY seq`,
+      AND COALESCE(record -> '$.call', record -> '$.card', record -> '$.elsewhere') IS NOT NULL
+      ORDER BY seq`,
     threadId,
     JSON.stringify([...questionOf.keys()]),
   );
   for (const { record } of records) {
     const message: MessageRecord = JSON.parse(record);
-    const question = questionOf.get(message.id) ?? '';
-    versions.set(question, [...(versions.get(question) ?? []), message]);
+    if (known.has(message.id)) continue;
+    questionOf.get(message.id)?.messages.push(...(message.elsewhere ?? []), message);
   }
   return versions;
 }

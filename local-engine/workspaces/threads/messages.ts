@@ -53,7 +53,7 @@ function translateMessage(w: Workspace, { wording, ...stored }: MessageRecord): 
  * written the message.
  */
 export function toClientMessage(w: Workspace, stored: MessageRecord): MessageRecord {
-  const { callsBehind: _, ...message } = translateMessage(w, stored);
+  const { callsBehind: _, elsewhere: __, ...message } = translateMessage(w, stored);
   const from = isByOtherPerson(w, message) && { from: { name: getAuthorName(w, message) } };
   if (!message.call?.thought) return from ? { ...message, ...from } : message;
   const { thought, ...call } = message.call;

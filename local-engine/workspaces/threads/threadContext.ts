@@ -129,6 +129,12 @@ export const isCallRequest = (card: CardRecord): boolean =>
 export const isApprovedCall = ({ card }: MessageRecord): boolean =>
   card?.answered === 'Allow' && isCallRequest(card);
 
+/** Returns what has become of a call outside of the branch of its question. */
+export const findOutcome = (
+  { elsewhere }: MessageRecord,
+  callId: string,
+): MessageRecord | undefined => elsewhere?.find(({ call }) => call?.id === callId);
+
 /**
  * Returns the cards whose call the user has approved. A call is done if a later step shows its
  * result, otherwise it is waiting.
@@ -141,7 +147,7 @@ export function findApprovedCalls(branch: MessageRecord[]) {
     const { call, kind } = message;
     if (!call) continue;
     const approved = waiting.get(call.id);
-    if (isApprovedCall(message)) waiting.set(call.id, message);
+    if (isApprovedCall(message) && !findOutcome(message, call.id)) waiting.set(call.id, message);
     else if (kind === 'activity' && approved) {
       done.add(approved);
       waiting.delete(call.id);

@@ -1,0 +1,220 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { workspaceOf } from '../../context';
+import { NotesService } from '../../integrations/connectors/testing/notesService';
+import { type Reply, TestModel, toolCall } from '../../integrations/models/testModel';
+import { TestEngine } from '../../testEngine';
+import type { MessageRecord } from '../../wire';
+import { listThreadFiles } from '../../workspaces/threads/attachments';
+import { addLateDecisions } from './lateDecisions';
+import { hasStoredResult } from './longResult';
+
+let tolva: TestEngine;
+let model: TestModel;
+let service: NotesService;
+let bot: { id: string; threadId: string };
+
+beforeEach(async () => {
+  [tolva, model, service] = await Promise.all([
+    TestEngine.start(),
+    TestModel.start(),
+    NotesService.start(),
+  ]);
+  await tolva.connectModel(model, 'large');
+  bot = await tolva.mainBot();
+  await tolva.call('POST', '/api/mcp/servers', { name: 'notes', type: 'http', url: service.url });
+  await tolva.call('PATCH', '/api/mcp/servers/notes', { enabled: true });
+});
+afterEach(async () => {
+  await tolva.remove();
+  await Promise.all([model.stop(), service.stop()]);
+});
+
+const add = (...texts: string[]): Reply => ({
+  calls: texts.map((text) => toolCall('mcp__notes__add_note', { text })),
+});
+const say = (text: string): Reply => ({ text });
+const answerIdle = async (threadId = bot.threadId) =>
+  (await tolva.waitUntilIdle(threadId)).findLast(({ kind }) => kind !== 'digest') as MessageRecord;
+async function ask(text: string, threadId = bot.threadId): Promise<MessageRecord> {
+  await tolva.send(text, { threadId });
+  return answerIdle(threadId);
+}
+async function decide({ card }: MessageRecord, answer: object): Promise<MessageRecord> {
+  const body = { requestId: card?.requestId, ...answer };
+  await tolva.call('POST', `/api/threads/${bot.threadId}/respond`, body);
+  return answerIdle();
+}
+const allow = (question: MessageRecord, more = {}) =>
+  decide(question, { behavior: 'allow', ...more });
+async function fork({ id }: MessageRecord, threadId = bot.threadId): Promise<string> {
+  const path = `/api/bots/${bot.id}/tasks/${threadId}/forks`;
+  const { body } = await tolva.call<{ task: { threadId: string } }>('POST', path, {
+    messageId: id,
+  });
+  return body.task.threadId;
+}
+const findAsked = async (text: string) =>
+  (await tolva.messages()).find((one) => one.text === text) as MessageRecord;
+async function edit(from: string, text: string): Promise<void> {
+  const change = { text, threadId: bot.threadId, sendId: crypto.randomUUID() };
+  const path = `/api/bots/${bot.id}/messages/${(await findAsked(from)).id}/edit`;
+  await tolva.call('POST', path, change);
+  await answerIdle();
+}
+const switchTo = async (text: string) =>
+  tolva.call('POST', `/api/bots/${bot.id}/active-branch`, {
+    threadId: bot.threadId,
+    messageId: (await findAsked(text)).id,
+  });
+const lastRequest = () => model.requests.at(-1)?.messages ?? [];
+const lastMessages = () => JSON.stringify(lastRequest());
+
+/** Asks for a note, and talks about something else while the card is open. */
+async function leaveOpen(): Promise<[question: MessageRecord, talk: MessageRecord]> {
+  model.replies = [add('R1'), say('Sunny.')];
+  return [await ask('Note R1'), await ask('What is the weather?')];
+}
+
+const compact = () => tolva.call('POST', `/api/threads/${bot.threadId}/compact`, {});
+const isDone = /The user said yes later\. Note 1 is kept\./;
+const isOpen = /had not been answered when this conversation was copied.*ask the user before/;
+
+test.each([
+  ['is done', async (question: MessageRecord) => void (await allow(question)), isDone],
+  [
+    'is done, and the chat was summarised before',
+    async (question: MessageRecord) => {
+      model.replies = [say('R1 waits for a yes.')];
+      await compact();
+      model.replies = [say('Noted.')];
+      await allow(question);
+    },
+    /R1 waits for a yes\..*R1.*Note 1 is kept\./,
+  ],
+  [
+    'is refused',
+    async (question: MessageRecord) => void (await decide(question, { behavior: 'deny' })),
+    /The user said no\./,
+  ],
+  ['is still open', async () => {}, isOpen],
+  [
+    'is still open, and the chat was summarised',
+    async () => {
+      model.replies = [say('R1 waits for a yes.')];
+      await compact();
+    },
+    isOpen,
+  ],
+])(
+  'in a fork from before the decision, the model reads that a call %s',
+  async (_, go, expected) => {
+    const [question, talk] = await leaveOpen();
+    await go(question);
+    const copy = await fork(talk);
+    await ask('Is R1 noted?', copy);
+    expect(lastMessages()).toMatch(expected);
+    expect(lastMessages()).not.toContain('Call it again.');
+
+    // A fork of the fork reads the same, and no page gets the result.
+    const sunny = (await tolva.messages(copy)).find(({ text }) => text === 'Sunny.');
+    tolva = await tolva.restart();
+    await ask('Is R1 noted?', await fork(sunny as MessageRecord, copy));
+    expect(lastMessages()).toMatch(expected);
+    expect(JSON.stringify(await tolva.messages(copy))).not.toContain('Note 1 is kept');
+  },
+);
+
+test.each([
+  ['never ran', "DELETE FROM messages WHERE record ->> '$.kind' = 'activity'", ''],
+  [
+    'has no result in a fork of an earlier Tolva',
+    '',
+    "UPDATE messages SET record = json_remove(record, '$.elsewhere')",
+  ],
+])('the model asks before it repeats an approved call that %s', async (_, before, after) => {
+  const [question, talk] = await leaveOpen();
+  await allow(question);
+  tolva.engine.db.exec(before);
+  const copy = await fork(talk);
+  tolva.engine.db.exec(after);
+  await ask('Is R1 noted?', copy);
+  expect(lastMessages()).toMatch(/nothing here shows that this has been done\. Ask them/);
+});
+
+test('a fork in the middle of an answer, or of an edited question, knows what was done besides', async () => {
+  await tolva.call('PATCH', `/api/bots/${bot.id}`, { approvalMode: 'full' });
+  model.replies = [{ text: 'I note it.', ...add('R1') }, say('Noted.'), say('It was done.')];
+  await ask('Note R1');
+  const copy = await fork(await findAsked('I note it.'));
+  model.replies = [add('R1'), say('It was done.')];
+  await ask('Go on', copy);
+  expect(lastMessages()).toMatch(/another version of this conversation.*add_note.*R1.*Go on/);
+
+  model.replies = [say('Hello.')];
+  await edit('Note R1', 'Hello');
+  await ask('Is R1 noted?', await fork(await findAsked('Hello.')));
+  expect(lastMessages()).toMatch(/These changes of yours.*add_note.*R1.*Hello/);
+  expect(service.notes).toEqual(['R1']);
+});
+
+test('what was decided in one version of a message is news in the other, and nothing sent changes', async () => {
+  const [question] = await leaveOpen();
+  const sent = lastRequest();
+  model.replies = [say('Rainy.')];
+  await edit('What is the weather?', 'And tomorrow?');
+  model.replies = [add('R2'), say('Both are noted.')];
+  const other = await allow(question, { always: true });
+  expect(other.text).toBe('Both are noted.');
+
+  await switchTo('What is the weather?');
+  model.replies = [say('Yes.')];
+  await ask('Is R1 noted?');
+  const first = lastRequest();
+  expect(first.slice(0, sent.length)).toEqual(sent);
+  expect(JSON.stringify(first.slice(sent.length))).toMatch(
+    /Sunny.*R1.*Note 1 is kept\..*also worked in another version.*add_note.*R2.*Is R1 noted/,
+  );
+
+  // Both versions continue as they were sent, and the same call asks again.
+  await switchTo('And tomorrow?');
+  await ask('Thanks');
+  expect(lastMessages()).toMatch(/Rainy.*Note 1 is kept\..*Note 2 is kept\..*Thanks/);
+  await switchTo('What is the weather?');
+  model.replies = [say('You are welcome.')];
+  await ask('Thank you');
+  expect(lastRequest().slice(0, first.length)).toEqual(first);
+  expect(service.notes).toEqual(['R1', 'R2']);
+});
+
+test('a call that another version has made needs approval again, also if it is always allowed', async () => {
+  model.replies = [add('R1'), say('Noted.'), say('Hello.'), add('R2'), say('Noted.')];
+  await allow(await ask('Note R1'), { always: true });
+  await ask('Hello');
+  await edit('Hello', 'Note R2');
+  await switchTo('Hello');
+  model.replies = [add('R2')];
+  expect((await ask('Note R2 as well')).card).toMatchObject({ requestType: 'permission' });
+  expect(service.notes).toEqual(['R1', 'R2']);
+});
+
+test('a request to a model does not read the old messages of a long chat', async () => {
+  await tolva.ask('Hello');
+  const w = workspaceOf(tolva.engine, 'local');
+  const from = (await tolva.messages()).at(-1)?.id;
+  const query = vi.spyOn(w.db, 'all');
+  addLateDecisions(w, bot.threadId, { branch: [], from });
+  listThreadFiles(w, bot.threadId, from);
+  hasStoredResult({ w, threadId: bot.threadId });
+  const plans = query.mock.calls
+    .filter(([sql]) => /record\b/.test(sql))
+    .flatMap(([sql, ...values]) =>
+      w.db.all<{ detail: string }>(`EXPLAIN QUERY PLAN ${sql}`, ...values),
+    );
+  const indexes = plans.flatMap(
+    ({ detail }) => /messages USING INDEX (\w+)/.exec(detail)?.[1] ?? [],
+  );
+  expect(indexes).toEqual(
+    expect.arrayContaining(['undoneChanges', 'messagesWithFiles', 'messagesWithParts']),
+  );
+  expect(indexes).not.toContain('messagesOfThread');
+});
