@@ -368,8 +368,7 @@ CREATE INDEX messagesOfThread ON messages (threadId, seq);
 CREATE INDEX messagesWithFiles ON messages (accountId) WHERE instr(record, '"attachments":');
 
 CREATE INDEX messagesWithRoutines ON messages (accountId)
-  WHERE instr(record, '"routineRequest":'
-);
+  WHERE instr(record, '"routineRequest":');
 
 CREATE VIEW messageTexts AS
   SELECT seq, replace(replace(concat_ws(char(10),

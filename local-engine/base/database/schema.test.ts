@@ -17,7 +17,7 @@ function readSchema(db: Database): string {
     sql
       .replace(/^ {2}/gm, '')
       .replaceAll('\n, ', ',\n  ')
-      .replace(/(\n {2}.*[^\n])\)$/, '$1\n)');
+      .replace(/^(CREATE TABLE .*\n {2}.*[^\n])\)$/s, '$1\n)');
   return rows.map(({ sql }) => `${format(sql)};\n`).join('\n');
 }
 

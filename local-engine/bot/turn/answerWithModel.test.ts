@@ -425,6 +425,13 @@ test('an empty answer counts as a failure, also after a tool call', async () => 
   expect(lastMessages()).toContain('You have written nothing since your last step');
 });
 
+test('a model that says nothing after a refusal is asked for its answer', async () => {
+  const routine = { name: 'Weekly plan', prompt: 'Plan my week.', schedule: '0 8 * * 1' };
+  model.replies = [{ calls: [toolCall('trigger', routine)] }, {}, { text: 'As you like.' }];
+  await respond(await tolva.ask('Plan each week'), 'deny');
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('As you like.');
+});
+
 test('the model sees its stopped answer when it is asked to continue', async () => {
   let release = () => {};
   const after = new Promise<void>((resolve) => {

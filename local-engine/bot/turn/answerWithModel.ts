@@ -37,7 +37,7 @@ import { countAllTokens } from './messageTokens';
 import { ModelResponse } from './modelResponse';
 import { MAX_WAIT_SECONDS, ModelRetry } from './modelRetry';
 import { noticeSkippedFiles } from './noticeSkippedFiles';
-import { findCallsToResume } from './pendingCalls';
+import { findCallsToResume, isSaid } from './pendingCalls';
 import { pickEffort } from './pickEffort';
 import { PromptBuilder, type PromptExtras } from './promptBuilder';
 import { runToolCalls } from './runToolCalls';
@@ -160,7 +160,9 @@ class ModelConversation {
         const held = requestHeldApproval(turn);
         if (held) return held;
         if (text.trim()) return { text: '' };
-        const last = readBranch(turn.w, turn.threadId).findLast(({ turnId }) => turnId === turn.id);
+        const branch = readBranch(turn.w, turn.threadId);
+        // A turn that continues after a decision may have no message of its own yet.
+        const last = branch.findLast(({ turnId }) => turnId === turn.id) ?? branch.findLast(isSaid);
         if (isReminded || !last?.call) throw new ModelError('The model gave no answer.');
         isReminded = true;
         notes = [NO_TEXT_NOTE];

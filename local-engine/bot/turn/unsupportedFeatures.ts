@@ -126,7 +126,7 @@ export class UnsupportedFeatures {
     );
     if (lacking) return [this.omitFeature(lacking)];
     if (files.length === 0 || status === 404 || !filesPattern.test(reason)) return null;
-    const most = parsePictureLimit(reason);
+    const most = parsePictureLimit(reason, files.filter(({ isPdf }) => !isPdf).length);
     if (most && most < (this.maxPictures ?? Number.POSITIVE_INFINITY)) {
       recordRefusal(this.limits, { pictures: most }, this.now());
       return [];

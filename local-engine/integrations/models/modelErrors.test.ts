@@ -43,3 +43,13 @@ test.each([
   const error = new APICallError({ ...facts, statusCode, responseBody });
   expect(toModelError(error).message).toMatch(words);
 });
+
+test.each([
+  ['{"error":"No access to this model"}', /no access to this model/],
+  ['Blocked by the firewall', /web page came back/],
+])('an error declared as HTML is a web page only if it is not JSON: %s', (responseBody, words) => {
+  const responseHeaders = { 'content-type': 'text/html; charset=UTF-8' };
+  const facts = { message: '', url: '', requestBodyValues: {}, statusCode: 403 };
+  const error = new APICallError({ ...facts, responseHeaders, responseBody });
+  expect(toModelError(error).message).toMatch(words);
+});

@@ -46,8 +46,10 @@ export const isPageType = (contentType: string | null | undefined): boolean =>
 export const WEB_PAGE_TEXT =
   'A web page came back instead of an answer. A proxy or firewall may be blocking the provider.';
 
+/** Some gateways declare their JSON as HTML. */
 const isWebPage = ({ responseHeaders, responseBody = '' }: APICallError): boolean =>
-  isPageType(responseHeaders?.['content-type']) || /^\s*</.test(responseBody);
+  /^\s*</.test(responseBody) ||
+  (isPageType(responseHeaders?.['content-type']) && !/^\s*\{/.test(responseBody));
 
 /** Returns what the provider says. The words and scripts of a web page are not its own. */
 export const readReason = (error: APICallError): string =>

@@ -67,12 +67,16 @@ test.each([
 });
 
 test.each([
-  ['At most 5 image(s) may be provided in one prompt.', 5],
-  ['Too many images provided. This model supports up to 4 images', 4],
-  ['Too many images in request: 9, max 8', 8],
-  ['Too much media: 0 document pages + 101 images > 100', 100],
-  ['image exceeds 5 MB maximum: 7100 bytes', undefined],
-  ['Unable to process input image', undefined],
-])('reads from the error “%s” how many pictures are accepted: %s', (reason, most) => {
-  expect(parsePictureLimit(reason)).toBe(most);
+  ['At most 5 image(s) may be provided in one prompt.', 9, 5],
+  ['Too many images provided. This model supports up to 4 images', 9, 4],
+  ['Too many images in request: 9, max 8', 9, 8],
+  ['Too many images in request. Max is 10.', 12, 10],
+  ['too many images and documents in message or tool result: 21 > 20', 21, 20],
+  ['Too much media: 0 document pages + 101 images > 100', 101, 100],
+  ['The number of images exceeds the limit.', 9, 4],
+  ['Too many images', 1, undefined],
+  ['image exceeds 5 MB maximum: 7100 bytes', 9, undefined],
+  ['Unable to process input image', 9, undefined],
+])('reads from the error “%s” about %i pictures how many are accepted', (reason, sent, most) => {
+  expect(parsePictureLimit(reason, sent)).toBe(most);
 });

@@ -60,12 +60,15 @@ export const deniesAbility = (reason: string, ability: keyof typeof patterns): b
   patterns[ability].test(reason) || otherPatterns[ability].test(reason);
 
 const tooManyPicturesPattern =
-  /too many (?:images|pictures|media)|too much media|(?:at most|up to) \d+ (?:images?|pictures)\b/i;
-const pictureCountPattern =
-  /(?:at most|up to|max|maximum(?: of)?|limit(?: of| is)?|images? >) (\d{1,3})\b/i;
+  /too many (?:images|pictures|media)|too much media|(?:number|count) of (?:images|pictures)|(?:at most|up to) \d+ (?:images?|pictures)\b/i;
 
-/** Reads how many pictures a request may have, if an error says that there are too many. */
-export function parsePictureLimit(reason: string): number | undefined {
-  const [, most] = (tooManyPicturesPattern.test(reason) && pictureCountPattern.exec(reason)) || [];
-  return Number(most) || undefined;
+/**
+ * Returns how many of the sent pictures the server accepts in a request, if an error says that
+ * there are too many. If it does not say how many are accepted, half of them are tried.
+ */
+export function parsePictureLimit(reason: string, sent: number): number | undefined {
+  if (sent < 2 || !tooManyPicturesPattern.test(reason)) return undefined;
+  const numbers = (reason.match(/\b\d{1,3}\b/g) ?? []).map(Number);
+  const limits = numbers.filter((number) => number > 0 && number < sent);
+  return limits.length > 0 ? Math.max(...limits) : Math.floor(sent / 2);
 }

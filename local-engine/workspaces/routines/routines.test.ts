@@ -4,7 +4,7 @@ import { workspaceOf } from '../../context';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
 import { applyCardChange, revertCardChange } from '../threads/cardChanges';
-import { archiveEarlierRuns } from './routines';
+import { archiveEarlierRuns, findRunOfThread } from './routines';
 
 let tolva: TestEngine;
 beforeAll(async () => {
@@ -82,12 +82,17 @@ test('undoing a change gives a routine its time zone back', async () => {
   }
 });
 
-test('the threads of earlier runs are archived without reading those of all chats', () => {
+test.each([
+  ['archives earlier runs without reading all chats', 'run', archiveEarlierRuns, 'threads'],
+  ['finds the run of a thread without reading all runs', 'first', findRunOfThread, 'runs'],
+] as const)('%s', (_, method, work, table) => {
   const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
-  const change = vi.spyOn(w.db, 'run');
-  archiveEarlierRuns(w, 'any');
-  const [sql = '', ...values] = change.mock.calls[0] ?? [];
+  const query = vi.spyOn(w.db, method);
+  work(w, 'any');
+  const [sql = '', ...values] = query.mock.calls[0] ?? [];
   const plan = w.db.all<{ detail: string }>(`EXPLAIN QUERY PLAN ${sql}`, ...values);
   const steps = plan.map(({ detail }) => detail);
-  expect(steps).toContainEqual(expect.stringMatching(/^SEARCH threads .*\(id=\?\)/));
+  expect(steps).toContainEqual(
+    expect.stringMatching(new RegExp(`^SEARCH ${table} .*\\((id|threadId)=\\?\\)`)),
+  );
 });

@@ -291,7 +291,8 @@ export function listRuns({ db, accountId }: Workspace, since: number): Run[] {
 }
 
 export function findRunOfThread(w: Workspace, threadId: string): Run | undefined {
-  const sql = 'SELECT * FROM runs WHERE threadId = ? AND accountId = ?';
+  // Without the "+", SQLite would read all runs of the account.
+  const sql = 'SELECT * FROM runs WHERE threadId = ? AND +accountId = ?';
   const row = w.db.first<RunRow>(sql, threadId, w.accountId);
   return row && parseRun(row);
 }
