@@ -365,10 +365,17 @@ CREATE UNIQUE INDEX messagesBySend ON messages (accountId, sendId) WHERE sendId 
 
 CREATE INDEX messagesOfThread ON messages (threadId, seq);
 
-CREATE INDEX messagesWithFiles ON messages (accountId) WHERE instr(record, '"attachments":');
+CREATE INDEX messagesOfTurn ON messages (turnId) WHERE turnId IS NOT NULL;
+
+CREATE INDEX messagesWithFiles ON messages (accountId, threadId)
+  WHERE instr(record, '"attachments":');
+
+CREATE INDEX messagesWithParts ON messages (threadId) WHERE instr(record, '"part":');
 
 CREATE INDEX messagesWithRoutines ON messages (accountId)
   WHERE instr(record, '"routineRequest":');
+
+CREATE INDEX undoneChanges ON messages (threadId) WHERE instr(record, '"undoneAt":');
 
 CREATE VIEW messageTexts AS
   SELECT seq, replace(replace(concat_ws(char(10),
