@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { TestDesktop } from '../local-engine/integrations/desktops/testDesktop';
-import { getCenter } from './boundingBoxes';
+import { getCenter, getStableBoxes } from './boundingBoxes';
 import { test as base, expect } from './engine';
 import { expectAccessible } from './expectAccessible';
 
@@ -46,8 +46,11 @@ test('connects and controls a desktop, reconnects after a disconnect and hands i
   await page.getByRole('button', { name: 'Zoom in' }).click();
   const zoom = page.getByRole('button', { name: /^Reset zoom/ });
   await expect(zoom).toHaveText('1.5×');
+  const foot = screen.locator('.live-screen__foot');
+  const place = await getStableBoxes(foot);
   await page.getByRole('button', { name: 'Take control' }).click();
   await expect(screen).toHaveAttribute('data-input-enabled', 'true');
+  expect(await getStableBoxes(foot)).toEqual(place);
   await expect(zoom).toHaveText('1×');
   expect(desktop.received).toEqual([]);
   await canvas.click({ position: { x: 30, y: 30 } });

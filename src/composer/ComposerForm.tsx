@@ -71,6 +71,13 @@ export function ComposerForm({
   return (
     <form
       className="composer"
+      // The whole box looks like a text field, so a press between the controls focuses the field.
+      onMouseDown={(event) => {
+        if (!(event.target as Element).matches('.composer, .composer-bottom, .composer-hint'))
+          return;
+        event.preventDefault();
+        event.currentTarget.querySelector('textarea')?.focus();
+      }}
       onSubmit={(event) => {
         event.preventDefault();
         void sending.submit();

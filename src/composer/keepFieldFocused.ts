@@ -1,6 +1,9 @@
-/** Controls, and the dialogs and menus that the composer opens. */
+/**
+ * Controls, the dialogs and menus that the composer opens, and errors, whose text can be selected to
+ * copy it.
+ */
 const takesFocus =
-  'a, button, input, label, select, textarea, dialog, [role="dialog"], [role="menu"]';
+  'a, button, input, label, select, textarea, dialog, [role="dialog"], [role="menu"], [role="alert"]';
 
 const findPressed = ({ target }: Event): Element | null =>
   target instanceof Element && target.closest('.composer') ? target : null;
@@ -21,13 +24,10 @@ export function keepFieldFocused(): () => void {
     const pressed = findPressed(event);
     if (!pressed || pressed.closest(takesFocus)) return;
     event.preventDefault();
-    // The whole box looks like a text field, so a press between the controls focuses the field. A
-    // new control that ignores the press lies there as well.
-    const isBetween = pressed.matches('.composer, .composer-bottom, .composer-hint');
-    if (isBetween && !pressed.querySelector('[data-new="true"]'))
-      pressed.closest('.composer')?.querySelector('textarea')?.focus();
+    // A press on a new control that ignores it lands on the box behind, which would focus the field.
+    if (pressed.querySelector('[data-new="true"]')) event.stopPropagation();
   };
   document.addEventListener('pointerdown', onPointerDown, { signal });
-  document.addEventListener('mousedown', onMouseDown, { signal });
+  document.addEventListener('mousedown', onMouseDown, { signal, capture: true });
   return () => listeners.abort();
 }

@@ -101,11 +101,9 @@ export function KeyboardInput({ sendKey, isOn, ref }: KeyboardInputProps) {
           if (!(event.nativeEvent as InputEvent).isComposing) clear(event.currentTarget);
         }}
       />
-      {isOn && (
-        <p id={hintId} className="vnc-exit-hint">
-          {t('Клавиши работают на удалённом экране. Shift+F6 — вернуться к кнопкам')}
-        </p>
-      )}
+      <p id={hintId} className="vnc-exit-hint" data-on={isOn}>
+        {t('Клавиши работают на удалённом экране. Shift+F6 — вернуться к кнопкам')}
+      </p>
     </>
   );
 }

@@ -23,11 +23,12 @@ import './CreateAssistantModal.css';
 /** Changes the face and the colour of a look if another eye was selected. */
 function applyAppearance(look: MascotLook, { family, variant }: BotAppearance): MascotLook {
   const before = toAppearance(look);
-  return {
-    ...look,
-    ...(variant !== before.variant && { face: mascotFaces[variant] ?? look.face }),
-    ...(family !== before.family && { color: defaultMascotLook('', botColors.get(family)).color }),
-  };
+  const color =
+    family === before.family ? look.color : defaultMascotLook('', botColors.get(family)).color;
+  // Another face also replaces a lion or a photo.
+  return variant === before.variant
+    ? { ...look, color }
+    : { face: mascotFaces[variant] ?? look.face, color };
 }
 
 interface CreateAssistantModalProps {

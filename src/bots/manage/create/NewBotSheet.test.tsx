@@ -174,10 +174,21 @@ it('the classic form sends a description, and keeps a pending task for the new f
   expect(takePendingCreateIntent()).toEqual({ task: 'Plan my trips' });
 });
 
+it('the classic form opens at its top, and scrolls to the description of a newly chosen preset', () => {
+  const scrollIntoView = vi.fn();
+  HTMLElement.prototype.scrollIntoView = scrollIntoView;
+  open(CreateAssistantModal);
+  expect(scrollIntoView).not.toHaveBeenCalled();
+  choosePreset('planner');
+  expect(scrollIntoView).toHaveBeenCalledOnce();
+});
+
+const lion = { kind: 'lion', id: 'lion-rose' };
+
 it.each([
-  ['the face from the sheet', [], { face: 'owl', color: 'orange' }],
-  ['the colour of another eye', ['Ice'], { face: 'owl', color: 'teal' }],
-  ['the shape of another eye', ['Nova'], { face: 'dog', color: 'orange' }],
+  ['the lion from the sheet', [], { face: 'owl', color: 'pink', custom: lion }],
+  ['the colour of another eye', ['Ice'], { face: 'owl', color: 'teal', custom: lion }],
+  ['the shape of another eye', ['Nova'], { face: 'dog', color: 'pink' }],
 ])('the classic form continues with what was entered, and saves %s', async (_, presses, look) => {
   const onClassic = vi.fn();
   open((props) => <NewBotSheet {...props} onClassic={onClassic} />);
@@ -185,6 +196,7 @@ it.each([
   type('tolva-bot-role', 'Travel');
   press('tab', 'Critters');
   press('radio', 'Owlet');
+  press('radio', 'Rose Gold · Concierge');
   choosePreset('planner');
   press('button', 'Advanced');
   cleanup();

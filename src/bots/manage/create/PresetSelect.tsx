@@ -17,11 +17,12 @@ export function PresetSelect({ value, onChange }: PresetSelectProps) {
   const error = useStore(workspaceStore, (state) => state.presetsError);
   const preset = presets.find(({ id }) => id === value);
   const container = useRef<HTMLDivElement>(null);
-  // The description of the selected preset may be outside the visible area.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: runs after each new selection
+  const lastValue = useRef(value);
+  // The description of the selected preset may be outside the visible area. The form itself opens
+  // at its top.
   useEffect(() => {
-    // The effect must not return the result of this call. In newer browsers it is a promise,
-    // which React would take for a cleanup function.
+    if (value === lastValue.current) return;
+    lastValue.current = value;
     container.current?.scrollIntoView?.({ block: 'nearest' });
   }, [value]);
   return (
