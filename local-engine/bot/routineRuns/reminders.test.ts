@@ -86,6 +86,22 @@ test('two reminders at once both stand in the chat with their card, also after a
   expect(await readUnread()).toEqual(['Gladly.', ...reminders].map((text) => [text, bot.threadId]));
 });
 
+test('the bot reads its own words in a reminder, not the notice before them', async () => {
+  await plan('Pills');
+  model.replies = [
+    { status: 400, error: 'large does not support tools' },
+    { text: 'Take your pills.' },
+  ];
+  tolva.engine.clock.advance(HOUR);
+  await waitForRuns(1);
+  const reminder = (await tolva.messages()).at(-1)?.text;
+  expect(reminder).toMatch(/cannot use tools.*\s+Take your pills\.$/s);
+  await tolva.ask('Thanks');
+  const read = JSON.stringify(model.requests.at(-1)?.messages);
+  expect(read).toContain('Take your pills.');
+  expect(read).not.toContain('cannot use tools');
+});
+
 test('a reminder disturbs neither a running answer nor the question with which it ends', async () => {
   await plan('Pills');
   await plan('Tea', 2);

@@ -3,6 +3,7 @@ import { type Reply, TestModel, toolCall } from '../../integrations/models/testM
 import { type RecordedRequest, TestServer } from '../../integrations/models/testServer';
 import { TestEngine } from '../../testEngine';
 import type { MessageRecord } from '../../wire';
+import { createTestPng } from '../../workspaces/files/testImage';
 
 let tolva: TestEngine;
 let model: TestModel;
@@ -35,7 +36,7 @@ const files = async () =>
 const steps = async () =>
   (await tolva.messages()).flatMap(({ tool }) => (tool ? [[tool.name, tool.ok, tool.output]] : []));
 
-const png = Buffer.from('\x89PNG picture', 'latin1').toString('base64');
+const png = (await createTestPng(900)).toString('base64');
 const drawn = { data: [{ b64_json: png }] };
 
 test('a paid picture is generated only after approval, and only once', async () => {

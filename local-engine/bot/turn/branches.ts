@@ -26,7 +26,12 @@ import {
 } from '../../workspaces/threads/threads';
 import { closeRequestParts, withdrawRequests } from '../approvals/decide';
 import { answerMessage } from './answerMessage';
-import { type CopiedBranch, copyDecisionTurns, copyOutcomes, copySummary } from './copyOutcomes';
+import {
+  type CopiedBranch,
+  copyDecisionTurns,
+  copyOutcomes,
+  describeSummarizedCalls,
+} from './copyOutcomes';
 import { DecisionTurns } from './decisionTurns';
 import { OPEN_IN_ORIGINAL } from './describeDecision';
 import { addUserMessage } from './receiveMessage';
@@ -98,14 +103,16 @@ export async function forkThread(w: Workspace, thread: Thread, messageId: string
   const ids = new Map<string | null | undefined, string>();
   const messages: MessageRecord[] = [];
   const turns = new DecisionTurns(w, thread.id);
-  const turnIds = new Map(turns.list().map(({ turnId }) => [turnId, newId()]));
+  const turnIds: CopiedBranch['turnIds'] = new Map(
+    turns.list().map(({ turnId }) => [turnId, newId()]),
+  );
   const copied: CopiedBranch = { thread, copyId: forkId, messages, ids, turns, turnIds };
   const copyMessage = (id: string) => {
     const message = requireMessage(w, thread.id, id);
     messages.push({ ...message, text: '', tool: undefined });
     const copy = { ...message, ...closeRequestParts(w, message), id: newId(), sendId: undefined };
     copy.mutation = message.mutation && { outcome: OPEN_IN_ORIGINAL, ...message.mutation };
-    copy.turnId = turnIds.get(message.turnId ?? null) ?? message.turnId;
+    copy.turnId = turnIds.get(message.turnId) ?? message.turnId;
     copy.parentId = ids.get(message.parentId) ?? null;
     copy.replyToId = ids.get(message.replyToId);
     copy.saidBefore = ids.get(message.saidBefore);
@@ -129,7 +136,7 @@ export async function forkThread(w: Workspace, thread: Thread, messageId: string
       touchThread(w, forkId);
       changeThread(w, forkId, {
         contextFrom: ids.get(settings.contextFrom),
-        contextSummary: copySummary(w, copied),
+        contextOutcomes: describeSummarizedCalls(w, copied),
       });
       publishBot(w, botId, forkId);
       return requireThread(w, forkId);

@@ -101,7 +101,12 @@ async function summarize(
     if (!summary) return false;
   }
   const compactedAt = w.clock.now();
-  changeThread(w, threadId, { contextFrom: last?.id, contextSummary: summary, compactedAt });
+  changeThread(w, threadId, {
+    contextFrom: last?.id,
+    contextSummary: summary,
+    contextOutcomes: undefined,
+    compactedAt,
+  });
   return true;
 }
 

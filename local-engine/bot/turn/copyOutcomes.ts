@@ -30,6 +30,11 @@ export interface CopiedBranch {
 
 const MAX_LENGTH = 1000;
 
+const shortenOutput = ({ tool, ...message }: MessageRecord): MessageRecord =>
+  tool
+    ? { ...message, tool: { ...tool, output: shorten(tool.output ?? '', MAX_LENGTH) } }
+    : message;
+
 /**
  * Stores with the copied messages what the bot has done about them outside of the copied branch:
  * after its last message, or in other versions. Otherwise it would do that again in the copy.
@@ -46,22 +51,33 @@ export async function copyOutcomes(
   const wholeTurns = new Set(messages.map(({ turnId }) => turnId));
   wholeTurns.delete(last?.turnId);
 
+  const stored = new Set<string>();
+  /**
+   * Returns the rest of the last answer, and all that the bot went on to do after decisions about
+   * copied questions.
+   */
+  const readFurtherWork = (): MessageRecord[] => {
+    const next = messages.flatMap(({ id, call }) => (call && turns.findTurnId(id)) ?? []);
+    const further = new Set([last?.turnId ?? '', ...next.filter((one) => !wholeTurns.has(one))]);
+    const work = [...further].flatMap((turnId) => turns.readWork(turnId));
+    return [...new Map(work.map((one) => [one.id, one])).values()].map(shortenOutput);
+  };
   const readElsewhere = (message: MessageRecord): MessageRecord[] => {
-    const { id, role, kind, call, turnId = '' } = message;
+    const { id, role, kind, call } = message;
     if (role === 'user') return versions.get(id)?.messages ?? [];
     if (call && kind !== 'activity')
       return wholeTurns.has(turns.findTurnId(id)) ? [] : turns.readOutcomes(message);
-    if (message !== last) return [];
-    const rest = turns.readMessages(turnId).filter((one) => one.call);
-    return rest.flatMap((one) => [...turns.readOutcomes(one), one]);
+    return message === last ? readFurtherWork().filter((one) => !stored.has(one.id)) : [];
   };
   for (const message of messages) {
     await pace();
     // A copy of a copy has them already.
     if (message.role === 'bot' && message.elsewhere) continue;
     const elsewhere = readElsewhere(message).filter(({ id }) => !ids.has(id));
-    const isNotDone = message.card && isCallRequest(message.card) && !done.has(message);
+    const asked = message.card ?? message.ownerAsked?.card;
+    const isNotDone = asked && isCallRequest(asked) && !done.has(message);
     if (elsewhere.length === 0 && !isNotDone) continue;
+    for (const { id } of elsewhere) stored.add(id);
     const closed = elsewhere.map(({ elsewhere: _, ...one }) => ({
       ...one,
       ...closeRequestParts(w, one),
@@ -115,14 +131,13 @@ const formatOutcome = ({ name, input }: ToolCall, outcome: string): string =>
   `- ${name} ${shorten(JSON.stringify(input), MAX_LENGTH)}: ${shorten(outcome, MAX_LENGTH)}`;
 
 /**
- * Returns the summary for the copy. It says what has become of the questions in the summarized part
- * outside of the copied branch.
+ * Describes what has become of the questions in the summarized part outside of the copied branch.
  */
-export function copySummary(w: Workspace, copied: CopiedBranch): string | undefined {
+export function describeSummarizedCalls(w: Workspace, copied: CopiedBranch): string | undefined {
   const { thread, messages } = copied;
-  const { contextFrom: from, contextSummary } = thread.settings;
+  const { contextFrom: from, contextOutcomes } = thread.settings;
   const summarized = getSummarized(copied);
-  if (summarized.length === 0) return contextSummary;
+  if (summarized.length === 0) return undefined;
   const open = summarized.flatMap(({ call, card, ownerAsked }) => {
     const asked = card ?? ownerAsked?.card;
     const isOpen = asked && isCallRequest(asked) && !asked.answered && !asked.stopped;
@@ -135,5 +150,5 @@ export function copySummary(w: Workspace, copied: CopiedBranch): string | undefi
     const output = findOutcome(decision, call.id)?.tool?.output;
     return [formatOutcome(call, output ?? describeDecision(decision) ?? '')];
   });
-  return [contextSummary, ...open, ...decided].join('\n');
+  return [contextOutcomes ?? [], ...open, ...decided].flat().join('\n') || undefined;
 }

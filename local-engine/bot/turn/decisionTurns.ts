@@ -62,6 +62,14 @@ export class DecisionTurns {
       )
       .map(({ record }) => JSON.parse(record));
 
+  /** Returns the steps and cards of a turn, and of the turns that continue after its questions. */
+  readWork(turnId: string): MessageRecord[] {
+    return this.readMessages(turnId).flatMap((one) => {
+      const next = one.call && this.findTurnId(one.id);
+      return [...(one.call || one.card ? [one] : []), ...(next ? this.readWork(next) : [])];
+    });
+  }
+
   /**
    * Returns what has become of the call of a question and of those behind it: the steps with their
    * results, and further questions, each behind the results of its own calls.

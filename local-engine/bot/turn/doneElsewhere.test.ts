@@ -5,6 +5,7 @@ import { type Reply, TestModel, toolCall } from '../../integrations/models/testM
 import { TestEngine } from '../../testEngine';
 import type { MessageRecord } from '../../wire';
 import { listThreadFiles } from '../../workspaces/threads/attachments';
+import { requireThread } from '../../workspaces/threads/threads';
 import { addLateDecisions } from './lateDecisions';
 import { hasStoredResult } from './longResult';
 
@@ -82,6 +83,14 @@ const isOpen = /had not been answered when this conversation was copied.*ask the
 test.each([
   ['is done', async (question: MessageRecord) => void (await allow(question)), isDone],
   [
+    'is done, and what the bot did next',
+    async (question: MessageRecord) => {
+      model.replies = [add('R2'), say('Both are noted.')];
+      await allow(question, { always: true });
+    },
+    /Note 1 is kept\..*another version of this conversation.*add_note.*R2.*Is R1 noted/,
+  ],
+  [
     'is done, and the chat was summarised before',
     async (question: MessageRecord) => {
       model.replies = [say('R1 waits for a yes.')];
@@ -97,6 +106,15 @@ test.each([
     /The user said no\./,
   ],
   ['is still open', async () => {}, isOpen],
+  [
+    'is still open, and waits for the owner of what it needs',
+    async () => {
+      tolva.engine.db.exec(`UPDATE messages SET record = json_remove(json_set(record, '$.ownerAsked',
+        json_object('wishId', 'wish', 'card', record -> '$.card')), '$.card')
+        WHERE record ->> '$.card.requestType' = 'permission'`);
+    },
+    isOpen,
+  ],
   [
     'is still open, and the chat was summarised',
     async () => {
@@ -139,6 +157,16 @@ test.each([
   tolva.engine.db.exec(after);
   await ask('Is R1 noted?', copy);
   expect(lastMessages()).toMatch(/nothing here shows that this has been done\. Ask them/);
+});
+
+test('the summary of a fork contains no results of tools, because guests can get it', async () => {
+  const [question, talk] = await leaveOpen();
+  model.replies = [say('R1 waits for a yes.'), say('Noted.')];
+  await compact();
+  await allow(question);
+  const { settings } = requireThread(workspaceOf(tolva.engine, 'local'), await fork(talk));
+  expect(settings.contextSummary).toBe('R1 waits for a yes.');
+  expect(settings.contextOutcomes).toContain('Note 1 is kept.');
 });
 
 test('a fork in the middle of an answer, or of an edited question, knows what was done besides', async () => {
@@ -217,4 +245,16 @@ test('a request to a model does not read the old messages of a long chat', async
     expect.arrayContaining(['undoneChanges', 'messagesWithFiles', 'messagesWithParts']),
   );
   expect(indexes).not.toContain('messagesOfThread');
+
+  // Nor does it list them.
+  const oldest = (await tolva.messages())[0]?.id ?? '';
+  model.replies = [say('They said hello.')];
+  await compact();
+  query.mockClear();
+  await tolva.send('And now?');
+  await tolva.engine.turns.get(bot.threadId)?.done;
+  const read = query.mock.calls.flatMap(([sql], index) =>
+    JSON.stringify(query.mock.results[index]?.value).includes(oldest) ? [sql] : [],
+  );
+  expect(read.filter((sql) => !/LIMIT \?$/.test(sql))).toEqual([]);
 });

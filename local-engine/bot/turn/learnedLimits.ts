@@ -48,7 +48,7 @@ export function readLearnedLimits(
 ): LearnedLimits {
   const stored = readStoredLimits(w, instanceId)[model] ?? { scale: 1 };
   if ((stored.until ?? 0) > w.clock.now()) return stored;
-  const { window, thoughts, lacks, pictures, until, ...lasting } = stored;
+  const { window, thoughts, lacks, pictures, files, suspects, until, ...lasting } = stored;
   return lasting;
 }
 
@@ -72,7 +72,7 @@ export function saveLearnedLimits(
 
 export function recordRefusal(
   limits: LearnedLimits,
-  refused: Pick<LearnedLimits, 'window' | 'thoughts' | 'lacks' | 'pictures'>,
+  refused: Omit<LearnedLimits, 'scale' | 'tools' | 'until'>,
   now: number,
 ): void {
   Object.assign(limits, refused, { until: now + REFUSAL_LIFETIME });

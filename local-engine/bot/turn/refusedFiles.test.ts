@@ -6,7 +6,7 @@ const names = (count: number) => Array.from({ length: count }, (_, index) => `fi
 
 /** Sends requests until one is accepted. Returns how many were rejected, and the accepted files. */
 function answer(limits: LearnedLimits, newestFirst: string[], bad: string[]) {
-  const refused = new RefusedFiles(limits);
+  const refused = new RefusedFiles(limits, () => 0);
   for (let rejected = 0; ; rejected += 1) {
     const sent = newestFirst.filter((id) => !refused.list().has(id));
     if (!sent.some((id) => bad.includes(id))) {

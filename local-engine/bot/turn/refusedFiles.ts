@@ -1,4 +1,4 @@
-import type { LearnedLimits } from './learnedLimits';
+import { type LearnedLimits, recordRefusal } from './learnedLimits';
 
 /** How many files are left out alone before several are left out together. */
 const MAX_ALONE = 4;
@@ -40,7 +40,10 @@ export class RefusedFiles {
   /** Files without which the server has accepted a request, although not all are to blame. */
   private suspects: string[] = [];
 
-  constructor(private readonly limits: LearnedLimits) {}
+  constructor(
+    private readonly limits: LearnedLimits,
+    private readonly now: () => number,
+  ) {}
 
   isKnown = (id: string): boolean => this.limits.files?.includes(id) === true;
 
@@ -73,11 +76,11 @@ export class RefusedFiles {
       return this.failed.some((failed) => areSame(failed, others));
     };
     const found = this.omitted.filter(isToBlame);
-    this.limits.files = [...(this.limits.files ?? []), ...found].slice(-MAX_REMEMBERED);
     // They stay out of this answer, so that its further steps are not delayed as well.
     const unclear = this.omitted.filter((id) => !found.includes(id));
     this.suspects.push(...unclear);
-    this.limits.suspects = unclear;
+    const files = [...(this.limits.files ?? []), ...found].slice(-MAX_REMEMBERED);
+    recordRefusal(this.limits, { files, suspects: unclear }, this.now());
     [this.omitted, this.planned, this.failed] = [[], null, []];
   }
 }

@@ -217,7 +217,7 @@ test.each([
   },
 );
 
-test('only the refused picture is left out, also after a restart, and later ones are seen', async () => {
+test('only the refused picture is left out for a day, also after a restart, and later ones are seen', async () => {
   await choose('large');
   model.rules = {};
   const pictures = await Promise.all([900, 1900, 2900].map(createTestPng));
@@ -236,6 +236,12 @@ test('only the refused picture is left out, also after a restart, and later ones
   expect((await tolva.ask(`And this? ${await attachPicture(2)}`)).text).toBe(fine.text);
   expect(listSeen()).toEqual([false, true, true]);
   expect(model.requests).toHaveLength(count + 1);
+
+  // The cause may have been a fault of the provider that is over.
+  model.createReply = () => fine;
+  tolva.engine.clock.advance(24 * 3600_000);
+  await tolva.ask('And now?');
+  expect(listSeen()).toEqual([true, true, true]);
 });
 
 const choose = (name: string) =>

@@ -86,7 +86,7 @@ export class UnsupportedFeatures {
     /** The unsupported features that the server itself lists. */
     private readonly listed: ModelAbility[] = [],
   ) {
-    this.files = new RefusedFiles(limits);
+    this.files = new RefusedFiles(limits, now);
   }
 
   supports(ability: ModelAbility): boolean {

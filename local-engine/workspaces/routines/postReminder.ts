@@ -39,12 +39,12 @@ export function postReminder(w: Workspace, runThreadId: string, answer: MessageR
   if (!run || run.finishedAt) return false;
   const threadId = findReminderChat(w, run);
   if (!threadId) return false;
-  const { text, wording } = answer;
+  const { text, notice, wording } = answer;
   const files = readBranch(w, runThreadId)
     .filter(({ role }) => role === 'bot')
     .flatMap(({ attachments = [] }) => attachments);
   const attachments = [...new Map(files.map((file) => [file.path, file])).values()];
-  const parts = { text, wording, ...(attachments.length > 0 && { attachments }) };
+  const parts = { text, notice, wording, ...(attachments.length > 0 && { attachments }) };
   // Without a turn, the message neither answers an open request nor belongs to a running answer.
   const { id } = addMessage(w, threadId, { role: 'bot', ...parts, automation: true });
   addReminderToInbox(w, run.botId, threadId, id);

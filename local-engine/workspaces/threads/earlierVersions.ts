@@ -24,13 +24,14 @@ export function readOtherVersions(
 ): Map<string, OtherVersions> {
   const shown = new Map<string | null, MessageRecord>(branch.map((one) => [one.id, one]));
   const first = branch.find(({ parentId }) => !shown.has(parentId));
+  const versions = new Map<string, OtherVersions>();
+  if (!first) return versions;
   const rows = db.all<{ id: string; parentId: string | null }>(
     `SELECT id, parentId FROM messages WHERE threadId = ?1
       AND seq > COALESCE((SELECT seq FROM messages WHERE id = ?2), 0) ORDER BY seq`,
     threadId,
-    first?.parentId ?? null,
+    first.parentId,
   );
-  const versions = new Map<string, OtherVersions>();
   const hasCopied = branch.some(({ elsewhere }) => elsewhere);
   if (!hasCopied && rows.every(({ id }) => shown.has(id))) return versions;
   // In a room, a bot does not get all messages of its own branch.

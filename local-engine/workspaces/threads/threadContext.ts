@@ -104,7 +104,8 @@ export function readThreadContext(w: Workspace, threadId: string): ThreadContext
   // message does not use it.
   if (!from || from !== settings.contextFrom) return { branch, summary: '', open: [] };
   const open = readUnansweredMessages(w, threadId, from);
-  return { branch, from, summary: settings.contextSummary ?? '', open };
+  const { contextSummary = '', contextOutcomes = '' } = settings;
+  return { branch, from, summary: `${contextSummary}\n${contextOutcomes}`.trim(), open };
 }
 
 /**

@@ -20,8 +20,8 @@ export const readThreadSettings = (input: Input): Partial<ThreadSettings> =>
 export function checkThread(thread: Input): void {
   readThreadSettings(thread);
   for (const flag of ['pinned', 'automation', 'forGuests']) thread.optionalFlag(flag);
-  for (const text of ['importedFrom', 'importedTitle', 'contextFrom', 'contextSummary'])
-    thread.optionalText(text);
+  for (const text of ['importedFrom', 'importedTitle', 'contextFrom']) thread.optionalText(text);
+  for (const text of ['contextSummary', 'contextOutcomes']) thread.optionalText(text);
   thread.optionalTime('compactedAt');
   thread.optionalRecord('handoff');
 }

@@ -28,6 +28,11 @@ export interface ThreadSettings {
   contextFrom?: string;
   /** Summary of the conversation up to that message. */
   contextSummary?: string;
+  /**
+   * What has become of the calls in the summarized part outside of a copied conversation. It can
+   * contain results of tools, which guests do not get with the summary.
+   */
+  contextOutcomes?: string | undefined;
   compactedAt?: number;
 }
 
