@@ -62,11 +62,16 @@ export class DecisionTurns {
       )
       .map(({ record }) => JSON.parse(record));
 
-  /** Returns the steps and cards of a turn, and of the turns that continue after its questions. */
-  readWork(turnId: string): MessageRecord[] {
+  /**
+   * Returns the steps and cards of a turn, and of the turns that continue after its questions. In an
+   * altered backup, a question may continue in its own turn, so each turn is read only once.
+   */
+  readWork(turnId: string, seen = new Set<string>()): MessageRecord[] {
+    if (seen.has(turnId)) return [];
+    seen.add(turnId);
     return this.readMessages(turnId).flatMap((one) => {
       const next = one.call && this.findTurnId(one.id);
-      return [...(one.call || one.card ? [one] : []), ...(next ? this.readWork(next) : [])];
+      return [...(one.call || one.card ? [one] : []), ...(next ? this.readWork(next, seen) : [])];
     });
   }
 
@@ -74,14 +79,18 @@ export class DecisionTurns {
    * Returns what has become of the call of a question and of those behind it: the steps with their
    * results, and further questions, each behind the results of its own calls.
    */
-  readOutcomes({ id, call, callsBehind = [] }: MessageRecord): MessageRecord[] {
-    const turnId = this.findTurnId(id);
+  readOutcomes(
+    { id, call, callsBehind = [] }: MessageRecord,
+    seen = new Set<string>(),
+  ): MessageRecord[] {
+    const turnId = seen.has(id) ? undefined : this.findTurnId(id);
+    seen.add(id);
     const messages = turnId ? this.readMessages(turnId) : [];
     return [...(call ? [call] : []), ...callsBehind].flatMap((one) => {
       // Some model servers reuse a few ids, so a later step can have the same one.
       const found = messages.find((message) => message.call?.id === one.id);
       if (!found) return [];
-      return found.kind === 'activity' ? [found] : [...this.readOutcomes(found), found];
+      return found.kind === 'activity' ? [found] : [...this.readOutcomes(found, seen), found];
     });
   }
 }

@@ -225,6 +225,17 @@ test('a call that another version has made needs approval again, also if it is a
   expect(service.notes).toEqual(['R1', 'R2']);
 });
 
+test('a chat of an altered backup, in which a question continues in its own turn, can be forked', async () => {
+  const [question, talk] = await leaveOpen();
+  const { db } = tolva.engine;
+  await allow(question);
+  const sql = `UPDATE messages SET turnId = (
+    SELECT turns.id FROM turns JOIN requests ON requests.id = requestId WHERE messageId = ?1
+  ) WHERE id = ?1`;
+  expect(db.run(sql, question.id)).toBe(1);
+  expect(await fork(talk)).toBeTruthy();
+});
+
 test('a request to a model does not read the old messages of a long chat', async () => {
   await tolva.ask('Hello');
   const w = workspaceOf(tolva.engine, 'local');
