@@ -3,6 +3,7 @@ import { ApiError } from '../../base/http/apiError';
 import { asFields, asRecords, type Fields, isRecord } from '../../base/http/input';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import { limitResponse, MAX_FILE_BYTES, MAX_TEXT_BYTES } from '../responseLimit';
+import { isPageType, WEB_PAGE_TEXT } from './modelErrors';
 
 interface ServiceRequest {
   headers?: Record<string, string>;
@@ -25,7 +26,10 @@ export const readErrorMessage = (body: unknown): string => {
 };
 
 async function createRefusal(response: Response): Promise<ApiError> {
-  const { status } = response;
+  const { status, headers } = response;
+  if (status === 403 && isPageType(headers.get('content-type'))) {
+    return new ApiError(400, 'server_failed', WEB_PAGE_TEXT);
+  }
   if (status === 401 || status === 403) {
     return new ApiError(400, 'key_refused', 'The server does not accept this key.');
   }
