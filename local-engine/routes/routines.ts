@@ -24,9 +24,9 @@ import {
 import { readSentFields } from '../workspaces/settings/settingsInput';
 
 /** A schedule that a person sets must have a run ahead. */
-function readFutureSchedule(w: Workspace, input: Input): Schedule {
+function readFutureSchedule(w: Workspace, value: unknown): Schedule {
   const now = w.clock.now();
-  const schedule = readSchedule(input.fields, now);
+  const schedule = readSchedule(value, now);
   if (nextRunAfter(schedule, now, timeZoneOf(w)) === null) {
     throw createScheduleError('schedule', 'This schedule has no time in the future.');
   }
@@ -38,7 +38,7 @@ const readFields = (w: Workspace, input: Input): Partial<RoutineFields> =>
     name: (field) => input.text(field, { max: 120 }).trim(),
     prompt: (field) => input.text(field, { max: 20_000 }).trim(),
     botId: (field) => requireBot(w, input.text(field)).id,
-    schedule: (field) => readFutureSchedule(w, input.record(field)),
+    schedule: (field) => readFutureSchedule(w, input.record(field).fields),
   });
 
 export const routines = new Hono<ApiEnv>()
@@ -54,19 +54,22 @@ export const routines = new Hono<ApiEnv>()
       name: input.text('name', { max: 120 }).trim(),
       prompt: input.text('prompt', { max: 20_000 }).trim(),
       botId: requireBot(w, input.text('botId')).id,
-      schedule: readFutureSchedule(w, input.record('schedule')),
+      schedule: readFutureSchedule(w, input.record('schedule').fields),
       isEnabled: input.optionalFlag('enabled') ?? true,
     });
     return c.json({ routine: describeRoutine(routine) }, 201);
   })
   .patch('/routines/:id', async (c) => {
     const w = c.var.workspace;
-    const { id, schedule } = requireRoutine(w, c.req.param('id'));
+    const { id, schedule, isEnabled: wasEnabled } = requireRoutine(w, c.req.param('id'));
     const input = await readInput(c);
     const change = readFields(w, input);
     const isEnabled = input.optionalFlag('enabled');
-    // Earlier versions stored schedules without a check. Such a routine could not run.
-    if (isEnabled && !change.schedule) readSchedule(schedule, w.clock.now());
+    if (isEnabled && !change.schedule) {
+      // Earlier versions stored schedules without a check. Such a routine could not run.
+      if (wasEnabled) readSchedule(schedule, w.clock.now());
+      else readFutureSchedule(w, schedule);
+    }
     const routine = changeRoutine(w, id, {
       ...change,
       ...(isEnabled !== undefined && { isEnabled }),

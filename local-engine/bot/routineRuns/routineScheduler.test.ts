@@ -243,6 +243,22 @@ test.each([
   expect(await create('table', schedule)).toMatchObject({ status: 400, answer: { field } });
 });
 
+test('a one-time routine can only be switched on again with a new time', async () => {
+  const at = tolva.engine.clock.now() + HOUR;
+  const { routine } = await create('help', { type: 'once', at });
+  const change = async (fields: object) =>
+    (await tolva.call('PATCH', `/api/routines/${routine.id}`, fields)).status;
+  tolva.engine.clock.advance(HOUR);
+  await expect.poll(runs).toMatchObject([{ status: 'completed' }]);
+
+  expect(await change({ enabled: true })).toBe(400);
+  expect(await change({ name: 'Renamed', enabled: false })).toBe(200);
+  expect(await plan()).toMatchObject({ name: 'Renamed', enabled: false, nextRunAt: null });
+  const later = { type: 'once', at: at + DAY };
+  expect(await change({ enabled: true, schedule: later })).toBe(200);
+  expect(await plan()).toMatchObject({ enabled: true, nextRunAt: at + DAY });
+});
+
 test('an archived bot skips its runs, and works again after it is restored', async () => {
   const { body } = await tolva.call('POST', '/api/bots', { name: 'Nora' });
   const path = `/api/bots/${body.id}`;

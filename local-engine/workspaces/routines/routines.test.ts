@@ -25,6 +25,7 @@ const list = async () =>
 test.each([
   { type: 'interval', everyMinutes: 1e-9, anchorAt: 5 },
   { type: 'once', at: 9e15 },
+  { type: 'once', at: 5 },
   { type: 'cron', expression: '0 9 * * *', timeZone: 'Nowhere/Nope' },
   { type: 'daily', time: 5 },
 ])('a stored routine with the schedule %j can be listed, copied and restored', async (broken) => {

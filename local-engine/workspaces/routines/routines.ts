@@ -107,20 +107,31 @@ export function changeRoutine(w: Workspace, id: string, change: Partial<RoutineF
   return updateRoutine(w, id, { ...change, ...(schedule && { schedule }) });
 }
 
-/** A stored routine can have a schedule that breaks the rules. It comes back paused then. */
-const pauseIfUnusable = <Stored extends Partial<RoutineFields>>(stored: Stored): Stored =>
-  stored.schedule && !isUsableSchedule(stored.schedule) ? { ...stored, isEnabled: false } : stored;
+/**
+ * A stored routine can have a schedule that breaks the rules, or one whose only time has passed. It
+ * comes back paused then.
+ */
+function pauseIfUnusable<Stored extends Partial<RoutineFields>>(
+  w: Workspace,
+  stored: Stored,
+): Stored {
+  const { schedule, timeZone = timeZoneOf(w) } = stored;
+  if (!schedule) return stored;
+  const willRun =
+    isUsableSchedule(schedule) && nextRunAfter(schedule, w.clock.now(), timeZone) !== null;
+  return willRun ? stored : { ...stored, isEnabled: false };
+}
 
 /**
  * Creates a routine from a stored one. To restore a deleted one, pass its old id: it then has its
  * earlier runs again.
  */
 export const copyRoutine = (w: Workspace, stored: RoutineFields, id = newId()): Routine =>
-  insertRoutine(w, pauseIfUnusable(stored), id);
+  insertRoutine(w, pauseIfUnusable(w, stored), id);
 
 /** Gives a routine the values back that it had before a change. */
 export const revertRoutine = (w: Workspace, id: string, earlier: Partial<RoutineFields>): Routine =>
-  updateRoutine(w, id, pauseIfUnusable(earlier));
+  updateRoutine(w, id, pauseIfUnusable(w, earlier));
 
 function insertRoutine(w: Workspace, fields: RoutineFields, id = newId()): Routine {
   w.db.run(

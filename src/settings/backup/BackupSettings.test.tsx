@@ -1,5 +1,5 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../engine/errors';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeClient, fakeEngine } from '../../shell/stores/testing/fakes';
@@ -28,6 +28,18 @@ it('shows that an archive no longer exists when the engine responds with 404', a
   method('getBackupJob').mockRejectedValue(new EngineError('', 404));
   await press('Check readiness');
   expect(screen.getByText(/^Status/).textContent).toContain('this archive no longer exists');
+});
+
+it('scrolls to the outcome, which appears below everything else', async () => {
+  const scroll = vi.fn();
+  Element.prototype.scrollIntoView = scroll;
+  method('startBackup').mockRejectedValueOnce(new EngineError('', 404));
+  method('startBackup').mockResolvedValue({ state: 'running' });
+  open();
+  await press('Export all');
+  expect(scroll.mock.contexts).toEqual([screen.getByRole('alert')]);
+  await press('Export all');
+  expect(scroll.mock.contexts.at(-1)).toBe(screen.getByRole('status'));
 });
 
 it('hides the previous archive when the next upload is rejected', async () => {

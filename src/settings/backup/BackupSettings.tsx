@@ -1,6 +1,8 @@
 import { useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { FormError } from '../../shell/kit/FormError';
 import { Pill } from '../../shell/kit/Pill';
+import { reveal } from '../../shell/kit/reveal';
 import { useAction } from '../../shell/kit/useAction';
 import { CreateBackup } from './CreateBackup';
 import { RestoreBackup } from './RestoreBackup';
@@ -24,8 +26,12 @@ export function BackupSettings() {
       <CreateBackup {...part} onPassword={setPassword} />
       <hr />
       <RestoreBackup {...part} onRestored={() => setPassword('')} />
-      {action.error && <p role="alert">{action.error}</p>}
-      {action.done && <p role="status">{action.done}</p>}
+      {action.error && <FormError>{action.error}</FormError>}
+      {action.done && (
+        <p ref={reveal} role="status">
+          {action.done}
+        </p>
+      )}
     </section>
   );
 }

@@ -1,13 +1,15 @@
 import { expect, it, vi } from 'vitest';
 import { EngineClient } from '../../engine/client/EngineClient';
 import { mockEngineCalls } from '../../engine/client/testing/mockEngineCalls';
+import { EngineError } from '../../engine/errors';
 import type { Routine, RoutineRun } from '../../engine/records/types';
 import { createStore } from '../../engine/store';
 import { createRoutineActions } from './routineActions';
 import type { EngineContext, EngineCore } from './types';
 
-const routine = { id: 'r', name: 'News', enabled: true } as Routine;
-const other = { id: 'other', enabled: true } as Routine;
+const schedule = { type: 'once', at: 5 };
+const routine = { id: 'r', name: 'News', enabled: true, schedule } as unknown as Routine;
+const other = { ...routine, id: 'other' };
 const run = (id: string, status: string) => ({ id, status }) as RoutineRun;
 
 function setUp() {
@@ -36,6 +38,15 @@ it('pauses a routine and shows the engine’s answer', async () => {
     routineBusy: null,
     notice: 'Automation paused',
   });
+});
+
+it('says why a routine cannot be switched on whose only time has passed', async () => {
+  const { calls, core, actions } = setUp();
+  const { routines } = core.get();
+  calls.setRoutineEnabled.mockRejectedValue(new EngineError('', 400, 'bad_schedule'));
+  await actions.toggleRoutine({ ...routine, enabled: false });
+  expect(core.get().notice).toMatch(/^This time has already passed/);
+  expect(core.get().routines).toBe(routines);
 });
 
 it('moves an updated run to the top without duplicating it', async () => {

@@ -1,7 +1,7 @@
 import { runRoutine, setRoutineEnabled } from '../../engine/endpoints/routines';
 import { EngineError } from '../../engine/errors';
-import { engineErrorText } from '../../engine/errorTexts';
 import type { Routine, RoutineRun } from '../../engine/records/types';
+import { routineErrorText } from '../../engine/routineErrorText';
 import { translate } from '../../i18n/translate';
 import type { EngineContext } from './types';
 
@@ -12,12 +12,12 @@ import type { EngineContext } from './types';
 const hasBegun = ({ startedAt }: RoutineRun) => startedAt !== undefined;
 
 export function createRoutineActions({ api, core }: EngineContext) {
-  async function change({ id }: Routine, call: () => Promise<void>): Promise<void> {
+  async function change({ id, schedule }: Routine, call: () => Promise<void>): Promise<void> {
     core.set({ routineBusy: id, notice: null });
     try {
       await call();
     } catch (error) {
-      core.set({ notice: engineErrorText(error) });
+      core.set({ notice: routineErrorText(error, schedule.type) });
     } finally {
       core.set(({ routineBusy }) => (routineBusy === id ? { routineBusy: null } : {}));
     }

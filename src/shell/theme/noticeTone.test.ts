@@ -12,6 +12,8 @@ it.each([
   ['Your session ended. What you wrote is kept.', 'error'],
   ['Этих данных больше нет. Обновите раздел.', 'error'],
   ['The face was not saved: the browser’s storage is full.', 'error'],
+  ['This time has already passed. Choose a date and time in the future.', 'error'],
+  ['Это время уже прошло. Выберите дату и время в будущем.', 'error'],
   ['No errors found', 'success'],
   ['Automation enabled', 'success'],
   ['Added to Vault. The value is no longer displayed.', 'success'],

@@ -14,7 +14,7 @@ const REFUSAL_PATTERN = new RegExp(
   [
     "\\b(?:(?:could|did) not|does not (?:allow|support)|not (?:saved|performed)|(?:ca|could|did)n[’']t|retry|unavailable)\\b",
     "(?:not|n[’']t|no longer) (?:accept|available|supported|exists)|no connection|session ended",
-    'try again|are blocked|заблокированы|не принимает',
+    'try again|are blocked|already passed|заблокированы|не принимает|уже прошло',
     'повторите|попробуйте|не разрешает|не поддерживает|доступно не|больше нет|нет связи|сессия закончилась',
   ].join('|'),
   'i',

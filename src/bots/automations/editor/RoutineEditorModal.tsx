@@ -1,9 +1,9 @@
 import { type FormEvent, useEffect, useMemo, useRef } from 'react';
 import { createRoutine, updateRoutine } from '../../../engine/endpoints/routines';
 import { EngineError } from '../../../engine/errors';
-import { engineErrorText } from '../../../engine/errorTexts';
 import { isRecord } from '../../../engine/records/coerce';
 import type { Routine } from '../../../engine/records/types';
+import { routineErrorText } from '../../../engine/routineErrorText';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { AppModal } from '../../../shell/kit/AppModal';
 import { Button } from '../../../shell/kit/Button';
@@ -91,12 +91,9 @@ function RoutineEditor({ routine: opened, botId, onClose, onSaved }: RoutineEdit
     draftKey: `routine ${routine?.id ?? `for ${botId}`}`,
   });
   const { form, change } = synced;
-  const { running, run, error, setError } = useAction((failure) => {
-    const isScheduleRefused = failure instanceof EngineError && failure.code === 'bad_schedule';
-    return isScheduleRefused && form.kind === 'once'
-      ? t('Это время уже прошло. Выберите дату и время в будущем.')
-      : engineErrorText(failure);
-  });
+  const { running, run, error, setError } = useAction((failure) =>
+    routineErrorText(failure, form.kind),
+  );
   const isSaving = running !== null;
   const formRef = useListFocus<HTMLFormElement>(isSaving, '[type="submit"]');
   const nameField = useRef<HTMLInputElement>(null);
