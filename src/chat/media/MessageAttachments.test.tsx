@@ -47,8 +47,8 @@ it('shows eight of twelve pictures and steps through all of them', () => {
   expect(below).not.toHaveBeenCalled();
 
   fireEvent.click(thumbnails[0] as HTMLElement);
-  fireEvent.click(screen.getByRole('toolbar'));
-  fireEvent.click(screen.getByRole('dialog'));
+  fireEvent.mouseDown(screen.getByRole('toolbar'));
+  fireEvent.mouseDown(screen.getByRole('dialog'));
   expect(screen.queryByRole('dialog')).toBeNull();
   window.removeEventListener('keydown', below);
 });
