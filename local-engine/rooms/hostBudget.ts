@@ -8,8 +8,8 @@ import { recordUsage, SHOWCASE_GRANT_ID } from '../integrations/models/modelUsag
 import { findBlockingCap } from '../integrations/models/spendCaps';
 import { StoppedByCap } from '../integrations/models/turnErrors';
 import { isBlocked } from '../people/accountInvites';
-import { findGrantOfBot } from '../sharing/grants';
 import { deletePendingRequest, type HostedUsage, savePendingRequest } from '../sharing/lentBudget';
+import { findLoan } from '../sharing/loan';
 import type { ModelSelection } from '../wire';
 import { findRoom } from '../workspaces/rooms';
 import { isRoomBudgetUsedUp, isShowcaseBudgetUsedUp } from './roomBudget';
@@ -43,18 +43,19 @@ export class HostBudget implements TurnBudget {
         "The budget of this room is used up, so I'm stopping here. Its owner can raise it.";
       throw createCapError(w, text);
     }
-    // The host is not present, so caps on unattended work apply too.
+    // The bots of rooms and demos are lent there, so each has a loan.
+    const loan = findLoan(w, this.turn.botId);
+    // The host is not present, so caps on unattended work apply too. The host has set none for the
+    // bots of other people.
     const isDemoBudgetUsedUp = !room && isShowcaseBudgetUsedUp(w, SHOWCASE_GRANT_ID);
-    if (isDemoBudgetUsedUp || findBlockingCap(this.host.w, '', true)) {
+    if (isDemoBudgetUsedUp || findBlockingCap(this.host.w, loan?.invite.botId ?? '', true)) {
       const text =
         "The person who pays for me has reached their own limit, so I'm stopping here for now.";
       throw createCapError(w, text);
     }
     await this.lenderBudget?.requireBudget(choice, input);
-    // The bots of rooms and demos are lent there, so each has a grant.
-    const grant = findGrantOfBot(w, this.turn.botId);
     const hosted = this.getUsage();
-    if (grant) this.requestId = savePendingRequest(w, grant.id, { choice, input, hosted });
+    if (loan) this.requestId = savePendingRequest(w, loan.grant.id, { choice, input, hosted });
   }
 
   charge(

@@ -2,11 +2,15 @@ import { cpSync, mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { workspaceOf } from '../context';
 import { TestModel } from '../integrations/models/testModel';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import { Guest } from '../sharing/testSharing';
 import { TestEngine } from '../testEngine';
-import { openRoom, RoomClient, type SeenRoom } from './testRoom';
+import type { ModelSelection } from '../wire';
+import { changeBot, requireBot } from '../workspaces/bots/bots';
+import { lentInstanceId } from '../workspaces/bots/lentModelId';
+import { addBots, answerRequest, openRoom, RoomClient, type SeenRoom } from './testRoom';
 
 const ADA = 'ada@example.test';
 const KEY = 'sesame-opens-it';
@@ -22,7 +26,8 @@ let model: TestModel;
 let botId: string;
 beforeEach(async () => {
   [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
-  model.models = [{ id: 'priced', pricing: { prompt: '0.001', completion: '0.01' } }];
+  const pricing = { prompt: '0.001', completion: '0.01' };
+  model.models = [{ id: 'priced', pricing }, { id: 'unpriced' }];
   model.key = KEY;
   await tolva.connectModel(model, 'priced');
   botId = (await tolva.mainBot()).id;
@@ -92,4 +97,45 @@ test('a room pays for an answer during which the process was killed', async () =
   const readBudget = async () => (await new RoomClient(owner.roomId, next, {}, '').read()).budget;
   expect((await readBudget()).usedUsd).toBeGreaterThan(0);
   await next.remove();
+});
+
+/** The owner's second bot Marco is in the room, which pays. Its model costs an unknown amount. */
+async function bringMarco(room: RoomClient) {
+  const [marco = ''] = await addBots(tolva, room, ['Marco']);
+  const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  const select = (change: Partial<ModelSelection>) => {
+    const { modelSelection } = requireBot(w, marco).settings;
+    changeBot(w, marco, { modelSelection: { ...modelSelection, ...change } });
+  };
+  select({ model: 'unpriced' });
+  const ask = async (id: unknown = marco) => {
+    await room.send('Hello', [String(id)]);
+    return (await room.waitUntilIdle()).messages.at(-1)?.text;
+  };
+  return { marco, select, ask };
+}
+
+test('in a room that pays, only bots of the host answer with their own model', async () => {
+  const { owner, ada } = await openRoomOf('owner');
+  const { select, ask } = await bringMarco(owner);
+  await ask();
+  expect((await owner.read()).budget).toMatchObject({ usedUsd: 0, hasUnpriced: true });
+  const [adas] = await (ada.person as Guest).bots();
+  await ada.call('POST', '/participants', { kind: 'bot', id: adas?.id, payer: 'room' });
+  await answerRequest(owner, 'approved');
+  await ask(adas?.id);
+  // Somebody else has lent this model to the host.
+  select({ instanceId: lentInstanceId('ben') });
+  await ask();
+  expect(model.requests.map((request) => request.model)).toEqual(['unpriced', 'priced', 'priced']);
+});
+
+test('the cap of a bot also limits what its owner pays for it in a room', async () => {
+  const { owner } = await openRoomOf('owner');
+  const { marco, ask } = await bringMarco(owner);
+  const bots = { [marco]: { dailyTokens: 100 } };
+  await tolva.call('PUT', '/api/usage/caps', { stops: 'unattended', server: {}, bots });
+  expect(await ask()).not.toContain('reached their own limit');
+  expect(await ask()).toContain('reached their own limit');
+  expect(await ask(botId)).not.toContain('reached their own limit');
 });

@@ -96,7 +96,7 @@ export function resolveModel({ w, botId }: ResourceOwner, choice: ModelSelection
     ? { ...getOriginalBot(loan), choice: getLentSelection(loan, choice), loan }
     : { w, botId, choice };
   return isHostModel(resource.choice)
-    ? { ...resource, ...getHost(resource.w), isHosted: true }
+    ? { ...resource, ...getHost(resource.w, resource.botId), isHosted: true }
     : resource;
 }
 

@@ -214,10 +214,12 @@ function createModelLabels(w: Workspace) {
   };
 }
 
+/** The usage of a bot includes that of its copies in rooms for which this account pays. */
 export function readUsageSince(w: Workspace, start: number, botId?: string) {
   const sql = `SELECT COALESCE(SUM(costUsd), 0) AS usd,
       COALESCE(SUM(input - cachedInput + output), 0) AS tokens
-    FROM usage WHERE accountId = ? AND at >= ? AND (?3 IS NULL OR botId = ?3)`;
+    FROM usage WHERE accountId = ? AND at >= ? AND
+      (?3 IS NULL OR botId = ?3 OR (grantId IS NOT NULL AND ${spenderSql} = ?3))`;
   const row = w.db.first<{ usd: number; tokens: number }>(sql, w.accountId, start, botId ?? null);
   return row ?? { usd: 0, tokens: 0 };
 }

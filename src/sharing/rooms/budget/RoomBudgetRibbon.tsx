@@ -34,7 +34,7 @@ const tones: Record<BudgetState, PillTone> = {
 
 /**
  * Whether the bar with the budget is open. Null means that the user has never opened or closed
- * it. Wide screens then show it open, and narrow screens closed.
+ * it. Large screens then show it open, and phones closed.
  */
 const ribbonSetting = storedValue<boolean | null>({
   key: 'tolva.r20a.ribbon',
@@ -58,7 +58,7 @@ function botStateText({ status }: RoomBot, isPaused: boolean): string {
 export function RoomBudgetRibbon({ room }: { room: Room }) {
   const { t } = useI18n();
   const storedChoice = useStore(ribbonSetting, (value) => value);
-  const isOpen = storedChoice ?? !mediaMatches('(max-width: 760px)');
+  const isOpen = storedChoice ?? !mediaMatches('(max-width: 760px), (max-height: 440px)');
   const { isBusy, run } = useRoomAction();
   const { budget, activeTurn, bots } = room;
   const state = roomBudgetState(budget);
