@@ -35,14 +35,12 @@ it('the first screen gets only the texts of the modules that it loads', () => {
 it('reports texts without a translation, faulty translations and unused ones', () => {
   write({
     'i18n/replaceable.json': '[]',
-    'i18n/catalogue.json':
-      '[["Есть","Here","Есть"],["{value0} шт.","{value0} pcs","{value0} шт."]]',
-    'a/texts.json': '[["Есть","There","Есть"],["Имя {a}","Name {b}","Имя {a}"],["Два","Two"]]',
-    'b/texts.json':
-      '[["Своё","Own","Своё"],["Забыто","Forgotten","Забыто"],["b.kind.one","One","Один"]]',
+    'i18n/catalogue.json': '[["Есть","Here"],["{value0} шт.","{value0} pcs"]]',
+    'a/texts.json': '[["Есть","There"],["Имя {a}","Name {b}"],["two","Two"],["Три","Three","Три"]]',
+    'b/texts.json': '[["Своё","Own"],["Забыто","Forgotten"],["b.kind.one","One","Один"]]',
     'b/kinds.ts': `export const labelOf = (kind: string) => \`b.kind.\${kind}\`;`,
     'b/View.tsx': `import { useI18n } from '../i18n/I18nProvider';
-      const titles = { a: 'Своё', b: 'Нет строки 1', c: 'Имя {a}' };
+      const titles = { a: 'Своё', b: 'Нет строки 1', c: 'Имя {a}', d: 'Три' };
       const tabs = [{ id: 'x', label: 'Нет строки 2' }];
       const pick = () => { if (a) return 'Нет строки 3'; return 'Есть'; };
       t('Есть'); t(titles[x]); tabs.map((tab) => t(tab.label)); t(pick());
@@ -54,11 +52,12 @@ it('reports texts without a translation, faulty translations and unused ones', (
   });
   const lines = check.stdout.trim().split('\n');
   expect(check.status).toBe(1);
-  expect(lines.at(-1)).toMatch(/^texts: \d+ keys checked, 10 problems$/);
+  expect(lines.at(-1)).toMatch(/^texts: \d+ keys checked, 11 problems$/);
   for (const found of [
     '"Есть" exists already',
     'different placeholders',
-    '["Два","Two"]',
+    '["two","Two"]',
+    '"Три" repeats',
     'строки 1',
     'строки 2',
     'строки 3',

@@ -9,13 +9,15 @@ type Row = [key: string, english: string, russian: string];
 
 const moduleIds = ['virtual:texts/first-en', 'virtual:texts/first-ru', 'virtual:texts/all'];
 
-/** Merges all text files into one table. */
+/** Merges all text files into one table. A row without a Russian text has it as its key. */
 export function mergeTexts(src: string, onError: (file: string, error: unknown) => void): Row[] {
   const rows = new Map<string, Row>();
   for (const file of listTextFiles(src)) {
     try {
-      const list: Row[] = JSON.parse(readFileSync(join(src, file), 'utf8'));
-      for (const row of list) rows.set(row[0], row);
+      const list: string[][] = JSON.parse(readFileSync(join(src, file), 'utf8'));
+      for (const [key = '', english = '', russian = key] of list) {
+        rows.set(key, [key, english, russian]);
+      }
     } catch (error) {
       onError(file, error);
     }

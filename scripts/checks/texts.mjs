@@ -16,15 +16,20 @@ const rows = new Map();
 /** Maps each unused key to its text file. Keys of the shared catalogue are not checked. */
 const unusedKeys = new Map();
 
-function checkRow(file, row) {
-  const [key, english, russian] = row;
-  const where = `src/${file} ${quote(String(key))}`;
+function checkRow(file, [key, english, russian = key]) {
+  const where = `src/${file} ${quote(key)}`;
   if (placeholders(english) !== placeholders(russian)) {
     problems.push(`${where} has different placeholders in English and Russian.`);
   } else if (isSourceText(key) && russian && placeholders(key) !== placeholders(russian)) {
     problems.push(`${where} and its texts have different placeholders.`);
   }
 }
+
+/** The Russian text can be missing where the key is Russian itself. */
+const isRow = (row) =>
+  Array.isArray(row) &&
+  row.every((text) => typeof text === 'string') &&
+  (row.length === 3 || (row.length === 2 && isSourceText(row[0])));
 
 function readRows(file) {
   let list;
@@ -35,9 +40,12 @@ function readRows(file) {
     return;
   }
   for (const row of list) {
-    if (!Array.isArray(row) || row.length !== 3 || row.some((text) => typeof text !== 'string')) {
+    if (!isRow(row)) {
       problems.push(`src/${file} ${JSON.stringify(row)} is not [key, English, Russian].`);
       continue;
+    }
+    if (row.length === 3 && isSourceText(row[0]) && row[0] === row[2]) {
+      problems.push(`src/${file} ${quote(row[0])} repeats the Russian text: remove the last one.`);
     }
     if (rows.has(row[0])) {
       problems.push(`src/${file} ${quote(row[0])} exists already: remove this row.`);

@@ -23,7 +23,9 @@ const findQuotes = (help: string): string[] =>
 
 test('the help quotes only texts of the interface, the same in both languages', () => {
   const shown = new Set(
-    Object.values(lists).flatMap((rows) => rows.map(([, ...words]) => words.join(' = '))),
+    Object.values(lists).flatMap((rows) =>
+      rows.map(([key, english, translation = key]) => `${english} = ${translation}`),
+    ),
   );
   const translated = findQuotes(russian);
   const quoted = findQuotes(english).map((word, index) => `${word} = ${translated[index]}`);
