@@ -32,7 +32,7 @@ it('shows that an archive no longer exists when the engine responds with 404', a
 
 it('scrolls to the outcome, which appears below everything else', async () => {
   const scroll = vi.fn();
-  Element.prototype.scrollIntoView = scroll;
+  HTMLElement.prototype.scrollIntoView = scroll;
   method('startBackup').mockRejectedValueOnce(new EngineError('', 404));
   method('startBackup').mockResolvedValue({ state: 'running' });
   open();
