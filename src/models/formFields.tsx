@@ -7,6 +7,13 @@ type DataAttributes = { [name: `data-${string}`]: string | undefined };
 export const clampNumber = (value: number, min: number, max: number, fallback: number): number =>
   Number.isFinite(value) ? Math.min(Math.max(value, min), max) : fallback;
 
+/**
+ * Reads an amount of money, also with a decimal comma. Its field must not have the type "number":
+ * browsers then drop the comma, and "5,50" becomes 550.
+ */
+export const parseAmount = (text: string): number =>
+  Number(text.trim().replace(/,(\d{0,2})$/, '.$1'));
+
 interface NumberFieldProps {
   label: string;
   value: string;
@@ -15,6 +22,8 @@ interface NumberFieldProps {
   step?: number;
   placeholder?: string;
   hint?: string;
+  /** Whether the field is for money. Its text is read with `parseAmount()`. */
+  isAmount?: boolean;
   /** A data attribute that identifies the field. */
   dataAttribute?: `data-${string}`;
   onChange: (text: string) => void;
@@ -24,12 +33,18 @@ interface NumberFieldProps {
  * A field for a number. The browser does not enforce `min` and `max` while the user types, so the
  * caller has to check them when it saves.
  */
-export function NumberField({ dataAttribute, onChange, step = 1, ...rest }: NumberFieldProps) {
+export function NumberField({
+  dataAttribute,
+  isAmount = false,
+  onChange,
+  step = 1,
+  ...rest
+}: NumberFieldProps) {
   return (
     <TextField
       {...rest}
       {...(dataAttribute && { [dataAttribute]: '' })}
-      type="number"
+      type={isAmount ? 'text' : 'number'}
       inputMode="decimal"
       step={step}
       onChange={({ target }) => onChange(target.value)}

@@ -11,7 +11,7 @@ it('saves the video model and its limits', async () => {
   type(video, 'Video model', 'openai::veo');
   expect(video.getByText('8 s per clip · ≈ $1.2')).toBeTruthy();
   type(video, /^Clips/, '');
-  type(video, /^Daily/, '12.5');
+  type(video, /^Daily/, '12,5');
   await press(video, 'Save');
   const choice = { provider: 'openai', model: 'veo' };
   expect(save).toHaveBeenLastCalledWith({ videoGen: { ...choice, maxPerTurn: 1, dailyUsd: 12.5 } });

@@ -94,6 +94,7 @@ export function VideoGenerationCard() {
               onChange={(clips) => change({ clips })}
             />
             <NumberField
+              isAmount
               label={t('Лимит в день, $ (0–1000)')}
               {...{ min: 0, max: 1000 }}
               dataAttribute="data-r19j-video-daily"

@@ -1,6 +1,6 @@
 import type { MediaModel, VideoModel } from '../../engine/endpoints/media';
 import type { EngineConfig, ModelConfig } from '../../engine/records/providerTypes';
-import { clampNumber } from '../formFields';
+import { clampNumber, parseAmount } from '../formFields';
 
 interface MediaModelChoice {
   provider: string;
@@ -92,7 +92,7 @@ export const videoGenPayload = (
     provider: choice?.provider ?? null,
     model: choice?.model ?? null,
     maxPerTurn: Math.round(clampNumber(Number(clips), 1, 30, 12)),
-    dailyUsd: clampNumber(Number(dailyUsd), 0, 1000, 20),
+    dailyUsd: clampNumber(parseAmount(dailyUsd), 0, 1000, 20),
   },
 });
 

@@ -1,5 +1,6 @@
 import { useId } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { parseAmount } from '../formFields';
 import { SPEND_LIMIT_FIELDS, type SpendLimitForm } from './spendLimits';
 
 interface SpendLimitFieldsProps {
@@ -31,6 +32,7 @@ export function SpendLimitFields({
       {SPEND_LIMIT_FIELDS.map((field) => {
         const isPinned = pinned.includes(field.id);
         const value = form[field.id];
+        const isMoney = field.unit === 'usd';
         return (
           <div key={field.id} className="field">
             <label className="field__label" htmlFor={`${id}-${field.id}`}>
@@ -39,13 +41,13 @@ export function SpendLimitFields({
             <span className="spend-fields__control">
               <input
                 id={`${id}-${field.id}`}
-                type="number"
+                type={isMoney ? 'text' : 'number'}
+                inputMode={isMoney ? 'decimal' : 'numeric'}
                 className="text-input"
                 min={0}
-                step={field.unit === 'usd' ? 0.01 : 1}
                 placeholder={placeholder}
                 disabled={isPinned}
-                aria-invalid={value === INVALID_NUMBER || undefined}
+                aria-invalid={Number.isNaN(parseAmount(value)) || undefined}
                 aria-describedby={isPinned ? `${id}-${field.id}-pinned` : undefined}
                 value={value === INVALID_NUMBER ? '' : value}
                 onChange={({ target }) => {
@@ -53,7 +55,7 @@ export function SpendLimitFields({
                   onChange({ [field.id]: typed });
                 }}
               />
-              <span className="spend-fields__unit">{field.unit === 'usd' ? '$' : t('ток.')}</span>
+              <span className="spend-fields__unit">{isMoney ? '$' : t('ток.')}</span>
             </span>
             {isPinned && (
               <small id={`${id}-${field.id}-pinned`} className="field__hint">

@@ -12,6 +12,8 @@ const form = (typed: Partial<SpendLimitForm>) => ({ ...spendLimitsToForm(), ...t
 it.each([
   [{}, true],
   [{ dailyUsd: '0', monthlyUsd: ' 1.5 ', dailyTokens: '20' }, true],
+  [{ dailyUsd: '5,50' }, true],
+  [{ dailyUsd: '1,000' }, false],
   [{ dailyTokens: '1.5' }, false],
   [{ dailyUsd: '-1' }, false],
   [{ monthlyUsd: '5 euros' }, false],
@@ -29,11 +31,11 @@ const caps: UsageCaps = {
 };
 
 it('saves all edited limits and keeps the others', () => {
-  const typed = { bots: { b: form({}), c: form({ dailyTokens: '500' }) } };
+  const typed = { bots: { b: form({}), c: form({ dailyUsd: '5,50', dailyTokens: '500' }) } };
   expect(buildSpendCapsBody(caps, 'everything', typed)).toEqual({
     stops: 'everything',
     server: { dailyUsd: 3, monthlyUsd: 40 },
-    bots: { a: { dailyUsd: 1 }, b: {}, c: { dailyTokens: 500 } },
+    bots: { a: { dailyUsd: 1 }, b: {}, c: { dailyUsd: 5.5, dailyTokens: 500 } },
   });
 });
 

@@ -1,4 +1,5 @@
 import type { SpendLimits, UsageCaps } from '../../engine/records/providerTypes';
+import { parseAmount } from '../formFields';
 
 interface SpendLimitField {
   id: keyof SpendLimits;
@@ -28,7 +29,7 @@ export const spendLimitsToForm = (limits: SpendLimits = {}): SpendLimitForm => (
 export function spendLimitsFromForm(form: SpendLimitForm): SpendLimits {
   const limits: SpendLimits = {};
   for (const { id } of SPEND_LIMIT_FIELDS) {
-    const limit = Number(form[id]);
+    const limit = parseAmount(form[id]);
     if (Number.isFinite(limit) && limit > 0) limits[id] = limit;
   }
   return limits;
@@ -36,7 +37,7 @@ export function spendLimitsFromForm(form: SpendLimitForm): SpendLimits {
 
 export const isSpendLimitFormValid = (form: Partial<SpendLimitForm>): boolean =>
   SPEND_LIMIT_FIELDS.every(({ id, unit }) => {
-    const limit = Number(form[id] ?? '');
+    const limit = parseAmount(form[id] ?? '');
     return Number.isFinite(limit) && limit >= 0 && (unit === 'usd' || Number.isInteger(limit));
   });
 
