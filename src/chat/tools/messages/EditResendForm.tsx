@@ -6,6 +6,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { mediaMatches } from '../../../shell/device/probe';
 import { Button } from '../../../shell/kit/Button';
 import { isComposingKey } from '../../../shell/kit/isComposingKey';
+import { reveal } from '../../../shell/kit/reveal';
 import { useChat } from '../../ChatParts';
 import { removeFileMarkers, restoreFileMarkers } from './fileMarkers';
 import './EditResendForm.css';
@@ -73,7 +74,12 @@ export function EditResendForm({ message, busy, onCancel, onSubmit }: EditResend
     const end = field.current?.value.length ?? 0;
     field.current?.focus({ preventScroll: true });
     field.current?.setSelectionRange(end, end);
-    field.current?.scrollIntoView?.({ block: 'nearest' });
+    reveal(field.current);
+    // The browser keeps what is below the form in place, which moves a growing message up.
+    let frame = requestAnimationFrame(() => {
+      frame = requestAnimationFrame(() => reveal(field.current));
+    });
+    return () => cancelAnimationFrame(frame);
   }, []);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new `text` can need another height
