@@ -87,7 +87,6 @@ test('sets up this computer in three steps', async ({ page, engine }) => {
   await expect(wizard.getByText('Account connected')).toBeVisible();
   await wizard.getByRole('button', { name: 'Continue' }).click();
   await expect(wizard.getByText('Google Chrome · Chromium')).toBeVisible();
-  await wizard.getByRole('button', { name: 'I allowed both permissions' }).click();
   await wizard.getByRole('button', { name: 'Continue' }).click();
   await wizard.getByRole('button', { name: 'Start working' }).click();
   await expect(wizard).toHaveCount(0);
