@@ -305,8 +305,8 @@ test.each(Object.keys(stubbornPages))(
     model.replies = [withDelay({ text: 'Subscribed.' })];
     const again = await respond(other, 'allow');
     expect(again.card?.title).toMatch(/^Send this to/);
+    await expect.poll(orders, longTimeout).toHaveLength(1);
     expect(orders().map((request) => request.path)).not.toContain('/next');
-    expect(orders()).toHaveLength(1);
     model.replies = [{ text: 'Then not.' }];
     await respond(again, 'deny');
   },
