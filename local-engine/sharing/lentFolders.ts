@@ -8,6 +8,7 @@ import { type Disk, readSmallFile, saveAtomically } from '../integrations/comput
 import { findThreadServer } from '../integrations/computers/workPlace';
 import { isComputerOwner } from '../people/access';
 import { findBot } from '../workspaces/bots/bots';
+import { isEngineData, isEngineProgram } from './engineFiles';
 import { changeGrant, requireGrant } from './grants';
 import type { Loan } from './loan';
 import { hasPrivateKey, isProtected, isStartupFile } from './protectedFiles';
@@ -16,6 +17,7 @@ const KB = 1024;
 const MAX_READ_BYTES = 256 * KB;
 const PROTECTED_TEXT = 'Passwords and keys are closed.';
 const STARTUP_TEXT = 'Files that the computer runs by itself are closed for writing.';
+const PROGRAM_TEXT = 'Tolva itself and the programs that it runs are closed for writing.';
 const CLOSED_TEXT = 'The owner of the computer has not opened this folder.';
 
 /** Paths may begin in the home folder, with or without `~`. */
@@ -88,11 +90,9 @@ function withPath<Result>(
     const parent = existing ?? (await disk.resolve(paths.dirname(fullPath)));
     if (parent === null) throw new Error('There is no such folder.');
     const path = existing ?? paths.join(parent, paths.basename(fullPath));
-    const dataFolder = server ? null : await disk.resolve(owner.settings.dataFolder);
-    if (isProtected(path) || (dataFolder && isInside(path, dataFolder, paths))) {
-      throw new Error(PROTECTED_TEXT);
-    }
+    if (isProtected(path) || (await isEngineData(disk, path))) throw new Error(PROTECTED_TEXT);
     if (isWriting && isStartupFile(path)) throw new Error(STARTUP_TEXT);
+    if (isWriting && (await isEngineProgram(owner, disk, path))) throw new Error(PROGRAM_TEXT);
     const folders = await Promise.all(sharedFolders.map((folder) => disk.resolve(folder)));
     const isOpen = folders.some((folder) => folder !== null && isInside(path, folder, paths));
     return work({ disk, path, exists: existing !== null, isOpen });

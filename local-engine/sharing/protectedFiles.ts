@@ -41,9 +41,8 @@ const credentialPatterns = [
 
 const credentialWords =
   /(^|[^a-zа-яё])(passwords?|passwd|credentials?|secrets|client.secret|service.account|парол[ьи])([^a-zа-яё]|$)/;
-/** Source code about passwords is not secret itself. */
 const sourceFile =
-  /\.(c|cc|cpp|cs|css|go|h|html?|java|jsx?|kt|mjs|php|py|rb|rs|scss|svelte|swift|tsx?|vue)$/;
+  /\.(c|cc|cpp|cs|css|go|h|html?|java|[cm]?[jt]sx?|kt|php|py|rb|rs|scss|svelte|swift|vue)$/;
 
 const credentialPaths = new Set(
   [...credentialFolders, ...credentialFiles].map((path) => path.toLowerCase()),
@@ -75,6 +74,7 @@ export function isProtected(path: string): boolean {
   return parts.some(
     (part, index) =>
       credentialPatterns.some((pattern) => pattern.test(part)) ||
+      // Source code about passwords is not secret itself.
       (credentialWords.test(part) && !sourceFile.test(part)) ||
       [1, 2, 3, 4].some((length) =>
         credentialPaths.has(parts.slice(index, index + length).join('/')),
@@ -112,5 +112,9 @@ export function isStartupFile(path: string): boolean {
   const way = `/${splitPath(path).parts.filter(Boolean).join('/')}`;
   return startupFiles.some((pattern) => pattern.test(way));
 }
+
+/** Returns whether a program can consist of files with this name, in lower case. */
+export const isSourceFile = (name: string): boolean =>
+  sourceFile.test(name) || /\.(sh|ps1|bat|cmd|com|exe)$/.test(name);
 
 export const hasPrivateKey = (text: string): boolean => /-----BEGIN [A-Z ]*PRIVATE KEY/.test(text);

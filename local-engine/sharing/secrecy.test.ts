@@ -523,9 +523,17 @@ test('a bot that works on a server of the owner can use only the shared folders 
   const { hostKeyFingerprint } = (await tolva.call('POST', `${path}/${id}/test`, {})).body;
   await tolva.call('POST', `${path}/${id}/test`, { trustHostKey: true, hostKeyFingerprint });
   await tolva.call('PATCH', `/api/bots/${botId}`, { computer: 'cloud' });
-  mkdirSync(join(host.folder, 'office'));
-  writeFileSync(join(host.folder, 'office', 'plan.txt'), 'Plant roses.');
-  writeFileSync(join(host.folder, 'private.txt'), 'Dear diary');
+  mkdirSync(join(host.folder, 'office', 'tolva', 'dist', 'engine'), { recursive: true });
+  mkdirSync(join(host.folder, 'office', 'data'));
+  for (const [name, content] of [
+    ['office/plan.txt', 'Plant roses.'],
+    ['private.txt', 'Dear diary'],
+    ['office/tolva/dist/engine/main.js', 'start()'],
+    ['office/data/tolva.db', ''],
+    ['office/data/address', 'http://localhost'],
+  ] as const) {
+    writeFileSync(join(host.folder, name), content);
+  }
 
   const files = { access: 'read_write', folders: ['~/office'] };
   await lending.lend(openFolders(files, 'trusted'));
@@ -534,6 +542,11 @@ test('a bot that works on a server of the owner can use only the shared folders 
     ['read', { path: '~/office' }],
     ['read', { path: '~/private.txt' }],
     ['write', { path: '~/office/plan.txt', content: 'Plant tulips.' }],
+    // The server may be the computer on which Tolva runs.
+    ['read', { path: '~/office/data/address' }],
+    ['write', { path: '~/office/tolva.db', content: 'Closes the office.' }],
+    ['read', { path: '~/office/tolva/dist/engine/main.js' }],
+    ['write', { path: '~/office/tolva/package.json', content: '{}' }],
     ['bash', { command: 'ls' }],
   ] as const) {
     await lending.ask(name, call(name, input), { text: 'Done.' });
@@ -543,6 +556,10 @@ test('a bot that works on a server of the owner can use only the shared folders 
     expect.stringContaining('plan.txt'),
     expect.stringContaining('has not opened'),
     expect.stringContaining('is written'),
+    expect.stringContaining('keys are closed'),
+    expect.stringContaining('keys are closed'),
+    expect.stringContaining('start()'),
+    expect.stringContaining('Tolva itself'),
     expect.stringContaining('There is no tool'),
   ]);
   expect(readFileSync(join(host.folder, 'office', 'plan.txt'), 'utf8')).toBe('Plant tulips.');

@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { type Reply, TestModel } from '../integrations/models/testModel';
 import { findOrCreateAccount } from '../people/accounts';
 import { ALL_SCOPES, openSession } from '../people/sessions';
+import type { Settings } from '../settings';
 import { TestEngine } from '../testEngine';
 
 type Json = Record<string, unknown>;
@@ -48,8 +49,8 @@ export class Lending {
     readonly guest: Guest,
   ) {}
 
-  static async start(): Promise<Lending> {
-    const [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
+  static async start(settings: Partial<Settings> = {}): Promise<Lending> {
+    const [tolva, model] = await Promise.all([TestEngine.start(settings), TestModel.start()]);
     const pricing = { prompt: '0.001', completion: '0.01' };
     model.models = [
       { id: 'priced', pricing },
