@@ -1,4 +1,4 @@
-import { createNonce } from '../../src/engine/sandbox/nonce';
+import { newUuid } from '../../src/engine/newUuid';
 import { LOCAL_STORAGE } from './app/storage';
 import { type App, createAppDocument } from './createAppDocument';
 import type { Message } from './message';
@@ -27,10 +27,10 @@ export function startPage(generation: Generation): void {
   frame.setAttribute('sandbox', 'allow-scripts');
   let nonce: unknown;
   let app: App = {};
-  const secret = createNonce();
+  const secret = newUuid();
   const storedStateRequest = {
     type: 'tolva-canvas:state-req',
-    reqId: createNonce(),
+    reqId: newUuid(),
     op: 'get',
     key: LOCAL_STORAGE,
   };
@@ -54,7 +54,7 @@ export function startPage(generation: Generation): void {
 
   function openApp(): void {
     isOpening = true;
-    const facts = { ...app, secret, opening: createNonce() };
+    const facts = { ...app, secret, opening: newUuid() };
     frame.srcdoc = createAppDocument(facts, generation, location.origin);
     document.body.append(frame);
   }

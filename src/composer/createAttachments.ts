@@ -1,7 +1,7 @@
-import { newId } from '../engine/client/headers';
 import { EngineError } from '../engine/errors';
 import { engineErrorText } from '../engine/errorTexts';
 import { isPicture, MAX_FILE_BYTES, MAX_PICTURE_BYTES } from '../engine/fileLimits';
+import { newUuid } from '../engine/newUuid';
 import { translate } from '../i18n/translate';
 import { openWritableThread } from '../shell/engineState/threads/openWritableThread';
 import { focusComposer, focusComposerOnDesktop, setDraft, updateFiles } from './composerState';
@@ -92,7 +92,7 @@ export function createAttachments(parts: ComposerParts) {
     const freeSlots = maxFilesPerMessage - (composer.get().files[threadId]?.length ?? 0);
     const chosen = accepted.slice(0, Math.max(0, freeSlots)).map(
       (file): PendingAttachment => ({
-        uploadId: newId(),
+        uploadId: newUuid(),
         file,
         status: isOffline ? 'local' : 'uploading',
       }),

@@ -1,4 +1,4 @@
-import { newId } from '../engine/client/headers';
+import { newUuid } from '../engine/newUuid';
 import { translate } from '../i18n/translate';
 import type { QueuedFollowUp } from '../shell/engineState/types';
 import {
@@ -86,7 +86,7 @@ export function createSending(parts: ComposerParts, isOnScreen: () => boolean) {
     if (!text && files.length === 0) return;
     const composed = { ...snapshot, files };
     const key = JSON.stringify([threadId, text, files.map(({ uploadId }) => uploadId)]);
-    const sendId = lastRejected?.key === key ? lastRejected.sendId : newId();
+    const sendId = lastRejected?.key === key ? lastRejected.sendId : newUuid();
     const message: InFlightMessage = {
       botId,
       threadId,
@@ -150,7 +150,7 @@ export function createSending(parts: ComposerParts, isOnScreen: () => boolean) {
       const { selection } = engine.get();
       if (!selection || !text.trim()) return false;
       if (!outbox.get().offline && readGate().hasNoModel) return false;
-      const message: InFlightMessage = { ...selection, text, sendId: newId(), attachments: [] };
+      const message: InFlightMessage = { ...selection, text, sendId: newUuid(), attachments: [] };
       scrollFeedToEnd();
       outbox.saveInFlight(message);
       const isSafe = (await deliver(message, isBusy())) === 'safe';

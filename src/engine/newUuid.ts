@@ -1,9 +1,10 @@
 /**
- * `crypto.randomUUID` is missing on pages served over plain http, for example in a home network.
+ * Creates a random id. `crypto.randomUUID` is missing on pages served over plain http, for example
+ * in a home network.
  */
-export function newUuid(source: Crypto = crypto): string {
-  if (typeof source.randomUUID === 'function') return source.randomUUID();
-  const bytes = [...source.getRandomValues(new Uint8Array(16))];
+export function newUuid(): string {
+  if (typeof crypto.randomUUID === 'function') return crypto.randomUUID();
+  const bytes = [...crypto.getRandomValues(new Uint8Array(16))];
   const hex = bytes
     .map((byte, index) => (index === 6 ? (byte & 15) | 64 : index === 8 ? (byte & 63) | 128 : byte))
     .map((byte) => byte.toString(16).padStart(2, '0'))

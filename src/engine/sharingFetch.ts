@@ -1,7 +1,6 @@
 import { currentLanguage } from '../i18n/translate';
 import { jsonInit } from './callApi';
 import { fetchEngineJson } from './client/engineFetch';
-import { newId } from './client/headers';
 import { EngineError } from './errors';
 import { asRecord, type RawRecord } from './records/coerce';
 
@@ -55,6 +54,3 @@ export function sharingPost(path: string, payload: object = {}): Promise<RawReco
 }
 
 export const langQuery = () => `lang=${currentLanguage()}`;
-
-/** For the `idempotency_key` of a sharing request. */
-export const randomId = newId;

@@ -1,6 +1,6 @@
 import { fetchEngineJson } from './client/engineFetch';
-import { newId } from './client/requestCore';
 import { EngineError } from './errors';
+import { newUuid } from './newUuid';
 import { asRecord, isNonBlankText } from './records/coerce';
 import {
   type BotContextMetrics,
@@ -19,14 +19,6 @@ const NO_TIMEOUT = 2 ** 31 - 1;
 const primaryPrefix = '/api/tolva-storage/';
 /** Some engines serve the storage API under this prefix. */
 const fallbackPrefix = '/storage/';
-
-/** Each change gets its own key, so that a repeated request is applied only once. */
-export function storageIdempotencyKey(): string {
-  if (typeof crypto !== 'undefined' && typeof crypto.randomUUID === 'function') {
-    return crypto.randomUUID();
-  }
-  return `storage472-${newId()}-${Math.random().toString(36).slice(2)}`;
-}
 
 function toEngineError(response: unknown, status: number): EngineError {
   const body = asRecord(response);
@@ -92,11 +84,12 @@ export class StorageClient {
   restoreTrash = (previewId: string, key?: string, signal?: AbortSignal): Promise<StorageJob> =>
     this.change('trash/restore', { previewId }, normalizeStorageJob, key, signal);
 
+  /** Each change gets its own key, so that a repeated request is applied only once. */
   private change<Result>(
     route: string,
     payload: object,
     map: (answer: unknown) => Result,
-    key = storageIdempotencyKey(),
+    key = newUuid(),
     signal?: AbortSignal,
   ): Promise<Result> {
     const init = { method: 'POST', body: JSON.stringify(payload), signal };

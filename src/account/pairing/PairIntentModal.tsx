@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { EngineClient } from '../../engine/client/EngineClient';
-import { newId } from '../../engine/client/headers';
+import { newUuid } from '../../engine/newUuid';
 import { pair } from '../../engine/signIn';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useAction } from '../../shell/kit/useAction';
@@ -43,7 +43,7 @@ function CodeIntent({ intent, onDone }: IntentProps<IntentOfKind<'code'>>) {
   const [isConnected, setIsConnected] = useState(false);
   const connect = async () => {
     // A separate client: a rejected code must not sign out the current session.
-    const isPaired = await run('pair', () => pair(new EngineClient(), intent.code, newId()));
+    const isPaired = await run('pair', () => pair(new EngineClient(), intent.code, newUuid()));
     setIsConnected(isPaired);
     if (isPaired) void engine.checkSession();
   };

@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { EngineClient } from '../../engine/client/EngineClient';
-import { newId } from '../../engine/client/headers';
 import { checkInvite } from '../../engine/endpoints/sharing';
 import { engineErrorText } from '../../engine/errorTexts';
+import { newUuid } from '../../engine/newUuid';
 import { isOwnersPlace } from '../../engine/ownerBrowser';
 import { pair } from '../../engine/signIn';
 import { translate } from '../../i18n/translate';
@@ -42,7 +42,7 @@ export function usePairing({ initialCode, isPaused, onConnected, onInvite }: Use
   const [error, setError] = useState<string | null>(null);
   const isRunning = useRef(false);
   // The engine counts requests with the same id as one attempt.
-  const attemptId = useRef(newId());
+  const attemptId = useRef(newUuid());
 
   const submit = useCallback(
     async (text: string) => {
@@ -63,7 +63,7 @@ export function usePairing({ initialCode, isPaused, onConnected, onInvite }: Use
           );
         }
       } catch (failure) {
-        attemptId.current = newId();
+        attemptId.current = newUuid();
         if (onInvite && (await isInviteCode(typed))) {
           rememberInviteToken(typed.toUpperCase());
           onInvite();

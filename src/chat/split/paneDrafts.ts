@@ -1,7 +1,7 @@
 import { useLayoutEffect } from 'react';
-import { newId } from '../../engine/client/requestCore';
 import { draftStorage } from '../../engine/deviceStorage';
 import { sendMessage } from '../../engine/endpoints/sendMessage';
+import { newUuid } from '../../engine/newUuid';
 import { onUserSignOut } from '../../engine/pageEvents';
 import { createStore } from '../../engine/store';
 import type { EngineState } from '../../shell/engineState/types';
@@ -61,7 +61,7 @@ export async function sendSplitDraft(
     paneDrafts.set(({ pendingSends }) => ({
       pendingSends: { ...pendingSends, [threadId]: sending },
     }));
-  const sendId = last?.text === text ? last.sendId : newId();
+  const sendId = last?.text === text ? last.sendId : newUuid();
   setPendingSend({ state: 'running', text, sendId });
   try {
     const { message } = await sendMessage(api, botId, threadId, text, sendId);

@@ -1,6 +1,6 @@
-import { newId } from '../../engine/client/requestCore';
 import { sendMessage } from '../../engine/endpoints/sendMessage';
 import { createThread } from '../../engine/endpoints/threads';
+import { newUuid } from '../../engine/newUuid';
 import type { Bot } from '../../engine/records/types';
 import { shortenText } from '../../engine/shortenText';
 import { replaceAttachmentTags } from '../../i18n/botText';
@@ -67,7 +67,7 @@ export function createOpinionSender({ api, mergeThreadSeq70 }: EngineState, ques
 
   return async function sendQuestion(bot: Bot, title: string): Promise<SplitTarget> {
     const threadId = await openThread(bot, title);
-    const sendId = sendIds.get(threadId) ?? newId();
+    const sendId = sendIds.get(threadId) ?? newUuid();
     sendIds.set(threadId, sendId);
     const { message } = await sendMessage(api, bot.id, threadId, question, sendId);
     if (message) mergeThreadSeq70(threadId, [message]);

@@ -1,4 +1,4 @@
-import { newId } from '../../engine/client/headers';
+import { newUuid } from '../../engine/newUuid';
 import { type OutboxDatabase, openOutboxDatabase } from './database';
 import type { OutboxInput, OutboxItem } from './types';
 
@@ -13,7 +13,7 @@ export class OutboxStore {
   /** Adds a message. If its send id is already stored, the stored message stays unchanged. */
   async enqueue({ id: _id, ...input }: OutboxInput): Promise<OutboxItem> {
     const item: Omit<OutboxItem, 'id'> = {
-      sendId: newId(),
+      sendId: newUuid(),
       createdAt: Date.now(),
       attempts: 0,
       nextAttemptAt: 0,

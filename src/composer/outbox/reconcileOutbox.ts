@@ -1,3 +1,4 @@
+import { collapseWhitespace } from '../../engine/collapseWhitespace';
 import type { Message } from '../../engine/records/types';
 import { isLocalRow } from '../../shell/engineState/messages/messageCache';
 import type { OutboxItem } from './types';
@@ -10,8 +11,6 @@ export interface ReconciledOutbox {
   /** Messages that probably are in the thread. They are hidden, but still delivered. */
   matchedLegacy: OutboxItem[];
 }
-
-const collapseWhitespace = (text: string) => text.replace(/\s+/g, ' ').trim();
 
 /** Compares the waiting messages of a thread with the messages that the thread already contains. */
 export function reconcileOutbox(

@@ -3,8 +3,9 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
+import { newRequestId } from '../shared/computersApi';
 import { openComputersView } from '../shared/openComputersView';
-import { type HandoverOutcome, newRequestKey, resumeHandover } from './packagesApi';
+import { type HandoverOutcome, resumeHandover } from './packagesApi';
 import './HandoverBar.css';
 
 interface HandoverBarProps {
@@ -22,7 +23,7 @@ export function HandoverBar({ computerId, handoverId, onResumed }: HandoverBarPr
   const { t } = useI18n();
   const [state, setState] = useState<'waiting' | 'busy' | HandoverOutcome>('waiting');
   const frame = useFocusAfterBusy(state === 'busy');
-  const [requestId] = useState(() => newRequestKey('ho_'));
+  const [requestId] = useState(() => newRequestId('ho_'));
   const waitingText = t(
     'Бот ждёт тебя: введи код или пройди проверку на экране, потом нажми «Готово, продолжай».',
   );

@@ -6,9 +6,10 @@ import { Skeleton } from '../../shell/kit/Skeleton';
 import { useAction } from '../../shell/kit/useAction';
 import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { useInheritFocus } from '../../shell/kit/useInheritFocus';
+import { newRequestId } from '../shared/computersApi';
 import { PackageCard } from './PackageCard';
 import type { PackageStatus } from './packageRecords';
-import { applyPackage, listPackages, newRequestKey } from './packagesApi';
+import { applyPackage, listPackages } from './packagesApi';
 import './packages.css';
 
 interface PackagePickerProps {
@@ -39,7 +40,7 @@ export function PackagePicker({ computerId, onApplied, onSkip, skipLabel }: Pack
 
   function apply(packageId: PackageId): void {
     if (!computerId || running) return;
-    const requestId = requestIds.current.get(packageId) ?? newRequestKey('pkg_');
+    const requestId = requestIds.current.get(packageId) ?? newRequestId('pkg_');
     requestIds.current.set(packageId, requestId);
     setChosen(packageId);
     void run(packageId, async () =>

@@ -42,10 +42,6 @@ function requirePath(path: string): string {
 const computerPath = (computerId: string, action: string): string =>
   `/api/computers/${requireId(computerId)}/${action}`;
 
-/** Creates a request id, with which the engine recognizes a retry. */
-export const newRequestKey = (prefix: string): string =>
-  `${prefix}${Math.random().toString(16).slice(2)}${Date.now().toString(16)}`;
-
 export interface PackageList {
   packages: readonly ComputerPackage[];
   source: 'server' | 'builtin';

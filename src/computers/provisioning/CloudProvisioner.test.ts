@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../engine/errors';
-import { newUuid } from '../../engine/newUuid';
 import { CloudProvisioner } from './CloudProvisioner';
 import { cloudComputerFetch } from './cloudFetch';
 import { type CloudProvisionState, parseProvisionState } from './provisionApi';
@@ -68,11 +67,6 @@ it('ignores a response that arrives after it was stopped', async () => {
   run.stop();
   await done;
   expect(store.get().shown?.step).toBe('requested');
-});
-
-it('creates a request id also on a page without HTTPS', () => {
-  const source = { getRandomValues: (bytes: Uint8Array) => bytes.fill(255) } as unknown as Crypto;
-  expect(newUuid(source)).toBe('ffffffff-ffff-4fff-bfff-ffffffffffff');
 });
 
 it('reads an unknown state as "requested", and rejects paths outside its own API', async () => {

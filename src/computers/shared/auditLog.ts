@@ -1,3 +1,4 @@
+import { toCsvCell } from '../../content/csvCells';
 import { asRecord, asSentText, parseTimestamp } from '../../engine/records/coerce';
 import { clampText } from './computerRecord';
 
@@ -54,12 +55,6 @@ const toExportRow = ({ id, at, actor, action, summary }: ComputerAuditRow) => ({
 
 export const auditToJson = (rows: ComputerAuditRow[]): string =>
   JSON.stringify(rows.map(toExportRow), null, 2);
-
-/** An apostrophe keeps spreadsheets from running the cell as a formula. */
-function toCsvCell(value: string): string {
-  const text = /^[=+\-@\t\r]/.test(value) ? `'${value}` : value;
-  return /[",\n\r]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
-}
 
 export const auditToCsv = (rows: ComputerAuditRow[]): string =>
   ['id,at,actor,action,summary']

@@ -3,6 +3,7 @@ import { codedError, fetchEngineJsonOrThrow } from '../../engine/client/fetchEng
 import { type StepUpGrant, stepUpHeaders } from '../../engine/client/headers';
 import type { WorkMode } from '../../engine/computers/workModes';
 import { EngineError } from '../../engine/errors';
+import { newUuid } from '../../engine/newUuid';
 import { asList, asRecord, collect, isNumber, oneOf } from '../../engine/records/coerce';
 import { type ComputerAuditRow, parseAuditRow } from './auditLog';
 import {
@@ -35,10 +36,9 @@ const computerPath = (computerId: string, action: string): string =>
 export const getGenerationField = ({ generation }: Pick<ComputerRecord, 'generation'>) =>
   generation === null ? {} : { generation };
 
-export function newRequestId(): string {
-  const bytes = crypto.getRandomValues(new Uint8Array(12));
-  return `t21_${[...bytes].map((byte) => byte.toString(16).padStart(2, '0')).join('')}`;
-}
+/** Creates a request id, with which the engine recognizes a retry. */
+export const newRequestId = (prefix = 't21_'): string =>
+  prefix + newUuid().replaceAll('-', '').slice(0, 24);
 
 export async function listComputers(botId?: string): Promise<ComputerList> {
   const query = botId ? `?botId=${encodeURIComponent(botId)}` : '';

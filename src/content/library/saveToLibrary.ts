@@ -1,5 +1,5 @@
+import { byteLength } from '../../engine/byteLength';
 import { artifactHash } from '../canvas/artifacts';
-import { byteLength } from '../sandbox/textHelpers';
 import { cleanToolTitle, guessToolCategory } from './toolRules';
 import { readTools, writeTools } from './toolStore';
 import type { CanvasTool, ToolDraft } from './types';

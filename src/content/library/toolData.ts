@@ -1,5 +1,5 @@
+import { byteLength } from '../../engine/byteLength';
 import type { Message } from '../../engine/records/types';
-import { byteLength } from '../sandbox/textHelpers';
 
 const MAX_DATA_BYTES = 524_288;
 

@@ -1,5 +1,5 @@
+import { collapseWhitespace } from '../../engine/collapseWhitespace';
 import { includesText } from '../../i18n/includesText';
-import { collapseWhitespace } from '../sandbox/textHelpers';
 import type { CanvasTool, ToolCategory } from './types';
 
 export const cleanToolTitle = (title: string): string =>

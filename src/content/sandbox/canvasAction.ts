@@ -1,4 +1,6 @@
-import { byteLength, collapseWhitespace, toJsonText } from './textHelpers';
+import { byteLength } from '../../engine/byteLength';
+import { collapseWhitespace } from '../../engine/collapseWhitespace';
+import { toJsonText } from './toJson';
 
 export interface CanvasChoice {
   label: string;

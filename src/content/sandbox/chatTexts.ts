@@ -1,7 +1,7 @@
+import { collapseWhitespace } from '../../engine/collapseWhitespace';
 import type { Language } from '../../i18n/translate';
 import type { CanvasChoice } from './canvasAction';
 import type { PickedElement } from './pickedElement';
-import { collapseWhitespace } from './textHelpers';
 
 /** A choice that the user has made in an app. */
 export interface CanvasAction extends CanvasChoice {

@@ -1,4 +1,4 @@
-import { createNonce } from '../../engine/sandbox/nonce';
+import { newUuid } from '../../engine/newUuid';
 import type { ExportReply } from './protocol';
 
 /** The error that the app's page reports if it cannot create a screenshot or an HTML snapshot. */
@@ -21,7 +21,7 @@ export function createFrameExports(post: (message: Record<string, unknown>) => v
   return {
     pending,
     request(kind: ExportKind): Promise<string> {
-      const reqId = createNonce();
+      const reqId = newUuid();
       return new Promise((resolve, reject) => {
         const timer = window.setTimeout(() => {
           pending.delete(reqId);

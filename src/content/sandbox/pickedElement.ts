@@ -1,4 +1,4 @@
-import { collapseWhitespace } from './textHelpers';
+import { collapseWhitespace } from '../../engine/collapseWhitespace';
 
 /** An element of an app that the user has picked. */
 export interface PickedElement {

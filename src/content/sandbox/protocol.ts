@@ -1,6 +1,7 @@
+import { byteLength } from '../../engine/byteLength';
+import { collapseWhitespace } from '../../engine/collapseWhitespace';
 import { type CanvasChoice, normalizeCanvasAction, normalizeCanvasContext } from './canvasAction';
 import { SANDBOX_ORIGIN } from './sandboxOrigin';
-import { byteLength, collapseWhitespace } from './textHelpers';
 
 export type SandboxMessage =
   | { type: 'tolva-canvas:ready'; caps: string[] }

@@ -1,8 +1,10 @@
+import { byteLength } from '../../engine/byteLength';
+import { collapseWhitespace } from '../../engine/collapseWhitespace';
 import { MAX_APP_STATE_BYTES } from '../../engine/sandbox/maxAppState';
 import type { PickedElement } from './pickedElement';
 import { type FrameIdentity, parseFrameData, type SandboxData } from './protocol';
 import { isStateOperation, type StateRequest } from './stateStore';
-import { byteLength, collapseWhitespace, toJson, truncateToBytes } from './textHelpers';
+import { toJson } from './toJson';
 
 export type SandboxRequest =
   | { type: 'picked'; picked: PickedElement }
@@ -10,6 +12,19 @@ export type SandboxRequest =
   | ({ type: 'state'; reqId: string } & StateRequest);
 
 const toText = (value: unknown): string => String(value ?? '');
+
+/** Truncates a text to a maximum number of bytes in UTF-8. */
+function truncateToBytes(text: string, limit: number): string {
+  if (byteLength(text) <= limit) return text;
+  let fittingLength = 0;
+  let excessLength = Math.min(text.length, limit + 1);
+  while (excessLength - fittingLength > 1) {
+    const middle = (fittingLength + excessLength) >> 1;
+    if (byteLength(text.slice(0, middle)) <= limit) fittingLength = middle;
+    else excessLength = middle;
+  }
+  return text.slice(0, fittingLength);
+}
 
 function parsePickedElement(data: SandboxData): SandboxRequest | null {
   const tag = toText(data.tag)

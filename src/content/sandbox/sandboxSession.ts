@@ -1,5 +1,6 @@
+import { byteLength } from '../../engine/byteLength';
+import { newUuid } from '../../engine/newUuid';
 import { detectSandboxLibs } from '../../engine/sandbox/libraries';
-import { createNonce } from '../../engine/sandbox/nonce';
 import { createStore } from '../../engine/store';
 import { translate } from '../../i18n/translate';
 import { artifactId } from '../canvas/artifacts';
@@ -13,7 +14,6 @@ import { type SandboxTheme, sandboxThemeOf } from './sandboxTheme';
 import type { FallbackReason, SandboxFrameProps } from './sandboxTypes';
 import type { SandboxView } from './sandboxView';
 import { canvasStateOp, type StateResult } from './stateStore';
-import { byteLength } from './textHelpers';
 import { type AppInteraction, watchInteraction } from './userInteraction';
 
 /**
@@ -47,7 +47,7 @@ export function createSandboxSession(
   protocolVersion: ProtocolVersion,
   { getProps, isChatOpen }: SandboxSessionOptions,
 ) {
-  const nonce = createNonce();
+  const nonce = newUuid();
   const getArtifactId = () => getProps().artifactId ?? artifactId('html', getProps().html);
   const reason = getInitialFallbackReason(getProps().html);
   const view = createStore<SandboxView>({

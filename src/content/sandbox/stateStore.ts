@@ -1,7 +1,7 @@
+import { byteLength } from '../../engine/byteLength';
 import { deviceStorage, readJson } from '../../engine/deviceStorage';
 import { MAX_APP_STATE_BYTES } from '../../engine/sandbox/maxAppState';
 import { artifactHash } from '../canvas/artifacts';
-import { byteLength } from './textHelpers';
 
 const operations = ['get', 'set', 'keys', 'clear'] as const;
 export type StateOperation = (typeof operations)[number];

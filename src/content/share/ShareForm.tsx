@@ -1,5 +1,6 @@
 import { Link, TriangleAlert } from 'lucide-react';
 import { type FormEvent, type ReactNode, useId, useMemo } from 'react';
+import { byteLength } from '../../engine/byteLength';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { reveal } from '../../shell/kit/reveal';
@@ -8,7 +9,6 @@ import { TextField } from '../../shell/kit/TextField';
 import { useStore } from '../../shell/kit/useStore';
 import { hasLiveScript } from '../canvas/hasLiveScript';
 import { autofillOffField, autofillOffForm } from '../forms/autofillFields';
-import { byteLength } from '../sandbox/textHelpers';
 import { LinkAccessHelp } from './LinkAccessHelp';
 import { scanPersonalData } from './scanPersonalData';
 import {

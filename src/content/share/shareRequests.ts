@@ -1,8 +1,8 @@
 import { EngineClient } from '../../engine/client/EngineClient';
 import type { RawResponse } from '../../engine/client/requestCore';
+import { collapseWhitespace } from '../../engine/collapseWhitespace';
 import { isRecord } from '../../engine/records/coerce';
 import { findReachableUrl } from '../../engine/sandbox/reachableUrl';
-import { collapseWhitespace } from '../sandbox/textHelpers';
 import { getTtlSeconds, type ShareOptions } from './shareRecords';
 
 /** Replaces the origin of the links if this browser cannot open it. */

@@ -15,13 +15,3 @@ export function stepUpHeaders(grant?: StepUpGrant | null): Record<string, string
   if (!grant) return {};
   return { 'x-tolva-step-up-token': grant.token, 'x-tolva-step-up-digest': grant.digest };
 }
-
-/** Creates a unique id for a message, an upload or a submitted widget. */
-export function newId(): string {
-  // `crypto.randomUUID` is missing on pages served over plain http, for example in a home
-  // network.
-  if (typeof crypto !== 'undefined' && typeof crypto.randomUUID === 'function') {
-    return crypto.randomUUID();
-  }
-  return `${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 14)}`;
-}

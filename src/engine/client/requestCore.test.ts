@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { EngineError } from '../errors';
-import { createRequestCore, newId, setOfflineMode, stepUpHeaders } from './requestCore';
+import { createRequestCore, setOfflineMode, stepUpHeaders } from './requestCore';
 import { stubFetch, stubHangingFetch } from './testing/stubFetch';
 
 const onAuthLost = vi.fn();
@@ -230,9 +230,7 @@ it.each([
   expect(await download.blob.text()).toBe('bytes');
 });
 
-it('creates IDs without the crypto API, and step-up headers only for a grant', () => {
-  vi.stubGlobal('crypto', {});
-  expect(newId()).toMatch(/^[0-9a-z]+-[0-9a-z]{5,12}$/);
+it('creates step-up headers only for a grant', () => {
   expect(stepUpHeaders(null)).toEqual({});
   expect(stepUpHeaders({ token: 't', digest: 'd' })).toEqual({
     'x-tolva-step-up-token': 't',

@@ -9,7 +9,6 @@ export { isPairPath, quotaProtectedMessage } from './failure';
 export {
   csrfHeader,
   deleteConfirmHeader,
-  newId,
   type StepUpGrant,
   stepUpHeaders,
 } from './headers';

@@ -1,7 +1,8 @@
 import { jsonInit } from '../callApi';
-import { type BlobDownload, newId, type RequestCore } from '../client/requestCore';
+import type { BlobDownload, RequestCore } from '../client/requestCore';
 import { EngineError } from '../errors';
 import { isPicture, MAX_FILE_BYTES, MAX_PICTURE_BYTES } from '../fileLimits';
+import { newUuid } from '../newUuid';
 import { asNumber, asRecord, nonEmptyText } from '../records/coerce';
 import type { Attachment } from '../records/types';
 
@@ -17,7 +18,7 @@ export function getAttachmentStorage(
 export async function uploadAttachment(
   client: RequestCore,
   file: File,
-  uploadId = newId(),
+  uploadId = newUuid(),
 ): Promise<Attachment> {
   const kind = isPicture(file.type) ? 'image' : 'file';
   if (kind === 'image' && file.size > MAX_PICTURE_BYTES) {

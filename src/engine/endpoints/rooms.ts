@@ -1,5 +1,5 @@
 import { jsonInit } from '../callApi';
-import { newId } from '../client/headers';
+import { newUuid } from '../newUuid';
 import {
   asSentText,
   collect,
@@ -45,7 +45,7 @@ const trustTiers: Record<RoomPreset, string> = {
 };
 
 /** Creates an id for a message, a request or a browser tab. */
-export const newRoomClientId = () => `r20a-${newId()}`;
+export const newRoomClientId = () => `r20a-${newUuid()}`;
 
 const post = (path: string, payload: object = {}): Promise<RawRecord> =>
   sharingFetch(path, {

@@ -1,3 +1,4 @@
+import { newUuid } from '../newUuid';
 import { type AccessRequest, normalizeAccessRequest } from '../records/accessRequest';
 import { asNumber, asRecord, collect, isRecord, nonEmptyText } from '../records/coerce';
 import { type DemoSession, normalizeDemoSession } from '../records/demoSession';
@@ -12,7 +13,7 @@ import {
   type SponsorSubscription,
   type SubscriptionTest,
 } from '../records/subscription';
-import { langQuery, randomId, sharingFetch, sharingPost } from '../sharingFetch';
+import { langQuery, sharingFetch, sharingPost } from '../sharingFetch';
 
 const invitesPath = '/api/bot-invites';
 const listings = '/api/marketplace/listings';
@@ -22,7 +23,7 @@ const encode = encodeURIComponent;
  * The engine ignores a second request with the same key. Without a key from the caller, each call
  * is a new request.
  */
-const idempotencyKey = (key = randomId()) => ({ idempotency_key: key });
+const idempotencyKey = (key = newUuid()) => ({ idempotency_key: key });
 
 /** The room or bot that an invite link opens. */
 export interface InviteTarget {

@@ -1,4 +1,5 @@
 import { translate } from '../../i18n/translate';
+import { byteLength } from '../byteLength';
 import {
   type ApiResult,
   apiErrorText,
@@ -84,7 +85,7 @@ export async function copySkillAsNewVersion(
     return failureResult(400, { error: 'bad name' });
   }
   const text = renameSkillFrontMatter(editedText, name);
-  if (new TextEncoder().encode(text).length > MAX_FILE_BYTES) {
+  if (byteLength(text) > MAX_FILE_BYTES) {
     return failureResult(413, { error: 'SKILL.md > 256 KiB' });
   }
   const copy = {

@@ -1,5 +1,6 @@
 import { jsonInit } from '../callApi';
-import { type BlobDownload, newId, type RequestCore } from '../client/requestCore';
+import type { BlobDownload, RequestCore } from '../client/requestCore';
+import { newUuid } from '../newUuid';
 import { asNumber, asRecord, collect, nonEmptyText } from '../records/coerce';
 import { normalizeThread } from '../records/thread';
 import type { Thread } from '../records/types';
@@ -75,7 +76,7 @@ export function createThread(
   botId: string,
   title: string,
 ): Promise<string | null> {
-  const sendId = newId();
+  const sendId = newUuid();
   const init: RequestInit = {
     ...jsonInit('POST', { title, select: true, sendId }),
     headers: { 'idempotency-key': sendId },

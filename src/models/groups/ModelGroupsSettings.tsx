@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react';
 import { useRef, useState } from 'react';
-import { newId } from '../../engine/client/headers';
+import { newUuid } from '../../engine/newUuid';
 import type { ModelGroup } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
@@ -14,7 +14,7 @@ import { useModelGroups } from './useModelGroups';
 import './groups.css';
 
 const createGroup = (): ModelGroup => ({
-  id: `group-${newId()}`,
+  id: `group-${newUuid()}`,
   name: '',
   botIds: [],
   fallback: [],

@@ -1,18 +1,12 @@
+import { escapeFormula } from '../../content/csvCells';
 import { saveBlob } from '../../content/saveFile';
 import type { UsageReport } from '../../engine/records/providerTypes';
 import { translate } from '../../i18n/translate';
 
-type Cell = string | number | null;
-
-/**
- * Puts an apostrophe before a text that starts like a formula, because spreadsheet programs would
- * run it.
- */
-const escapeFormula = (cell: Cell): Cell =>
-  typeof cell === 'string' && /^[=+\-@\t\r\n]/.test(cell) ? `'${cell}` : cell;
-
-const quote = (cell: Cell): string =>
-  `"${String(escapeFormula(cell) ?? '').replaceAll('"', '""')}"`;
+function formatCell(cell: string | number | null): string {
+  const text = typeof cell === 'string' ? escapeFormula(cell) : String(cell ?? '');
+  return `"${text.replaceAll('"', '""')}"`;
+}
 
 export function buildUsageCsv({ from, to, groups }: UsageReport): string {
   const head = [
@@ -31,7 +25,7 @@ export function buildUsageCsv({ from, to, groups }: UsageReport): string {
     costUsd,
     isBilled ? 'API' : translate('Подписка / не тарифицируется'),
   ]);
-  return `\ufeff${[head, ...rows].map((row) => row.map(quote).join(';')).join('\r\n')}`;
+  return `\ufeff${[head, ...rows].map((row) => row.map(formatCell).join(';')).join('\r\n')}`;
 }
 
 export function exportUsageCsv(report: UsageReport | null): void {

@@ -1,3 +1,4 @@
+import { toCsvCell } from '../../content/csvCells';
 import type { BotDataPage } from '../../engine/endpoints/botData';
 
 const isNullish = (value: unknown) => value === null || value === undefined;
@@ -7,21 +8,16 @@ export function formatCell(value: unknown): string {
   return typeof value === 'object' ? JSON.stringify(value) : String(value);
 }
 
-/** Whether a spreadsheet would run the text as a formula. Numbers are safe. */
-const isFormula = (value: unknown) =>
-  typeof value === 'string' && /^(\s*[=+\-@]|[\t\r])/.test(value);
-
-function toCsvCell(value: unknown): string {
-  const text = (isFormula(value) ? "'" : '') + formatCell(value);
-  return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
-}
+/** Negative numbers stay numbers. As texts they would count as formulas. */
+const formatCsvCell = (value: unknown): string =>
+  typeof value === 'number' ? String(value) : toCsvCell(formatCell(value));
 
 export function tableToCsv({ columns, rows }: Pick<BotDataPage, 'columns' | 'rows'>): string {
   const lines = [
     columns.map(({ name }) => name),
     ...rows.map((row) => columns.map((_, i) => row[i])),
   ];
-  return lines.map((line) => `${line.map(toCsvCell).join(',')}\r\n`).join('');
+  return lines.map((line) => `${line.map(formatCsvCell).join(',')}\r\n`).join('');
 }
 
 export function tableToJson({ columns, rows }: Pick<BotDataPage, 'columns' | 'rows'>): string {

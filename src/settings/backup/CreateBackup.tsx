@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { saveBlobDownload } from '../../chat/media/files/saveBlobDownload';
-import { newId } from '../../engine/client/headers';
 import type { RequestCore } from '../../engine/client/requestCore';
 import { downloadBackup, getBackupJob, startBackup } from '../../engine/endpoints/backup';
 import { EngineError } from '../../engine/errors';
+import { newUuid } from '../../engine/newUuid';
 import type { BackupJob } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { translate } from '../../i18n/translate';
@@ -48,7 +48,7 @@ export function CreateBackup({ action, password, isLongEnough, onPassword }: Cre
     run(
       'start',
       async () => {
-        const id = newId();
+        const id = newUuid();
         const started = await startBackup(engine.api, id, password);
         setJobId(id);
         setJob(started);

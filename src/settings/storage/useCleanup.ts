@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { EngineError } from '../../engine/errors';
-import { type StorageClient, storageIdempotencyKey } from '../../engine/storageClient';
+import { newUuid } from '../../engine/newUuid';
+import type { StorageClient } from '../../engine/storageClient';
 import type { CleanupPreview, StorageJob } from '../../engine/storageRecords';
 import { useI18n } from '../../i18n/I18nProvider';
 import {
@@ -104,7 +105,7 @@ export function useCleanup(client: StorageClient, { onPreview, onJob, onDone }: 
     if (request.action === 'purge') return;
     if (isPreviewExpired(preview)) return refreshStalePreview(request);
     const { previewId } = preview;
-    const key = idempotencyKeys.current.get(previewId) ?? storageIdempotencyKey();
+    const key = idempotencyKeys.current.get(previewId) ?? newUuid();
     idempotencyKeys.current.set(previewId, key);
     isBusy.current = true;
     setIsCommitting(true);

@@ -1,5 +1,5 @@
 import { decodeUrlPart } from '../../engine/decodeUrlPart';
-import { randomId } from '../../engine/sharingFetch';
+import { newUuid } from '../../engine/newUuid';
 
 /** The client rejects longer codes without a request. */
 const MAX_CODE_BYTES = 256;
@@ -72,7 +72,7 @@ export function reuseClaim(
   catalogBotId = '',
 ): ActivationClaim {
   if (last?.code === code && last.catalogBotId === catalogBotId) return last;
-  return { code, catalogBotId, claimId: `clm_${randomId()}` };
+  return { code, catalogBotId, claimId: `clm_${newUuid()}` };
 }
 
 /** Returns the path only if it stays on this site. This prevents redirects to foreign sites. */

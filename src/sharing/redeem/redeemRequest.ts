@@ -1,13 +1,13 @@
+import { newUuid } from '../../engine/newUuid';
 import { oneOf } from '../../engine/records/coerce';
 import type { Invitation } from '../../engine/records/invitation';
-import { randomId } from '../../engine/sharingFetch';
 import { type HistoryScope, isHistoryShared } from '../shareSettings';
 
 /**
  * Creates the id of an attempt to redeem a code. Repeated attempts send the same id, so that the
  * engine counts them once.
  */
-export const newClaimId = (): string => `clm_${randomId()}`;
+export const newClaimId = (): string => `clm_${newUuid()}`;
 
 export const redeemBody = (code: string, claimId: string, scope: HistoryScope | null) => ({
   ...(/^TLV-/i.test(code) ? { code } : { token: code }),

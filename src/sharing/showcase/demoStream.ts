@@ -1,5 +1,6 @@
 import { jsonInit } from '../../engine/callApi';
 import { engineFetch } from '../../engine/client/engineFetch';
+import { newUuid } from '../../engine/newUuid';
 import {
   asNumber,
   asRecord,
@@ -11,7 +12,6 @@ import {
   parseJson,
   parseRecord,
 } from '../../engine/records/coerce';
-import { randomId } from '../../engine/sharingFetch';
 import { createEventParser, type StreamEvent } from '../../engine/stream/eventParser';
 
 /** A card in an answer. A click on one of its buttons sends the label as the next message. */
@@ -70,7 +70,7 @@ export interface DemoQuestion {
   message: string;
 }
 
-export const newDemoRequestId = (): string => `dreq_${randomId()}`;
+export const newDemoRequestId = (): string => `dreq_${newUuid()}`;
 
 /**
  * Sends a message of a demo and reports the events of the answer. Never rejects, because errors

@@ -2,7 +2,7 @@ import type { Store } from '../../engine/store';
 
 /** Calls `react` after each change of one of the members. Returns a function that stops it. */
 export function watch<T extends object>(
-  store: Store<T>,
+  store: Pick<Store<T>, 'get' | 'subscribe'>,
   members: (keyof T)[],
   react: (state: T, before: T) => void,
 ): () => void {

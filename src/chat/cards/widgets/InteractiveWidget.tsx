@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { newId } from '../../../engine/client/requestCore';
 import { submitWidget } from '../../../engine/endpoints/sendMessage';
+import { newUuid } from '../../../engine/newUuid';
 import { emitPageEvent } from '../../../engine/pageEvents';
 import { asRecord } from '../../../engine/records/coerce';
 import type { Message, WidgetEnvelope, WidgetNode } from '../../../engine/records/types';
@@ -77,7 +77,7 @@ function Widget({ widget, messageId, messageThread }: WidgetProps) {
     const { botId, threadId } = target;
     try {
       const action = { messageId, ref, rev, values, other: {} };
-      await submitWidget(engine.api, botId, threadId, newId(), action);
+      await submitWidget(engine.api, botId, threadId, newUuid(), action);
       await engine.loadThread(botId, threadId);
     } catch (failure) {
       // Reloads the thread, because the widget may have been answered in another window.

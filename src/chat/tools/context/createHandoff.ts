@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
-import { newId } from '../../../engine/client/headers';
 import { sendMessage } from '../../../engine/endpoints/sendMessage';
 import { createThread } from '../../../engine/endpoints/threads';
+import { newUuid } from '../../../engine/newUuid';
 import type { Message } from '../../../engine/records/types';
 import { createStore } from '../../../engine/store';
 import { isAuthNotice, isQuotaNotice } from '../../../i18n/botText';
@@ -79,7 +79,9 @@ export function createHandoff(engine: EngineState) {
    */
   async function send({ botId, threadId }: Selection, text: string): Promise<void> {
     const { api, mergeThreadSeq70 } = engine;
-    const answer = await sendMessage(api, botId, threadId, text, newId(), [], { replyToId: null });
+    const answer = await sendMessage(api, botId, threadId, text, newUuid(), [], {
+      replyToId: null,
+    });
     if (answer.message) mergeThreadSeq70(threadId, [answer.message]);
   }
 

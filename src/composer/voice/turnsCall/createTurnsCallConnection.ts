@@ -1,4 +1,4 @@
-import { newId } from '../../../engine/client/headers';
+import { newUuid } from '../../../engine/newUuid';
 import { getSpeechRate } from '../../../models/voice/speechRate';
 import type { Selection } from '../../../shell/engineState/types';
 import type { WorkspaceParts } from '../../../shell/screens/useWorkspace';
@@ -16,8 +16,6 @@ import { speakText } from './speakText';
 import { voiceCallId } from './voiceCallId';
 import { waitForBotReply } from './waitForBotReply';
 
-const newCallId = () => `turns${Date.now().toString(36)}${Math.random().toString(36).slice(2, 8)}`;
-
 /** Connects a turns call to the thread in which it started. */
 export function createTurnsCallConnection(
   { engine, settingsStore }: Pick<WorkspaceParts, 'engine' | 'settingsStore'>,
@@ -28,7 +26,7 @@ export function createTurnsCallConnection(
   const focusDraft = () => {
     if (engine.get().selection?.threadId === threadId) focusComposer();
   };
-  const callId = newCallId();
+  const callId = `turns${newUuid()}`;
   let baseline: ReplyBaseline = { knownIds: new Set(), sentAt: 0 };
   let baselineTurn = 0;
   return {
@@ -57,7 +55,7 @@ export function createTurnsCallConnection(
     },
     attachToDraft(recording) {
       const file = toAttachableFile(recording);
-      const attachment: PendingAttachment = { uploadId: newId(), file, status: 'local' };
+      const attachment: PendingAttachment = { uploadId: newUuid(), file, status: 'local' };
       updateFiles(composer, threadId, (files) => [...files, attachment]);
       // If this fails, the file is uploaded when the message is sent.
       uploadPendingAttachment({ engine, composer }, threadId, attachment).catch(() => {});

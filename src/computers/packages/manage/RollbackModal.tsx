@@ -9,8 +9,9 @@ import { RadioGroup } from '../../../shell/kit/RadioGroup';
 import { Skeleton } from '../../../shell/kit/Skeleton';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useAction } from '../../../shell/kit/useAction';
+import { newRequestId } from '../../shared/computersApi';
 import type { PackageSnapshot } from '../packageRecords';
-import { listSnapshots, newRequestKey, restoreSnapshot } from '../packagesApi';
+import { listSnapshots, restoreSnapshot } from '../packagesApi';
 import { screenInUseText } from './RestartButton';
 import { formatSnapshotDay, pickDefaultSnapshot, toMidSentence } from './snapshotDays';
 
@@ -67,7 +68,7 @@ export function RollbackModal({ computerId, onClose, onDone }: RollbackModalProp
   }, [computerId]);
 
   async function restore({ snapshotId, createdAt }: PackageSnapshot): Promise<void> {
-    const key = requestIds.current.get(snapshotId) ?? newRequestKey('rb_');
+    const key = requestIds.current.get(snapshotId) ?? newRequestId('rb_');
     requestIds.current.set(snapshotId, key);
     if (await run('restore', () => restoreSnapshot(computerId, snapshotId, key))) {
       onDone(toMidSentence(formatSnapshotDay(createdAt)));

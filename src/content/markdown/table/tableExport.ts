@@ -1,4 +1,5 @@
 import type { MarkdownTable } from '../../canvas/artifacts';
+import { escapeFormula } from '../../csvCells';
 import { escapeHtml } from '../copy/escapeHtml';
 
 const getAllRows = ({ head, rows }: MarkdownTable) => [head, ...rows];
@@ -9,11 +10,9 @@ export const tableExportTsv = (table: MarkdownTable): string =>
     .join('\n');
 
 function formatCsvCell(cell: string): string {
-  // A spreadsheet would run a cell that starts with one of these characters as a formula. An
-  // apostrophe in front prevents that.
-  const isFormula = /^[=+\-@]/.test(cell);
-  if (!isFormula && !/[",;\r\n]/.test(cell)) return cell;
-  return `"${isFormula ? "'" : ''}${cell.replaceAll('"', '""')}"`;
+  const text = escapeFormula(cell);
+  const isPlain = text === cell && !/[",;\r\n]/.test(cell);
+  return isPlain ? cell : `"${text.replaceAll('"', '""')}"`;
 }
 
 export const tableExportCsv = (table: MarkdownTable): string =>

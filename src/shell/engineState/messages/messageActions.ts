@@ -1,5 +1,4 @@
 import { restoreAttachmentTags } from '../../../engine/attachmentTags';
-import { newId } from '../../../engine/client/requestCore';
 import type { BranchFailure } from '../../../engine/endpoints/branches';
 import {
   editMessageSeq65,
@@ -7,6 +6,7 @@ import {
   switchBranchSeq65,
 } from '../../../engine/endpoints/branches';
 import { createThread } from '../../../engine/endpoints/threads';
+import { newUuid } from '../../../engine/newUuid';
 import { emitPageEvent } from '../../../engine/pageEvents';
 import type { Message } from '../../../engine/records/types';
 import { translate } from '../../../i18n/translate';
@@ -59,7 +59,7 @@ export function createMessageActions(context: InnerContext) {
     if (!selection || text === '') return false;
     const { botId, threadId } = selection;
     const sessionCore = context.getSessionCore();
-    const sendId = newId();
+    const sendId = newUuid();
     const outcome = await editMessageSeq65(api, botId, threadId, id, text, sendId);
     if (!outcome.ok) {
       if (outcome.unsupported) return sendNew(text, sendId, selection);
@@ -151,7 +151,7 @@ export function createMessageActions(context: InnerContext) {
       if (!selection) return false;
       const sessionCore = context.getSessionCore();
       const prompt = translate('Продолжи с того места, где остановился.');
-      const isSent = await sendNew(prompt, newId(), selection);
+      const isSent = await sendNew(prompt, newUuid(), selection);
       if (isSent) sessionCore.set((state) => markContinued(state, selection.threadId));
       return isSent;
     },

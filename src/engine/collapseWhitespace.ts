@@ -1,0 +1,1 @@
+export const collapseWhitespace = (text: string): string => text.replace(/\s+/g, ' ').trim();
