@@ -29,20 +29,27 @@ const env = { ...process.env, PORT: '0', TOLVA_DATA: folder, TOLVA_TEST: '1' };
 const main = join(bundle, 'main.js');
 
 /**
- * Starts the engine from a shell. The shell first runs the command `before`, whose limits then
- * also apply to the engine.
+ * Returns the arguments with which a shell starts the engine. It first runs the command `before`,
+ * whose limits and redirections then also apply to the engine.
  */
-async function start(before = ':'): Promise<void> {
-  const command = `${before}; exec "$0" "$1"`;
-  child = spawn('sh', ['-c', command, process.execPath, main], {
-    env,
-    stdio: ['ignore', 'pipe', 2],
+const startAfter = (before: string) => ['-c', `${before}; exec "$0" "$1"`, process.execPath, main];
+
+/** No file may grow any more. */
+const onFullDisk = 'ulimit -S -f 0; exec 2>&1';
+
+/** Starts the engine and returns what it has printed by then. */
+async function start(before = ':'): Promise<string> {
+  child = spawn('sh', startAfter(before), { env, stdio: ['ignore', 'pipe', 2] });
+  let output = '';
+  child.stdout?.on('data', (text) => {
+    output += text;
   });
-  const greeting = await new Promise((resolve) => child.stdout?.once('data', resolve));
-  const [address = ''] = /http:\S+/.exec(String(greeting)) ?? [];
+  await expect.poll(() => output).toMatch(/http:\S+\n/);
+  const [address = ''] = /http:\S+/.exec(output) ?? [];
   url = new URL(address).origin;
   // On a full disk, the address has no code. The owner's browser still has its cookie.
   if (address.includes('#code=')) ownerCookie = await fetchOwnerCookie(address);
+  return output;
 }
 
 /** Ends the process as abruptly as a power cut. */
@@ -194,14 +201,33 @@ test.runIf(process.platform === 'linux')(
     await kill();
     rmSync(join(folder, 'tolva.db-shm'));
 
-    // No file may grow any more, as on a full disk.
-    await start('ulimit -S -f 0');
+    await start(onFullDisk);
     expect((await messages()).at(-1)?.text).toBe('slow');
     expect(await send('thanks')).toMatchObject({ code: 'disk_full' });
 
     execFileSync('prlimit', ['--pid', String(child.pid), '--fsize=unlimited:unlimited']);
     await expect.poll(async () => (await messages()).at(-1)?.text).toContain('was cut off');
     expect(await send('thanks')).toMatchObject({ ok: true });
+  },
+);
+
+// Only Linux can change the limits of a running process.
+test.runIf(process.platform === 'linux')(
+  'on a full disk, two starts say why they print no code, and once there is space the next has one',
+  async () => {
+    await start();
+    await kill();
+    const startSecond = (before: string) =>
+      spawnSync('sh', startAfter(before), { env, encoding: 'utf8' }).stdout;
+    const reason = /^The disk is full.* Run `npm start` again once there is room\.$/m;
+
+    expect(await start(onFullDisk)).toMatch(reason);
+    const second = startSecond(onFullDisk);
+    expect(second).toMatch(reason);
+    expect(second).toContain(`already running with the data folder ${folder}: ${url}\n`);
+
+    execFileSync('prlimit', ['--pid', String(child.pid), '--fsize=unlimited:unlimited']);
+    await expect.poll(() => startSecond('exec 2>&1')).toContain(`${url}/pair#code=`);
   },
 );
 

@@ -1,5 +1,7 @@
 import type { AddressInfo } from 'node:net';
+import { asTemporaryError } from './base/database/databaseErrors';
 import { DataFolderInUse } from './base/dataFolder';
+import { isPortTaken } from './base/http/listenAtLocalhost';
 import { StartFailure } from './base/startFailure';
 import { recordCrash } from './integrations/reports/crashes';
 import { openEngine } from './openEngine';
@@ -20,7 +22,7 @@ if (command.length > 0) {
     console.log(inviteByCommand(readSettings(process.env).dataFolder, command));
     process.exit(0);
   } catch (error) {
-    console.error((error as Error).message);
+    console.error((asTemporaryError(error) ?? (error as Error)).message);
     process.exit(1);
   }
 }
@@ -72,8 +74,9 @@ try {
     reason instanceof DataFolderInUse && reason.address
       ? new DataFolderInUse(reason.path, createAddressOfRunningEngine(reason))
       : reason;
-  const { code, port } = error as { code?: string; port?: number };
-  if (code === 'EADDRINUSE') console.error(`Port ${port} is in use. Set PORT to a free port.`);
+  const { port } = error as { port?: number };
+  const taken = `Port ${port} is in use or reserved. Set PORT to a free port.`;
+  if (isPortTaken(error)) console.error(taken);
   else console.error(error instanceof StartFailure ? error.message : error);
   process.exit(1);
 }

@@ -1,11 +1,12 @@
 import type { Server } from 'node:http';
-import { serve } from '@hono/node-server';
+import { createAdaptorServer } from '@hono/node-server';
 import { type Context, Hono, type MiddlewareHandler } from 'hono';
 import { compress } from 'hono/compress';
 import { WebSocketServer } from 'ws';
 import { telegramWebOrigins } from '../src/engine/telegramWeb';
 import { asPermanentError, asTemporaryError } from './base/database/databaseErrors';
 import { ApiError } from './base/http/apiError';
+import { listenAtLocalhost } from './base/http/listenAtLocalhost';
 import { remoteAddressOf } from './base/http/remoteAddress';
 import { remoteNetworkOf } from './base/http/remoteListener';
 import {
@@ -127,32 +128,21 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
 }
 
 /** Starts the server, reachable from this computer only. Rejects if the port is in use. */
-export function listen(engine: Engine): Promise<Server> {
+export async function listen(engine: Engine): Promise<Server> {
   const { settings } = engine;
-  return new Promise((resolve, reject) => {
-    const { port } = settings;
-    const sockets = new WebSocketServer({
-      noServer: true,
-      handleProtocols: () => 'binary',
-      maxPayload: 2 * 1024 * 1024,
-    });
-    const options = {
-      fetch: createServer(engine).fetch,
-      port,
-      hostname: '127.0.0.1',
-      websocket: { server: sockets },
-    };
-    const server = serve(options, (address) => {
-      // With port 0 the system chooses a free port.
-      settings.port = address.port;
-      engine.remoteAccess.start(server);
-      resolve(server);
-    }) as Server;
-    // Longer than browsers keep idle connections, so that the server never closes one that a new
-    // request uses.
-    server.keepAliveTimeout = 90_000;
-    server.on('error', reject);
+  const sockets = new WebSocketServer({
+    noServer: true,
+    handleProtocols: () => 'binary',
+    maxPayload: 2 * 1024 * 1024,
   });
+  const { fetch } = createServer(engine);
+  const server = createAdaptorServer({ fetch, websocket: { server: sockets } }) as Server;
+  // Longer than browsers keep idle connections, so that the server never closes one that a new
+  // request uses.
+  server.keepAliveTimeout = 90_000;
+  settings.port = await listenAtLocalhost(server, settings.port, engine.shutdownSignal);
+  engine.remoteAccess.start(server);
+  return server;
 }
 
 function createErrorResponse(error: Error): Response {

@@ -60,7 +60,11 @@ await buildAndWatch('vite.engine.config.ts', restartEngine);
 const client = await createServer({
   root,
   configFile: join(root, 'vite.config.ts'),
-  server: { watch: { ignored: [join(root, 'dist', '**')] } },
+  server: {
+    // For `localhost`, browsers first ask [::1], where another user of the computer may listen.
+    host: '127.0.0.1',
+    watch: { ignored: [join(root, 'dist', '**')] },
+  },
 });
 await client.listen();
 const [url] = client.resolvedUrls.local;

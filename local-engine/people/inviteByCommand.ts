@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { Clock } from '../base/clock';
-import { Database } from '../base/database/database';
 import { migrate } from '../base/database/migrate';
+import { openSharedDatabase } from '../base/database/openDatabase';
 import { invite, revokeInvitation } from './accountInvites';
 import { LOOPBACK_ACCOUNT } from './sessions';
 
@@ -21,7 +21,7 @@ export function inviteByCommand(dataFolder: string, [command, email = '']: strin
       `${path} does not exist. Start Tolva once, or set TOLVA_DATA to its data folder.`,
     );
   }
-  const db = new Database(path);
+  const db = openSharedDatabase(dataFolder);
   try {
     migrate(db);
     const owner = { db, clock: new Clock(db), accountId: LOOPBACK_ACCOUNT };

@@ -1,7 +1,8 @@
-import { join } from 'node:path';
 import { Clock } from '../base/clock';
-import { Database } from '../base/database/database';
+import { asTemporaryError } from '../base/database/databaseErrors';
+import { openSharedDatabase } from '../base/database/openDatabase';
 import type { DataFolderInUse } from '../base/dataFolder';
+import type { ApiError } from '../base/http/apiError';
 import type { Engine } from '../context';
 import { createPairingCode } from './pairing';
 import { ALL_SCOPES, LOOPBACK_ACCOUNT } from './sessions';
@@ -17,27 +18,51 @@ const createOwnerCode = ({ db, clock }: Pick<Engine, 'db' | 'clock'>): string =>
     { scopes: ALL_SCOPES, ttlMs: DAY, confirms: true },
   ).code;
 
-/** Returns the address that lets the owner in. While it cannot be stored, it has no code. */
-export function createOwnerAddress(engine: Pick<Engine, 'db' | 'clock'>, url: string): string {
-  let code = '';
-  engine.db.attempt(() => {
-    code = createOwnerCode(engine);
-  });
-  return code ? `${url}/pair#code=${code}` : url;
+/** Prints why the owner gets no code at the moment. */
+function printReason({ code }: ApiError): void {
+  const [reason, end] =
+    code === 'disk_full'
+      ? ['The disk is full', 'there is room']
+      : ['Another program has locked the database', 'that program has ended'];
+  console.error(
+    `${reason}, so there is no code that lets you in. Run \`npm start\` again once ${end}.`,
+  );
 }
 
-/** Like `createOwnerAddress`, for the engine that already runs with this data folder. */
-export function createAddressOfRunningEngine({ path, address }: DataFolderInUse): string {
-  const db = new Database(join(path, 'tolva.db'));
+/** Adds a code that lets the owner in. While none can be stored, prints the reason. */
+function addCode(url: string, createCode: () => string): string {
   try {
-    return createOwnerAddress({ db, clock: new Clock(db) }, address);
-  } finally {
-    db.close();
+    return `${url}/pair#code=${createCode()}`;
+  } catch (error) {
+    const trouble = asTemporaryError(error);
+    if (!trouble) throw error;
+    printReason(trouble);
+    return url;
   }
 }
 
+/** Returns the address that lets the owner in. */
+export const createOwnerAddress = (engine: Pick<Engine, 'db' | 'clock'>, url: string): string =>
+  addCode(url, () => createOwnerCode(engine));
+
+/** Like `createOwnerAddress`, for the engine that already runs with this data folder. */
+export const createAddressOfRunningEngine = ({ path, address }: DataFolderInUse): string =>
+  addCode(address, () => {
+    const db = openSharedDatabase(path);
+    try {
+      return createOwnerCode({ db, clock: new Clock(db) });
+    } finally {
+      db.close();
+    }
+  });
+
 /** Prints a code for signing in as the owner, who needs it when everybody has to sign in. */
 export async function printOwnerCode(engine: Engine): Promise<void> {
-  const code = await engine.db.retryUntilStored(() => createOwnerCode(engine));
+  let isExplained = false;
+  const explainOnce = (trouble: ApiError) => {
+    if (!isExplained) printReason(trouble);
+    isExplained = true;
+  };
+  const code = await engine.db.retryUntilStored(() => createOwnerCode(engine), explainOnce);
   console.log(`Pairing code for the owner, valid for one day: ${code}`);
 }

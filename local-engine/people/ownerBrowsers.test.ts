@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs';
 import { get, type IncomingMessage } from 'node:http';
 import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
+import { hasIpv6 } from '../base/http/testPort';
 import { workspaceOf } from '../context';
 import { TestEngine } from '../testEngine';
 import { createOwnerAddress } from './ownerAddress';
@@ -61,6 +62,24 @@ test('the cookie works neither at the address for other devices nor at a public 
     expect(answer?.statusCode, host).toBe(status);
   }
 });
+
+test.runIf(hasIpv6)(
+  'at [::1], where browsers look for localhost first, the cookie works too',
+  async () => {
+    tolva = await TestEngine.start();
+    const { port, ownerCookie: cookie } = tolva;
+    for (const [headers, status] of [
+      [{ host: `localhost:${port}`, cookie }, 200],
+      [{ host: `localhost:${port}` }, 401],
+      [{ host: 'evil.test', cookie }, 403],
+    ] as const) {
+      const call = get({ host: '::1', port, path: '/api/bots', headers });
+      const [answer]: IncomingMessage[] = await once(call, 'response');
+      answer?.resume();
+      expect(answer?.statusCode).toBe(status);
+    }
+  },
+);
 
 test('the printed address lets any number of browsers on this computer in, for a day', async () => {
   tolva = await TestEngine.start();

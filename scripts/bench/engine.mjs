@@ -1,27 +1,16 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
-import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fetchOwnerCookie } from '../ownerCookie.mjs';
 import { root } from '../setup.mjs';
 
-const findFreePort = () =>
-  new Promise((resolve, reject) => {
-    const server = createServer().once('error', reject);
-    server.listen(0, '127.0.0.1', () => {
-      const { port } = server.address();
-      server.close(() => resolve(port));
-    });
-  });
-
 /** Starts an engine with its own port and data folder. `settings` are environment variables. */
 export async function startEngine(settings = {}) {
-  const port = await findFreePort();
   const data = mkdtempSync(join(tmpdir(), 'tolva-bench-'));
   const child = spawn(process.execPath, [join(root, 'dist', 'engine', 'main.js')], {
-    env: { ...process.env, PORT: String(port), TOLVA_DATA: data, TOLVA_TEST: '1', ...settings },
+    env: { ...process.env, PORT: '0', TOLVA_DATA: data, TOLVA_TEST: '1', ...settings },
     stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
   });
   const failure = once(child, 'exit').then(() => {
@@ -29,7 +18,7 @@ export async function startEngine(settings = {}) {
   });
   const [{ address }] = await Promise.race([once(child, 'message'), failure]);
   const ownerCookie = await fetchOwnerCookie(address);
-  const url = `http://127.0.0.1:${port}`;
+  const url = `http://127.0.0.1:${new URL(address).port}`;
 
   async function call(path, body) {
     const answer = await fetch(url + path, {

@@ -76,7 +76,7 @@ export class Database {
      * Set if no other connection may open the file. The index of the write-ahead log then lives
      * in memory and needs no space on the disk.
      */
-    private readonly isExclusive = false,
+    private isExclusive = false,
   ) {
     this.connection = new Libsql(path);
     this.connection.pragma(`busy_timeout = ${timeouts.lockMs}`);
@@ -176,6 +176,15 @@ export class Database {
   async copyTo(path: string): Promise<void> {
     if (this.isExclusive) this.run('VACUUM INTO ?', path);
     else await runInWorker(this.path, [['VACUUM INTO ?', path]]);
+  }
+
+  /** Lets other connections open the file too. */
+  letOthersIn(): void {
+    // SQLite cannot do that while it uses the write-ahead log.
+    for (const change of ['journal_mode = DELETE', 'locking_mode = NORMAL', 'journal_mode = WAL']) {
+      this.connection.pragma(change);
+    }
+    this.isExclusive = false;
   }
 
   close(): void {

@@ -23,16 +23,22 @@ function deleteExpiredCopy(folder: string): void {
 
 const createPrivateFile = (path: string) => closeSync(openSync(path, 'a', 0o600));
 
-function isDiskFull(folder: string): boolean {
+function requireDiskSpace(folder: string): void {
   const probe = join(folder, 'room');
   try {
     writeFileSync(probe, Buffer.alloc(64 * 1024));
+  } finally {
+    rmSync(probe, { force: true });
+  }
+}
+
+function isDiskFull(folder: string): boolean {
+  try {
+    requireDiskSpace(folder);
     return false;
   } catch (error) {
     if (asTemporaryError(error)) return true;
     throw error;
-  } finally {
-    rmSync(probe, { force: true });
   }
 }
 
@@ -60,7 +66,8 @@ export function openDatabase(folder: string, timeouts?: DatabaseTimeouts): Datab
   deleteExpiredCopy(folder);
   const path = join(folder, 'tolva.db');
   createPrivateFile(path);
-  const db = new Database(path, timeouts, isDiskFull(folder));
+  const isExclusive = isDiskFull(folder);
+  const db = new Database(path, timeouts, isExclusive);
   const beforehand = () => {
     const copy = updateCopyPath(folder);
     rmSync(copy, { force: true });
@@ -74,5 +81,18 @@ export function openDatabase(folder: string, timeouts?: DatabaseTimeouts): Datab
     db.close();
     throw error;
   }
+  if (isExclusive) {
+    void db.retryUntilStored(() => {
+      requireDiskSpace(folder);
+      db.letOthersIn();
+    });
+  }
   return db;
+}
+
+/** Opens the database of an engine that may be running. */
+export function openSharedDatabase(folder: string): Database {
+  // While the disk is full, the engine may let nobody else in. SQLite would only name a lock.
+  requireDiskSpace(folder);
+  return new Database(join(folder, 'tolva.db'));
 }

@@ -1,12 +1,23 @@
 import { randomInt } from 'node:crypto';
 import { createServer } from 'node:net';
+import { networkInterfaces } from 'node:os';
+import { listenAtLocalhost } from './listenAtLocalhost';
 
-export function isPortFree(port: number): Promise<boolean> {
+export const hasIpv6 = Object.values(networkInterfaces())
+  .flat()
+  .some((one) => one?.address === '::1');
+
+export async function isPortFree(port: number): Promise<boolean> {
   const server = createServer();
-  return new Promise((resolve) => {
-    server.once('error', () => resolve(false));
-    server.listen(port, '127.0.0.1', () => server.close(() => resolve(true)));
-  });
+  const closing = new AbortController();
+  try {
+    await listenAtLocalhost(server, port, closing.signal);
+  } catch {
+    return false;
+  }
+  closing.abort();
+  await new Promise((resolve) => server.close(resolve));
+  return true;
 }
 
 /**
