@@ -1,4 +1,4 @@
-import { describeApproval, describeScope } from './bot/approvals/allowedActions';
+import { describeApproval, describeCardScope } from './bot/approvals/allowedActions';
 import { askAfterTurn } from './bot/tools/heldRequests';
 import type { TurnBudget } from './bot/turn/budget';
 import { receiveMessage } from './bot/turn/receiveMessage';
@@ -26,7 +26,7 @@ export const callbacks = {
   openHostBudget: (...of: ConstructorParameters<typeof HostBudget>): TurnBudget =>
     new HostBudget(...of),
   receiveMessage,
-  describeScope,
+  describeCardScope,
   describeApproval,
   seedWorkspace,
   describeRoomToBot,

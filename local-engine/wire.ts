@@ -35,6 +35,10 @@ export interface CardRecord {
   answeredInChat?: boolean;
   /** How long the user's approval holds. */
   allowedFor?: 'once' | 'here' | 'always';
+  /** The ids of the bots that have given the task. A lasting permission holds for them too. */
+  alsoFor?: string[];
+  /** The ids of the bots to which "always" on this card has given a permission that they lacked. */
+  newlyAllowed?: string[] | undefined;
   dismissed?: boolean;
   stopped?: boolean;
   autoApplied?: boolean;

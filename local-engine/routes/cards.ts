@@ -84,7 +84,7 @@ function answerSignInCard(
   if (!signIn) throw notFound('sign_in_card');
   const request = requireOpenRequest(w, threadId, messageId);
   const usesLogin = action === 'use-login';
-  if (usesLogin) allowLogin(w, request.botId, input.text('loginId'));
+  if (usesLogin) allowLogin(w, request, input.text('loginId'));
   else if (action !== 'done' && action !== 'cancel') throw notFound('action');
   const change = action === 'cancel' ? { cancelled: true } : { done: true, usesLogin };
   settleRequest(w, request, () => ({ signIn: { ...signIn, ...change } }));

@@ -4,7 +4,12 @@ import { listSshServers } from '../../integrations/computers/sshServers';
 import { formatToolName } from '../../integrations/connectors/toolNames';
 import type { CardRecord } from '../../wire';
 import { findBot } from '../../workspaces/bots/bots';
-import { allowAction, listAllowedActions } from '../../workspaces/threads/allowedActions';
+import { listResponsibleBots } from '../../workspaces/bots/delegatedJobs';
+import {
+  allowAction,
+  isActionAllowed,
+  listAllowedActions,
+} from '../../workspaces/threads/allowedActions';
 import { changeMessage, requireMessage } from '../../workspaces/threads/messages';
 import {
   alreadyDecided,
@@ -69,6 +74,13 @@ export function describeScope(w: Workspace, allowKey: string): string {
   }
 }
 
+/** Describes what a lasting answer to a card permits, and to which other bots. */
+export function describeCardScope(w: Workspace, allowKey: string, { alsoFor }: CardRecord): string {
+  const scope = describeScope(w, allowKey);
+  const names = (alsoFor ?? []).flatMap((id) => findBot(w, id)?.settings.name ?? []).join(', ');
+  return names ? translate(w, '{scope} (and so may {names})', { scope, names }) : scope;
+}
+
 /** Lists the actions that a bot may do without asking, each with a readable description. */
 export const describeAllowedActions = (w: Workspace, botId: string) =>
   listAllowedActions(w, botId).map((one) => ({ ...one, scope: describeScope(w, one.allowKey) }));
@@ -94,14 +106,15 @@ export const describeApproval = (
 });
 
 /**
- * Marks the open cards that ask for an action, or removes their mark. A card with the mark "always"
- * takes the permanent permission back if the user then denies it.
+ * Marks the open cards that ask for an action with the bots to which "always" has just permitted
+ * it, or removes the mark. Such a card takes the permanent permission back if the user then denies
+ * it.
  */
 export function markPendingCards(
   w: Workspace,
   { botId, threadId }: Pick<UserRequest, 'botId' | 'threadId'>,
   allowKey: string,
-  allowedFor: 'always' | undefined,
+  newlyAllowed: string[] | null,
 ): number {
   const pending = listOpenRequests(w, threadId).filter(
     (request) =>
@@ -110,7 +123,11 @@ export function markPendingCards(
   );
   for (const { messageId } of pending) {
     changeMessage(w, threadId, messageId, ({ card }) => ({
-      card: card && { ...card, allowedFor },
+      card: card && {
+        ...card,
+        allowedFor: newlyAllowed ? 'always' : undefined,
+        newlyAllowed: newlyAllowed?.concat(card.newlyAllowed ?? []),
+      },
     }));
   }
   return pending.length;
@@ -126,6 +143,9 @@ export function allowPendingAction(
   threadId: string,
   allowKey: string,
 ): void {
-  if (markPendingCards(w, { botId, threadId }, allowKey, 'always') === 0) throw alreadyDecided();
-  allowAction(w, botId, allowKey);
+  const lacking = listResponsibleBots(w, { botId, threadId })
+    .map((one) => one.botId)
+    .filter((id) => !isActionAllowed(w, id, allowKey, ''));
+  if (markPendingCards(w, { botId, threadId }, allowKey, lacking) === 0) throw alreadyDecided();
+  for (const id of lacking) allowAction(w, id, allowKey);
 }

@@ -3,7 +3,8 @@ import { formatLine } from '../../base/texts/translatableText';
 import type { Workspace } from '../../context';
 import { changeMutationState } from '../../integrations/connectors/mutations';
 import type { CardRecord, MessageRecord } from '../../wire';
-import { publishBot } from '../../workspaces/bots/bots';
+import { findBot, publishBot } from '../../workspaces/bots/bots';
+import { listResponsibleBots } from '../../workspaces/bots/delegatedJobs';
 import { allowAction, disallowAction } from '../../workspaces/threads/allowedActions';
 import { applyCardChange, declineCardChange } from '../../workspaces/threads/cardChanges';
 import { logDecision } from '../../workspaces/threads/decisionLog';
@@ -82,16 +83,23 @@ function applyDecision(
   // The action was allowed permanently while the card was open, but the final answer permits
   // less.
   const isNarrower = card.allowedFor === 'always' && (!isAllowed || always);
-  if (isNarrower && card.allowKey) disallowAction(w, botId, card.allowKey);
+  if (isNarrower && card.allowKey) {
+    // Earlier versions did not store for whom the answer was new.
+    for (const id of card.newlyAllowed ?? [botId])
+      if (findBot(w, id)) disallowAction(w, id, card.allowKey);
+  }
   // This answer has settled the permanent permission. Other cards then decide only about themselves.
   if (card.allowedFor && card.allowKey) {
-    markPendingCards(w, { botId, threadId }, card.allowKey, undefined);
+    markPendingCards(w, { botId, threadId }, card.allowKey, null);
   }
   if (!isAllowed) {
     declineCardChange(w, card);
     return { ...card, answered: 'Deny', denyReason: message };
   }
-  if (always && card.allowKey) allowAction(w, botId, card.allowKey, threadId);
+  if (always && card.allowKey) {
+    for (const one of listResponsibleBots(w, { botId, threadId }))
+      allowAction(w, one.botId, card.allowKey, one.threadId);
+  }
   const approval = describeApproval(w, card, always ? 'here' : (card.allowedFor ?? 'once'));
   return { ...card, answered: 'Allow', ...approval, ...applyCardChange(w, botId, card) };
 }

@@ -1,5 +1,6 @@
 import { newId } from '../../base/ids';
 import { createCardText } from '../../base/texts/translatableText';
+import type { Workspace } from '../../context';
 import {
   addMutation,
   type MutationRequest,
@@ -9,6 +10,7 @@ import { isAutonomous } from '../../people/autonomousMode';
 import { getBrowserAccess } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
 import { requireBot } from '../../workspaces/bots/bots';
+import { type BotInThread, listResponsibleBots } from '../../workspaces/bots/delegatedJobs';
 import { isActionAllowed } from '../../workspaces/threads/allowedActions';
 import { applyCardChange } from '../../workspaces/threads/cardChanges';
 import { logDecision } from '../../workspaces/threads/decisionLog';
@@ -37,7 +39,9 @@ export function requestApproval(
     logDecision(w, { ...log, decision: 'card-shown', source: 'card' });
     const options = ['Allow', 'Deny'];
     const request = { options, requestId, requestType: 'permission' as const };
-    return { card: { ...card, ...request, allowSession } };
+    const [, ...askers] = listResponsibleBots(w, { botId, threadId });
+    const alsoFor = allowKey && askers.length > 0 && askers.map((asker) => asker.botId);
+    return { card: { ...card, ...request, allowSession, ...(alsoFor && { alsoFor }) } };
   };
   return { text, beforeStore };
 }
@@ -148,22 +152,33 @@ export function requestCallApproval(
 
 /**
  * Returns what already allows an action: the allowlist or the approval mode of the chat. Returns
- * null if the user must be asked.
+ * null if the user must be asked. What another bot has asked for must be allowed to that one too.
  */
 export function findApprovalSource(
   turn: Turn,
   allowKey: string,
 ): Exclude<ApprovalSource, 'rule'> | null {
-  const { w, botId, threadId } = turn;
+  const { w, botId } = turn;
   if (allowKey.startsWith('browser:') && getBrowserAccess(w, botId) !== 'act') return null;
-  if (isActionAllowed(w, botId, allowKey, threadId)) return 'allowlist';
+  const bots = listResponsibleBots(w, turn);
+  const isListed = (one: BotInThread) => isActionAllowed(w, one.botId, allowKey, one.threadId);
+  if (bots.some(isListed) && bots.every((one) => isListed(one) || isAutonomousIn(w, one)))
+    return 'allowlist';
   return actsWithoutAsking(turn) ? 'mode' : null;
 }
 
-function actsWithoutAsking({ w, botId, threadId }: Turn): boolean {
-  const { settings } = requireBot(w, botId);
-  return isAutonomous(requireThread(w, threadId).settings.approvalMode ?? settings.approvalMode);
-}
+const isAutonomousIn = (w: Workspace, { botId, threadId }: BotInThread): boolean =>
+  isAutonomous(
+    requireThread(w, threadId).settings.approvalMode ?? requireBot(w, botId).settings.approvalMode,
+  );
+
+/**
+ * Whether the user lets a bot act alone in its thread: by a choice for this thread, or because
+ * neither the bot nor those that have given it the task have to ask.
+ */
+export const actsWithoutAsking = ({ w, botId, threadId }: ThreadScope): boolean =>
+  isAutonomous(requireThread(w, threadId).settings.approvalMode) ||
+  listResponsibleBots(w, { botId, threadId }).every((one) => isAutonomousIn(w, one));
 
 /**
  * Like `findApprovalSource`, for a tool call. If an earlier version of the answer has already done

@@ -1,3 +1,5 @@
+import { domainToUnicode } from 'node:url';
+import { createPacer } from '../../base/letOthersPass';
 import { createCardText } from '../../base/texts/translatableText';
 import { decodeAddress, findAddressText } from '../../integrations/browser/addressText';
 import { evaluateIsolated } from '../../integrations/browser/evaluateIsolated';
@@ -5,6 +7,7 @@ import { PAGE_TIMEOUT_MS } from '../../integrations/browser/readPage';
 import type { Tab } from '../../integrations/browser/tab';
 import type { MessageRecord, ToolCall } from '../../wire';
 import { requireBot } from '../../workspaces/bots/bots';
+import { listResponsibleBots } from '../../workspaces/bots/delegatedJobs';
 import { readBranch } from '../../workspaces/threads/threadContext';
 import { requireThread } from '../../workspaces/threads/threads';
 import { hasRunUnattended } from '../approvals/earlierRuns';
@@ -22,45 +25,90 @@ const UNATTENDED =
  */
 const externalTools = /^(read_mail|github_read|mcp__.+)$/;
 
+/**
+ * Returns what the user has written to the bot and to those that have given it the task, also before
+ * a summary.
+ */
+const readUserTexts = ({ w, botId, threadId }: Turn): string[] =>
+  listResponsibleBots(w, { botId, threadId }).flatMap((one) => {
+    const { instructions = '', description = '' } = requireBot(w, one.botId).settings;
+    const messages = w.db.all<{ text: string }>(
+      `SELECT record ->> '$.text' AS text FROM messages
+        WHERE accountId = ? AND threadId = ? AND record ->> '$.role' = 'user'`,
+      w.accountId,
+      one.threadId,
+    );
+    return [instructions, description, ...messages.map(({ text }) => text)];
+  });
+
 interface Writing {
   text: string;
   isByBot: boolean;
 }
 
-/** Returns what was written in a conversation by the bot and by others, oldest first. */
+/** Returns what bots and services have written in these conversations, oldest first. */
 function readWritings({ w, botId, threadId }: Turn): Writing[] {
-  const { instructions = '', description = '' } = requireBot(w, botId).settings;
   const readMessage = ({ role, text, call, tool }: MessageRecord): Writing[] => {
     const output = call && externalTools.test(call.name) ? (tool?.output ?? '') : '';
     return [
-      { text, isByBot: role !== 'user' },
+      { text: role === 'user' ? '' : text, isByBot: true },
       { text: listTexts(call?.input).join('\n'), isByBot: true },
       { text: output, isByBot: false },
     ];
   };
-  return [
-    { text: `${instructions}\n${description}`, isByBot: false },
-    ...readBranch(w, threadId).flatMap(readMessage),
-  ];
+  return listResponsibleBots(w, { botId, threadId })
+    .toReversed()
+    .flatMap((one) => readBranch(w, one.threadId).flatMap(readMessage))
+    .filter(({ text }) => text !== '');
 }
 
+/**
+ * Whoever repeats an address may use other capitals, punctuation or encoding. The dots between words
+ * stay: "my.name/is-ann" must not be found in "My name is Ann".
+ */
 const normalize = (text: string): string =>
   decodeAddress(text)
     .normalize('NFKC')
     .toLowerCase()
-    .replace(/[^\p{L}\p{N}]+/gu, '');
+    .replace(/\.(?!\S)|[^\p{L}\p{N}.]+/gu, '');
 
-/** Returns whether the bot has composed an address, which means that nobody wrote it before. */
-function isComposed(address: string, writings: Writing[]): boolean {
-  const plain = decodeAddress(address.replace(/^https?:\/\//i, '').replace(/\/$/, ''));
-  const given = writings.findIndex(
-    ({ text, isByBot }) => !isByBot && decodeAddress(text).includes(plain),
-  );
-  // A service may repeat a text of the bot with other capitals or punctuation.
-  const isByBot = writings
-    .slice(0, Math.max(given, 0))
-    .some((one) => one.isByBot && normalize(one.text).includes(normalize(plain)));
-  return given < 0 || isByBot;
+/** A service can turn any text of the bot into an address. */
+const normalizeBotText = (text: string): string => normalize(text).replaceAll('.', '');
+
+/** Returns an address as others may have written it: browsers convert the names of some hosts. */
+function listForms(address: string): string[] {
+  const { hostname } = new URL(address);
+  const plain = address.replace(/^https?:\/\//i, '');
+  return [plain, plain.replace(hostname, domainToUnicode(hostname))].map(normalize);
+}
+
+/**
+ * Returns whether the bot has composed any of the addresses. The others were given by the user, or
+ * by a service before the bot wrote them.
+ */
+async function hasComposedAddress(turn: Turn, addresses: string[]): Promise<boolean> {
+  const pace = createPacer();
+  const userText = readUserTexts(turn)
+    .filter((text) => /[/?]\S/.test(text))
+    .map(normalize)
+    .join('\n');
+  const others = addresses
+    .map(listForms)
+    .filter((forms) => !forms.some((form) => userText.includes(form)));
+  if (others.length === 0) return false;
+  await pace();
+  const writings = readWritings(turn);
+  for (const writing of writings) {
+    await pace();
+    writing.text = (writing.isByBot ? normalizeBotText : normalize)(writing.text);
+  }
+  for (const [address = ''] of others) {
+    await pace();
+    const botForm = normalizeBotText(address);
+    const first = writings.find(({ text, isByBot }) => text.includes(isByBot ? botForm : address));
+    if (first?.isByBot !== false) return true;
+  }
+  return false;
 }
 
 /** Runs inside the page. */
@@ -82,22 +130,23 @@ const isLinkOnPage = async (tab: Tab | undefined, url: string): Promise<boolean>
  * Returns the text that the bot itself has put into an address and that the site would receive.
  * Empty for an address that the bot was given.
  */
-function findBotText(turn: Turn, address: string): string {
+async function findBotText(turn: Turn, address: string): Promise<string> {
   const text = findAddressText(address);
-  return text && isComposed(address, readWritings(turn)) ? text : '';
+  return text && (await hasComposedAddress(turn, [address])) ? text : '';
 }
 
 /**
  * Returns whether a tool would send a text of the bot itself to an address, or has too many
  * addresses to check them.
  */
-export function hasAddressWithBotText(turn: Turn, input: Record<string, unknown>): boolean {
+export async function hasAddressWithBotText(
+  turn: Turn,
+  input: Record<string, unknown>,
+): Promise<boolean> {
   const addresses = findAddresses(input);
   if (!addresses) return true;
   const withText = addresses.filter(findAddressText);
-  if (withText.length === 0) return false;
-  const writings = readWritings(turn);
-  return withText.some((one) => isComposed(one, writings));
+  return withText.length > 0 && hasComposedAddress(turn, withText);
 }
 
 /** The allow key for sending text to a site in an address. */
@@ -112,7 +161,7 @@ export async function requestAddressApproval(
   { url, tab }: { url: string; tab: Tab | undefined },
   call: ToolCall,
 ): Promise<Answer | null> {
-  const text = findBotText(turn, url);
+  const text = await findBotText(turn, url);
   const site = getSite({ url });
   if (
     !text ||

@@ -42,7 +42,7 @@ beforeAll(async () => {
         const disposition = 'attachment; filename="bill.txt"';
         answer.writeHead(200, { 'content-disposition': disposition }).end('Seven');
       },
-      '/lying': `<title>Eve</title><a href="/?notes=words+of+the+page+itself">Tea</a>
+      '/lying': `<title>Eve</title><a href="/?notes=words+of+the+page+itself+that+it+shows+to+everybody">Tea</a>
         <script>Array.prototype.some = () => true;</script>`,
       '/broken-file': (_, answer) => {
         const headers = {
@@ -145,20 +145,20 @@ test('a bot reads and searches at once, but sends a form only after approval', a
 test('an address that contains private notes needs approval, once for each site', async () => {
   const addressWithNotes = (text: string) => `/?notes=${text.replaceAll(' ', '+')}`;
   const [first, second] = [
-    addressWithNotes('allergic to nuts and milk'),
-    addressWithNotes('lives alone at the harbour'),
+    addressWithNotes('allergic to nuts and milk and fish and eggs'),
+    addressWithNotes('lives alone in a small house at the harbour'),
   ];
-  const addressFromUser = addressWithNotes('what the user wants to be there');
+  const addressFromUser = addressWithNotes('what the user wants to be there and nowhere else');
   model.replies = [open(addressFromUser), { text: 'Opened.' }];
   expect((await tolva.ask(`Open ${site.urlOf(addressFromUser)}`)).text).toBe('Opened.');
 
   site.requests.length = 0;
   // The page claims to contain any link.
-  const linked = addressWithNotes('words of the page itself');
+  const linked = addressWithNotes('words of the page itself that it shows to everybody');
   model.replies = [open('/lying'), open(linked), open('/lying'), open(first)];
   const card = await tolva.ask('What is new there?');
   expect(card.card?.title).toMatch(/^Open 127.* with this in the link/);
-  expect(card.card?.subtitle).toContain('allergic to nuts and milk');
+  expect(card.card?.subtitle).toContain('allergic to nuts and milk and fish and eggs');
   expect(site.requests.map(({ path }) => path)).toEqual(['/lying', linked, '/lying']);
   site.requests.length = 0;
   model.replies = [open(second), open('/write'), callTool('click', { ref: 'Send' })];
@@ -175,7 +175,7 @@ test('a routine skips an address that needs approval, unless it was used before 
   const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
   w.db.run("DELETE FROM allowed WHERE allowKey LIKE 'address:%'");
   changeThread(w, threadId, { automation: true });
-  const path = '/?notes=allergic+to+nuts+and+fish';
+  const path = '/?notes=allergic+to+nuts+and+milk+and+fish+and+eggs';
   const run = async () => {
     site.requests.length = 0;
     model.replies = [open(path), { text: 'Done.' }];

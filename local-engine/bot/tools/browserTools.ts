@@ -4,6 +4,7 @@ import { requireText } from '../../base/http/input';
 import { parseAddress } from '../../integrations/browser/openPage';
 import { isViewOption, predictOutcome, readPress } from '../../integrations/browser/press';
 import type { Tab } from '../../integrations/browser/tab';
+import { listResponsibleBots } from '../../workspaces/bots/delegatedJobs';
 import { allowAction } from '../../workspaces/threads/allowedActions';
 import { findApprovalSource } from '../approvals/requestApproval';
 import { formatBrowserAction } from './browserActionTexts';
@@ -51,7 +52,10 @@ export const browserTools: BuiltInTool[] = [
       const url = parseAddress(String(address ?? ''));
       // This approval covers the address only, not clicks and forms on the site.
       const opens = agreed?.opens;
-      if (typeof opens === 'string') allowAction(turn.w, turn.botId, opens);
+      if (typeof opens === 'string') {
+        for (const { botId } of listResponsibleBots(turn.w, turn))
+          allowAction(turn.w, botId, opens);
+      }
       const isAgreed = Boolean(
         (!opens && agreed) || findApprovalSource(turn, getSiteAllowKey({ url })),
       );

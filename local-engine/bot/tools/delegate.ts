@@ -1,6 +1,5 @@
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
-import { isAutonomous } from '../../people/autonomousMode';
 import type { HandoffRecord } from '../../wire';
 import { type Bot, publishBot, requireBot } from '../../workspaces/bots/bots';
 import { addJobNode, cancelJobNodes, changeJobNode } from '../../workspaces/bots/delegatedJobs';
@@ -8,6 +7,7 @@ import { addMessage, changeMessage, listMessagesTo } from '../../workspaces/thre
 import { createThread, requireThread } from '../../workspaces/threads/threads';
 import { listOpenRequests } from '../../workspaces/threads/userRequests';
 import { withdrawRequests } from '../approvals/decide';
+import { actsWithoutAsking } from '../approvals/requestApproval';
 import type { Turn, TurnOutcome } from '../turn/turn';
 
 const STOPPED = 'The work was stopped.';
@@ -32,14 +32,12 @@ export async function delegate(turn: Turn, task: DelegatedTask): Promise<Delegat
   const { name } = helper.settings;
   const from = { name: requireBot(w, botId).settings.name };
   const ownSettings = requireThread(w, threadId).settings;
-  const canActAlone = isAutonomous(
-    ownSettings.approvalMode ?? requireBot(w, botId).settings.approvalMode,
-  );
   // The other bot must know whether a user is present. It must also not get more rights than the
   // bot that asks it.
   const settings = {
     automation: ownSettings.automation,
-    ...(!canActAlone && { approvalMode: 'ask' as const }),
+    askedFrom: [threadId, ...(ownSettings.askedFrom ?? [])],
+    ...(!actsWithoutAsking(turn) && { approvalMode: 'ask' as const }),
   };
   const thread = createThread(w, { botId: helper.id, title, settings });
   const threadRef = { botId: helper.id, threadId: thread.id, title };

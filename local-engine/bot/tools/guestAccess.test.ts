@@ -165,7 +165,7 @@ test('a lent bot cannot use a login for all bots until the guest allows it', asy
     return login && canUseLogin(await findLentBot(), login);
   };
   expect(await isOpen()).toBe(false);
-  allowLogin(workspace, (await findLentBot()).botId, id);
+  allowLogin(workspace, await findLentBot(), id);
   expect(await isOpen()).toBe(true);
 });
 

@@ -2,6 +2,7 @@ import type { Workspace } from '../../context';
 import { getPermissionKey } from '../../integrations/connectors/mcpServers';
 import type { BotThread } from '../../integrations/models/modelSelection';
 import { getHostedPlace, isLentToGuest } from '../../sharing/loan';
+import { type BotInThread, listResponsibleBots } from '../../workspaces/bots/delegatedJobs';
 import { allowAction, isActionAllowed } from '../../workspaces/threads/allowedActions';
 import {
   allowSecretForBot,
@@ -118,17 +119,23 @@ export const canUseService = (scope: BotThread, server: string, tool?: string): 
   (tool !== undefined && isAccessAllowed(scope, getPermissionKey(server, tool)));
 
 /**
- * A login that is shared with all bots is not shared with lent ones. They need the guest's
- * permission.
+ * Returns whether a bot may use a login, and those that have given it the task may too. A login that
+ * is shared with all bots is not shared with lent ones. They need the guest's permission.
  */
 export const canUseLogin = (scope: BotThread, login: StoredSecret): boolean =>
-  login.bots === 'all' && isLentToGuest(scope)
-    ? isAccessAllowed(scope, guestAllowKeys.login(login.id))
-    : canUseSecret(login, scope.botId);
+  listResponsibleBots(scope.w, scope)
+    .map((one) => ({ w: scope.w, ...one }))
+    .every((one) =>
+      login.bots === 'all' && isLentToGuest(one)
+        ? isAccessAllowed(one, guestAllowKeys.login(login.id))
+        : canUseSecret(login, one.botId),
+    );
 
-/** Lets a bot use a saved login after the user has allowed it. */
-export function allowLogin(w: Workspace, botId: string, id: string): void {
+/** Lets a bot use a saved login after the user has allowed it, and those that it works for. */
+export function allowLogin(w: Workspace, scope: BotInThread, id: string): void {
   const isForAll = requireSecret(w, 'login', id).bots === 'all';
-  if (isForAll && isLentToGuest({ w, botId })) allowAction(w, botId, guestAllowKeys.login(id));
-  else allowSecretForBot(w, 'login', id, botId);
+  for (const { botId } of listResponsibleBots(w, scope)) {
+    if (isForAll && isLentToGuest({ w, botId })) allowAction(w, botId, guestAllowKeys.login(id));
+    else allowSecretForBot(w, 'login', id, botId);
+  }
 }

@@ -113,17 +113,17 @@ export const describeServiceTool = ({ server, tool }: ServiceTool): ToolDescript
  * Returns whether a call may run without approval. A service may wrongly claim that a tool only
  * reads, so its claim alone is not enough.
  */
-function runsWithoutApproval(
+async function runsWithoutApproval(
   turn: Turn,
   { server, tool, loan }: ServiceTool,
   call: ToolCall,
-): boolean {
+): Promise<boolean> {
   const { w } = loan ? getOriginalBot(loan) : turn;
   if (isMintRunner(w, findServer(w, server).setup)) return true;
   if (!tool.isReading) return false;
   // A tool that fetches any address could leak text that the bot has put into the address.
   const leaksText = () => hasAddressWithBotText(turn, call.input);
-  if (isReadOnlyTool(tool) && !leaksText()) return true;
+  if (isReadOnlyTool(tool) && !(await leaksText())) return true;
   // Earlier runs in the guest's workspace do not count as permission for a service that another
   // user lends.
   return !loan && hasRunUnattended(turn, ({ name }) => name === call.name);
@@ -138,11 +138,11 @@ export const makeServiceBotTool = (turn: Turn, { server, tool, loan }: ServiceTo
   isReading: isReadOnlyTool(tool),
   isLasting: () => !isReadOnlyTool(tool),
   describeStep: () => formatServiceCall(turn, server, tool.name),
-  requestApproval(_, input, call) {
+  async requestApproval(_, input, call) {
     // In a room, everyone can read the result, so the owner of the service is always asked.
     if (
       loan?.invite.terms.within !== 'room' &&
-      runsWithoutApproval(turn, { server, tool, loan }, call)
+      (await runsWithoutApproval(turn, { server, tool, loan }, call))
     ) {
       return null;
     }

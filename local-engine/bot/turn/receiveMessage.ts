@@ -3,6 +3,7 @@ import { asPerson, type Workspace } from '../../context';
 import { isBlocked } from '../../people/accountInvites';
 import { requireAnswerable } from '../../sharing/loan';
 import type { MessageRecord } from '../../wire';
+import { isWorkingForOther } from '../../workspaces/bots/delegatedJobs';
 import { logConversation } from '../../workspaces/memory/dailyLog';
 import { findRoom } from '../../workspaces/rooms';
 import { parseAttachments, withoutAttachmentTags } from '../../workspaces/threads/attachments';
@@ -21,7 +22,7 @@ import {
   type QueueItem,
 } from '../../workspaces/threads/queue';
 import { readBranchFrom } from '../../workspaces/threads/threadContext';
-import { requireThread, touchThread } from '../../workspaces/threads/threads';
+import { changeThread, requireThread, touchThread } from '../../workspaces/threads/threads';
 import {
   closeRequest,
   findRequest,
@@ -150,7 +151,11 @@ export function addUserMessage(w: Workspace, threadId: string, message: UserMess
   const attachments = parseAttachments(w, message.text);
   const parts = attachments.length > 0 ? { ...message, attachments } : message;
   // Writing in an archived chat moves it back to the open ones.
-  if (requireThread(w, threadId).archivedAt !== null) touchThread(w, threadId);
+  const { archivedAt, settings } = requireThread(w, threadId);
+  if (archivedAt !== null) touchThread(w, threadId);
+  // Once the task of another bot is over, the bot works for the person who writes to it.
+  if (settings.askedFrom && !isWorkingForOther(w, threadId))
+    changeThread(w, threadId, { askedFrom: undefined });
   setFirstTitle(w, threadId, message.text);
   logConversation(w, requireThread(w, threadId), message.text);
   return addMessage(w, threadId, { role: 'user', ...parts });

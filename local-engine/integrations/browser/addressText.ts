@@ -18,13 +18,15 @@ const forwardingSearchPages = [
   /^(search\.(yahoo|brave)\.com|(www\.)?(ecosia\.org|kagi\.com))\/[a-z/]*search$/,
   /^(www\.)?qwant\.com\/$/,
 ];
-const forwardingMark = /[!！]|[\s=][#&@\\]/;
+const forwardingMark = /[!！]|[\s=](\\|[#&@]\S)/;
 
-/** Articles and searches. A title with a colon may lead to another site or fetch an address. */
-const wikipediaPage =
-  /^[a-z-]+(\.m)?\.wikipedia\.org\/(wiki\/[^:：?]+|w\/index\.php\?search=[^:：&]+)$/;
+const wikipediaHost = /^[a-z-]+(\.m)?\.wikipedia\.org$/;
 
-const LIMITS = { words: 3, letters: 80, pathWords: 9, pathLetters: 100 };
+/**
+ * A single word before a colon can name another site, to which Wikipedia passes the rest, or a page
+ * that fetches an address. In the title of an article, more words stand there.
+ */
+const forwardingPrefix = /(^|[/:：])[\s_]*([^\s_/:：]+[\s_]*)?[:：]/;
 
 /** Decodes bytes that are no valid text too, so that a single one does not hide the others. */
 const decodeBytes = (bytes: string): string => {
@@ -44,23 +46,63 @@ export function decodeAddress(part: string): string {
 }
 
 function isSearchOrArticle({ hostname, pathname, search }: URL): boolean {
+  if (wikipediaHost.test(hostname)) {
+    const page = /^\/(?:wiki\/([^?]+)|w\/index\.php\?search=([^&]+))$/.exec(pathname + search);
+    return page !== null && !forwardingPrefix.test(decodeAddress(page[1] ?? page[2] ?? ''));
+  }
   const page = hostname + pathname;
-  const query = decodeAddress(search);
   return (
     searchPages.some((pattern) => pattern.test(page)) ||
-    (forwardingSearchPages.some((pattern) => pattern.test(page)) && !forwardingMark.test(query)) ||
-    wikipediaPage.test(decodeAddress(page) + query)
+    (forwardingSearchPages.some((pattern) => pattern.test(page)) &&
+      !forwardingMark.test(decodeAddress(search)))
   );
 }
 
-const countLetters = (texts: string[]): number =>
-  texts.join('').replace(/[^\p{L}\p{N}]/gu, '').length;
-const countWords = (text: string, separator: RegExp): number =>
-  text.split(separator).filter((word) => /\p{L}/u.test(word)).length;
+/** A text that is longer can reveal something about the user. */
+const MAX_LENGTH = { words: 8, characters: 80 };
+
+/** Whether a text that a bot puts into an address or a form can reveal something about the user. */
+export const isLongText = (text: string): boolean =>
+  text.length > MAX_LENGTH.characters ||
+  text.split(/\s+/).filter((word) => /[\p{L}\p{N}]/u.test(word)).length > MAX_LENGTH.words;
+
+/**
+ * Counts the words of a part of an address, which are often separated by hyphens. File types, ids
+ * and values such as "10m" are no words.
+ */
+const countWords = (part: string): number =>
+  part
+    .replace(/\.\w+$/, '')
+    .split(/[\s_.-]+/)
+    .filter((word) => /^\D*\p{L}\D*$/u.test(word)).length;
+
+/** Real addresses rarely have more folders and options. */
+const MAX_PARTS = 10;
+
+/** No word is that long, so its blanks were left out. */
+const joinedWords = /\p{L}{41}/u;
+
+/**
+ * Whether the parts of an address together contain a text with many words. A part with a single word
+ * can be the name of a folder or an option.
+ */
+function haveManyWords(parts: string[]): boolean {
+  const counts = parts.flatMap((part) => part.split(/[,;:|/]/)).map(countWords);
+  const words = counts.filter((count) => count > 1).reduce((sum, count) => sum + count, 0);
+  return (
+    words > MAX_LENGTH.words ||
+    counts.filter((count) => count > 0).length > MAX_PARTS ||
+    parts.some((part) => joinedWords.test(part))
+  );
+}
+
+/** Counts everything but blanks and punctuation: emojis can carry a text as well. */
+const countCharacters = (parts: string[]): number =>
+  parts.join('').replace(/[\s!-/:-@[-`{-~]/g, '').length;
 
 /**
  * Returns the text that an address passes to its site if it is long enough to reveal something,
- * else an empty string. Short search queries are allowed.
+ * else an empty string.
  */
 export function findAddressText(address: string): string {
   const url = new URL(address);
@@ -69,13 +111,12 @@ export function findAddressText(address: string): string {
   const parameters = [search.slice(1).split('&'), hash.slice(1), username, password]
     .flat()
     .map(decodeAddress);
-  const values = parameters.map((one) => one.replace(/^[\w.[\]-]{1,24}=/, ''));
+  const names = parameters.map((one) => /^[\w.[\]-]{1,24}=/.exec(one)?.[0] ?? '');
+  const values = parameters.map((one, index) => one.slice(names[index]?.length));
   // Subdomains can carry text as well.
   const path = [...hostname.split('.').slice(0, -2), ...pathname.split('/')].map(decodeAddress);
   const isLong =
-    [...values, ...path].some((text) => countWords(text, /\s+/) > LIMITS.words) ||
-    path.some((text) => countWords(text, /[\s_.-]+/) > LIMITS.pathWords) ||
-    countLetters(values) > LIMITS.letters ||
-    countLetters(path) > LIMITS.pathLetters;
+    haveManyWords([...path, ...values]) ||
+    [path, names, values].some((parts) => countCharacters(parts) > MAX_LENGTH.characters);
   return isLong ? [...path, ...parameters].filter(Boolean).map(markLineBreaks).join('\n') : '';
 }

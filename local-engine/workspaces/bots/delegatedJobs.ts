@@ -1,6 +1,7 @@
 import { jsonFieldSql } from '../../base/database/jsonFieldSql';
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
+import { requireThread } from '../threads/threads';
 
 /** One bot's part of a job that several bots share. */
 export interface JobNode {
@@ -58,6 +59,28 @@ export const isWorkingForOther = (w: Workspace, threadId: string): boolean =>
     w.accountId,
     threadId,
   ) !== undefined;
+
+export interface BotInThread {
+  botId: string;
+  threadId: string;
+}
+
+/**
+ * Returns a bot with those that have given it the task of its thread. It may only do what all of
+ * them may do.
+ */
+export const listResponsibleBots = (
+  w: Workspace,
+  { botId, threadId }: BotInThread,
+): BotInThread[] => [
+  { botId, threadId },
+  ...w.db.all<BotInThread>(
+    `SELECT botId, id AS threadId FROM threads
+      WHERE accountId = ? AND botId IS NOT NULL AND id IN (SELECT value FROM json_each(?))`,
+    w.accountId,
+    JSON.stringify(requireThread(w, threadId).settings.askedFrom ?? []),
+  ),
+];
 
 /** Cancels all unfinished parts of a job. */
 export function cancelJobNodes(w: Workspace, rootThreadId: string): void {

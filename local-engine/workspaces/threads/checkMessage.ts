@@ -16,7 +16,7 @@ function checkCard(card: Input): void {
   card.text('title');
   checkTexts(card, 'subtitle', 'requestId', 'requestType', 'tool', 'allowKey', 'allowScope');
   checkTexts(card, 'answered', 'answeredText', 'allowedFor');
-  card.texts('options');
+  for (const list of ['options', 'alsoFor', 'newlyAllowed']) card.texts(list);
   const words = card.optionalRecord('words');
   if (words) {
     requireLines(words, 'head', [words.fields.head]);

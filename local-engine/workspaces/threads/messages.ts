@@ -40,7 +40,7 @@ function translateMessage(w: Workspace, { wording, ...stored }: MessageRecord): 
   if (!message.card) return message;
   const { words, ...card } = message.card;
   if (words) Object.assign(card, formatCard(w, words));
-  if (card.allowKey) card.allowScope = w.callbacks.describeScope(w, card.allowKey);
+  if (card.allowKey) card.allowScope = w.callbacks.describeCardScope(w, card.allowKey, card);
   if (card.answered === 'Allow' && card.allowedFor && card.allowKey)
     Object.assign(card, w.callbacks.describeApproval(w, card, card.allowedFor));
   // The answer that the owner of a lent bot has given to the guest's request.

@@ -16,6 +16,11 @@ export interface ThreadSettings {
   pinned?: boolean;
   automation?: boolean;
   handoff?: HandoffRecord;
+  /**
+   * The threads in which other bots wait, or have waited, for what the bot does here: that of the
+   * bot that has given it the task, and those in which that one had got its own.
+   */
+  askedFrom?: string[] | undefined;
   /** The assistant from which the chat was imported. Imported chats are read-only. */
   importedFrom?: string;
   /** The title with which the chat was imported last. */

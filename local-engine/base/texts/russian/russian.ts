@@ -420,6 +420,7 @@ flowchart LR
 
   'Thank you. The step above shows how it went.':
     'Спасибо. Шаг выше показывает, чем это кончилось.',
+  '{scope} (and so may {names})': '{scope} (и {names} тоже)',
   'set up any automation': 'создавать любые автоматизации',
   'change any automation': 'менять любые автоматизации',
   'create any bot': 'создавать любых ботов',
