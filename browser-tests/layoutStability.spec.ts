@@ -197,6 +197,16 @@ test('the list of bots stays in place when a bot with threads is opened', async 
   // A bot that is opened elsewhere is scrolled into view.
   await rows.last().locator('.r18-sb__select').dispatchEvent('click');
   await expect(rows.last()).toBeInViewport({ ratio: 0.9 });
+  // It stays in view in a lower window, whose footer lies over the list.
+  const list = page.locator('.r18-sb__list');
+  const footer = page.locator('.r18-sb__foot');
+  for (const height of [600, 540, 480]) {
+    await page.setViewportSize({ width: 1280, height });
+    await expect(async () => {
+      const [row, around, below] = await getStableBoxes(rows.last(), list, footer);
+      expect(row.bottom).toBeLessThan(Math.min(around.bottom, below.top) + 1);
+    }).toPass();
+  }
 });
 
 test('lists that load late on the automations page move no controls', async ({ page, engine }) => {

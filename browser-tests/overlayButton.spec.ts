@@ -28,6 +28,19 @@ async function expectAbove(page: Page, selector: string): Promise<void> {
     .toBe(true);
 }
 
+/** Expects the button in its corner, below the text field and on the right of the line there. */
+async function expectBesideNote(page: Page): Promise<void> {
+  await expect.poll(() => getPlace(page)).toBe(12);
+  const [button, field] = await getStableBoxes(overlayButton(page), page.locator('form.composer'));
+  expect(button.top).toBeGreaterThan(field.bottom);
+  const textEnd = await page.locator('[data-ai-disclaimer]').evaluate((note) => {
+    const text = document.createRange();
+    text.selectNodeContents(note);
+    return text.getBoundingClientRect().right;
+  });
+  expect(textEnd).toBeLessThan(button.left);
+}
+
 const getHeight = (page: Page) => page.evaluate(() => window.innerHeight);
 
 async function openChat(page: Page, url: string): Promise<void> {
@@ -48,7 +61,7 @@ test('the overlay button stands in its corner, or above the controls there', asy
   await expect.poll(() => getPlace(page)).toBe(12);
 
   await page.setViewportSize({ width: 1100, height: 800 });
-  await expectAbove(page, '.composer-wrap');
+  await expectBesideNote(page);
   await dispatchPageEvent(page, 'tolva:open-automations-590');
   await expect.poll(() => getPlace(page)).toBe(12);
 });
@@ -56,18 +69,18 @@ test('the overlay button stands in its corner, or above the controls there', asy
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true });
 
-  test('menus and the side panel hide the overlay button, and the settings show it', async ({
+  test('sheets and the side panel hide the overlay button, and it follows the language', async ({
     page,
     engine,
   }) => {
     await openChat(page, engine.url);
-    await expectAbove(page, '.composer-wrap');
-    // The first messages end above the button, so the page needs no scrolling.
+    await expectBesideNote(page);
+    // The first messages need no scrolling.
     await expect(page.locator('.chief60-start')).toBeVisible();
     const feed = page.locator('.chat-feed');
     expect(await feed.evaluate((one) => one.scrollHeight - one.clientHeight)).toBe(0);
 
-    await page.getByRole('button', { name: 'Add to message' }).tap();
+    await page.locator('[data-r20b-model-pill]').tap();
     await expect(overlayButton(page)).toBeHidden();
     await page.keyboard.press('Escape');
     await expect(overlayButton(page)).toBeVisible();
@@ -75,7 +88,13 @@ test.describe('on a phone', () => {
     await expect(overlayButton(page)).toBeHidden();
     await page.getByRole('button', { name: 'Close panel' }).last().tap();
     await expect(overlayButton(page)).toBeVisible();
-    await dispatchPageEvent(page, 'tolva:open-settings', { tab: 'devices' });
+    await dispatchPageEvent(page, 'tolva:open-settings');
     await expect.poll(() => getPlace(page)).toBe(12);
+    await page.locator('[data-r18-row="language"]').tap();
+    await page.getByRole('button', { name: 'Русский' }).tap();
+    await expect(overlayButton(page)).toHaveText('TolvaRU');
+    await page.goBack();
+    await page.goBack();
+    await expectBesideNote(page);
   });
 });

@@ -146,7 +146,7 @@ test('pairs a phone by a link, and keeps the credential out of the page', async 
     page.getByRole('button', { name: /^Tolva Mobile/ }),
     page.locator('.composer'),
   );
-  expect(pill.bottom).toBeLessThanOrEqual(composer.top);
+  expect(pill.top).toBeGreaterThanOrEqual(composer.bottom);
   await sendMessage(page, 'Look at this');
   const picture = page.locator('.message--user img').last();
   await expect(picture).toHaveJSProperty('naturalWidth', 1);

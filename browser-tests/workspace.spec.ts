@@ -349,6 +349,21 @@ test.describe('with an account', () => {
     await expect(field(page)).toBeEnabled();
     await expect(page).toHaveURL(`${engine.url}/`);
 
+    // This device may only chat and approve, so no form opens that the engine would reject.
+    const reason = 'This device may chat and approve.';
+    const notice = page.locator('.app-toast');
+    for (const name of ['New Bot', 'New Project Group']) {
+      await page.getByRole('button', { name, exact: true }).last().click();
+      await expect(notice).toContainText(reason);
+      await expect(page.getByRole('dialog')).toHaveCount(0);
+      await notice.getByRole('button').click();
+    }
+    await page.getByRole('button', { name: 'Share thread' }).click();
+    const sheet = page.getByRole('dialog', { name: 'Share bot' });
+    await expect(sheet).toContainText(reason);
+    await expect(sheet.getByRole('button', { name: 'Copy chat link' })).toBeVisible();
+    await page.keyboard.press('Escape');
+
     const refused: string[] = [];
     page.on('response', (answer) => {
       if (answer.status() === 401) refused.push(new URL(answer.url()).pathname);

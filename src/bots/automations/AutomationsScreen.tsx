@@ -10,6 +10,7 @@ import { Pill } from '../../shell/kit/Pill';
 import { RefreshButton } from '../../shell/kit/RefreshButton';
 import { RevealWhenLoaded } from '../../shell/kit/RevealWhenLoaded';
 import { useStore } from '../../shell/kit/useStore';
+import { refuseOnLimitedDevice } from '../../shell/screens/missingRights';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CronSection } from './cron/CronSection';
@@ -129,7 +130,11 @@ export function AutomationsScreen({ onBack }: { onBack: () => void }) {
 
   const renderCreateButton = () =>
     botId && (
-      <Button variant="primary" size="sm" onClick={() => setEdited('new')}>
+      <Button
+        variant="primary"
+        size="sm"
+        onClick={() => refuseOnLimitedDevice(engine) || setEdited('new')}
+      >
         <Plus size={15} aria-hidden="true" />
         {t('Создать рутину')}
       </Button>

@@ -22,7 +22,6 @@ export function JumpButton({ feed }: JumpButtonProps) {
     <button
       type="button"
       className="chat-jump574"
-      data-pinned=""
       data-unseen-seq62={unseen}
       aria-label={unseen > 0 ? t('К новым сообщениям: {value0}', { value0: unseen }) : text}
       title={text}

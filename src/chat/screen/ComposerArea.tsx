@@ -67,7 +67,7 @@ export function ComposerArea() {
   const { onOpenProfileApps, onOpenApps, onOpenSkills } = callbacks;
 
   return (
-    <div className="composer-wrap" data-pinned="" data-r19-readonly={isReadOnly || undefined}>
+    <div className="composer-wrap" data-r19-readonly={isReadOnly || undefined}>
       <Suspense fallback={null}>
         <ComposerNotes />
       </Suspense>

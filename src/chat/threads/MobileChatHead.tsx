@@ -7,6 +7,7 @@ import { MenuEntry, MenuPanel, MenuSeparator } from '../../shell/kit/MenuPanel';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { getChatArchiver } from './menu/archiveThread';
 import { type HeadMenuEntry, listHeadMenuEntries } from './phone/headMenuEntries';
 import { PhoneSheet } from './phone/PhoneSheet';
 import './MobileChatHead.css';
@@ -60,7 +61,7 @@ function HeadMenu({ groups: [tools, screens], trigger, onClose }: HeadMenuProps)
 /** Buttons for the bot's threads and the chat's tools, for phones. */
 export function MobileChatHead({ onOpenProfile, onOpenFiles }: MobileChatHeadProps) {
   const { t } = useI18n();
-  const { engine, callbacks } = useWorkspace();
+  const { engine, navigation, callbacks } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot);
   const [view, setView] = useState<View | null>(null);
   const trigger = useRef<HTMLButtonElement>(null);
@@ -68,7 +69,6 @@ export function MobileChatHead({ onOpenProfile, onOpenFiles }: MobileChatHeadPro
   const isMenu = view === 'menu';
   if (!bot) return null;
 
-  const onArchive = () => setView('archive');
   return (
     <div className="mv4-chat-head" data-mv4-chat-head>
       <IconButton
@@ -92,7 +92,13 @@ export function MobileChatHead({ onOpenProfile, onOpenFiles }: MobileChatHeadPro
       </IconButton>
       {isMenu && (
         <HeadMenu
-          groups={listHeadMenuEntries({ ...callbacks, onOpenProfile, onOpenFiles, onArchive })}
+          groups={listHeadMenuEntries({
+            ...callbacks,
+            onOpenProfile,
+            onOpenFiles,
+            onArchiveChat: getChatArchiver(engine, navigation),
+            onArchive: () => setView('archive'),
+          })}
           trigger={trigger}
           onClose={close}
         />

@@ -171,8 +171,19 @@ export function mountTolvaMobileOverlay(options: OverlayOptions): Overlay {
       if (input.ariaLabel === name) input.focus();
   }
 
+  /** The client can change the language of the page at any time. */
+  function followPageLanguage(): void {
+    const language = document.documentElement.lang === 'ru' ? 'ru' : 'en';
+    if (language === view.language) return;
+    view.language = language;
+    void render();
+  }
+
   async function mount(): Promise<void> {
     document.body.append(root);
+    new MutationObserver(followPageLanguage).observe(document.documentElement, {
+      attributeFilter: ['lang'],
+    });
     placeOverlayButton((place) => {
       buttonPlace = place;
       renderButton();

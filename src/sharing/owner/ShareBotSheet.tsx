@@ -1,4 +1,6 @@
 import { useEffect, useState } from 'react';
+import { EngineError } from '../../engine/errors';
+import { engineErrorText } from '../../engine/errorTexts';
 import { emitPageEvent, type SharingViewRequest } from '../../engine/pageEvents';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -8,6 +10,7 @@ import { SheetLayer } from '../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../shell/kit/SheetTopBar';
 import { selectText } from '../../shell/kit/selectText';
 import { useStore } from '../../shell/kit/useStore';
+import { isLimitedDevice } from '../../shell/screens/missingRights';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { copyLink } from '../copyLink';
 import { ShareActions } from '../ShareActions';
@@ -49,8 +52,9 @@ export function ShareBotSheet({ request, onClose }: ShareBotSheetProps) {
   const bot = useStore(engine, ({ allBots, selectedBot }) =>
     request.botId ? allBots.find(({ id }) => id === request.botId) : selectedBot,
   );
+  const isLimited = useStore(engine, isLimitedDevice);
   useEffect(() => void engine.loadSection('instances'), [engine]);
-  if (bot && canShare(bot)) {
+  if (bot && canShare(bot) && !isLimited) {
     return <OwnBotSheet key={bot.id} bot={bot} chatUrl={request.chatUrl} onClose={onClose} />;
   }
   return (
@@ -63,11 +67,13 @@ export function ShareBotSheet({ request, onClose }: ShareBotSheetProps) {
       <SheetTopBar title={t('Поделиться ботом')} onClose={onClose} />
       {request.chatUrl && <ChatLink url={request.chatUrl} />}
       <SharingNotice>
-        {t(
-          bot
-            ? 'Этот бот вам дан на время. Поделиться им может только его автор.'
-            : 'Сначала выберите бота, которым хотите поделиться.',
-        )}
+        {isLimited
+          ? engineErrorText(new EngineError('', 0, 'not_allowed'))
+          : t(
+              bot
+                ? 'Этот бот вам дан на время. Поделиться им может только его автор.'
+                : 'Сначала выберите бота, которым хотите поделиться.',
+            )}
       </SharingNotice>
     </SheetLayer>
   );

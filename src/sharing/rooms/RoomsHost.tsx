@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { emitPageEvent, onPageEvent } from '../../engine/pageEvents';
 import { asRecord, asSentText } from '../../engine/records/coerce';
 import { useStore } from '../../shell/kit/useStore';
+import { refuseOnLimitedDevice } from '../../shell/screens/missingRights';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { getPersonKey } from '../../shell/stores/person';
 import { NewGroupDialog } from './dialogs/NewGroupDialog';
@@ -72,13 +73,14 @@ export function RoomsHost() {
         const { view, roomId, isFromHome } = asRecord(detail);
         // The room screen handles requests to add people and bots.
         if (view === 'add') return;
+        if (view !== 'open' && refuseOnLimitedDevice(engine)) return;
         setRequest({
           view: asSentText(view),
           roomId: asSentText(roomId),
           isFromHome: isFromHome === true,
         });
       }),
-    [],
+    [engine],
   );
 
   if (!isAvailable) return null;

@@ -19,7 +19,9 @@ function openElement(attributes: string): void {
 }
 
 async function start() {
-  const { engine } = await connectedEngine();
+  const { engine } = await connectedEngine(({ calls }) =>
+    calls.sendMessage.mockReturnValue(new Promise(() => {})),
+  );
   const workspace = makeWorkspace({ engine });
   const stop = closeReadNotices(workspace);
   return { engine, navigation: workspace.navigation, stop };
@@ -28,15 +30,18 @@ type Page = Awaited<ReturnType<typeof start>>;
 
 const openDialog = () => openElement('role="dialog" aria-modal="true"');
 const openMenu = () => openElement('role="menu"');
+const sendMessage = ({ engine }: Page) => void engine.sendMessage('Hello', 's1');
 
 it.each<[string, string, number, (page: Page) => void, boolean]>([
   ['a dialog', 'Saved', 5000, openDialog, true],
   ['another chat', 'Saved', 5000, ({ engine }) => engine.selectThread('b', 'b-main'), true],
   ['another pane', 'Saved', 5000, ({ navigation }) => navigation.showPane('inbox'), true],
+  ['a sent message', 'Saved', 5000, sendMessage, true],
   ['a dialog too early', 'Saved', 4900, openDialog, false],
   ['a menu', 'Saved', 5000, openMenu, false],
+  ['a sent message below an error', 'Could not save', 5000, sendMessage, false],
   ['a dialog over an error', 'Could not save', 5000, openDialog, false],
-])('opening %s: the notice "%s" after %i ms', async (_, notice, age, open, isClosed) => {
+])('%s: the notice "%s" after %i ms', async (_, notice, age, open, isClosed) => {
   const page = await start();
   page.engine.setNotice(notice);
   vi.advanceTimersByTime(age);

@@ -6,9 +6,9 @@ import { getNoticeTone } from '../theme/noticeTone';
 const READING_TIME_MS = 5000;
 
 /**
- * Closes notices that would cover what the user opens: offers when a dialog or another page opens,
- * and read notices about a success also when another chat opens. Errors stay until the user closes
- * them. Returns a function that stops this.
+ * Closes notices that would cover what the user wants to see: offers when a dialog or another page
+ * opens, and read notices about a success also when another chat opens or a message is sent. Errors
+ * stay until the user closes them. Returns a function that stops this.
  */
 export function closeReadNotices({
   engine,
@@ -19,7 +19,9 @@ export function closeReadNotices({
     const { pane, stageView } = navigation.get();
     return [pane, stageView, engine.get().selection?.threadId, reports.get().openRoomId].join();
   };
+  const getSentId = () => engine.get().selectedMessages.findLast(({ role }) => role === 'user')?.id;
   let place = getPlace();
+  let sentId = getSentId();
   let { notice } = engine.get();
   let shownAt = performance.now();
   const openedDialogs = new WeakSet<Element>();
@@ -31,13 +33,13 @@ export function closeReadNotices({
   const closeOffer = () => offerNotice.set({ offer: null });
 
   const update = () => {
-    const last = { notice, place };
+    const last = { notice, place, sentId };
     ({ notice } = engine.get());
     place = getPlace();
+    sentId = getSentId();
     if (notice !== last.notice) shownAt = performance.now();
-    if (place === last.place) return;
-    if (navigation.get().pane !== 'chat') closeOffer();
-    closeIfRead();
+    if (place !== last.place && navigation.get().pane !== 'chat') closeOffer();
+    if (place !== last.place || sentId !== last.sentId) closeIfRead();
   };
   // Every modal dialog takes the focus when it opens, and menus are not modal.
   const onFocus = ({ target }: FocusEvent) => {

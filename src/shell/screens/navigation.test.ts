@@ -7,10 +7,12 @@ import { createNavigation } from './navigation';
 let mode: SurfaceMode;
 let isModernUi: boolean;
 let authPhase: string;
+let scopes: readonly string[];
 const setNotice = vi.fn();
 
 function start() {
-  const engine = { get: () => ({ authPhase, selectedBot: null }), setNotice };
+  const session = { kind: 'session', scopes };
+  const engine = { get: () => ({ authPhase, session, selectedBot: null }), setNotice };
   const navigation = createNavigation({
     engine: engine as unknown as EngineState,
     profile: () => ({ capabilities: SURFACE_CAPABILITIES[mode] }),
@@ -25,6 +27,7 @@ beforeEach(() => {
   mode = 'desktop';
   isModernUi = true;
   authPhase = 'connected';
+  scopes = [];
 });
 
 it('shows one window at a time, and resets the classic view when its window closes', () => {
@@ -95,19 +98,20 @@ it('keeps the settings open when the layout changes', () => {
 });
 
 it.each([
-  ['on a phone in the classic layout', 'mobile', false, 'offline', 'full version', null],
-  ['on a phone in the current layout', 'mobile', true, 'connected', null, 'create'],
-  ['without a connection', 'desktop', true, 'offline', 'No connection', null],
-  ['on a desktop', 'desktop', false, 'connected', null, 'create'],
+  ['on a phone in the classic layout', 'mobile', false, 'offline', [], 'full version'],
+  ['on a phone in the current layout', 'mobile', true, 'connected', ['admin', 'client'], null],
+  ['on a phone that may only chat', 'mobile', true, 'connected', ['client'], 'full rights'],
+  ['without a connection', 'desktop', true, 'offline', [], 'No connection'],
+  ['on a desktop', 'desktop', false, 'connected', [], null],
 ] as const)(
   'handles the request for a new bot %s',
-  (_, device, current, phase, notice, overlay) => {
-    [mode, isModernUi, authPhase] = [device, current, phase];
+  async (_, device, current, phase, rights, notice) => {
+    [mode, isModernUi, authPhase, scopes] = [device, current, phase, rights];
     const { navigation } = start();
     navigation.requestCreateBot();
-    expect(navigation.get().overlay).toBe(overlay);
-    if (notice) expect(setNotice).toHaveBeenCalledWith(expect.stringContaining(notice));
-    else expect(setNotice).not.toHaveBeenCalled();
+    expect(navigation.get().overlay).toBe(notice ? null : 'create');
+    if (!notice) return expect(setNotice).not.toHaveBeenCalled();
+    await vi.waitFor(() => expect(setNotice).toHaveBeenCalledWith(expect.stringContaining(notice)));
   },
 );
 

@@ -2,6 +2,7 @@ import { createStore, type Store } from '../../engine/store';
 import { translate } from '../../i18n/translate';
 import type { DeviceProfile } from '../device/deviceProfile';
 import type { EngineState, Selection } from '../engineState/types';
+import { refuseOnLimitedDevice, showRefusal } from './missingRights';
 import { readShellPreferences, type ShellPreferences, saveShellPreferences } from './preferences';
 
 export type AppOverlay =
@@ -62,9 +63,6 @@ export function addRecentSelection(recent: Selection[], next: Selection): Select
   const others = recent.filter(({ threadId }) => threadId !== next.threadId);
   return [...others, next].slice(-MAX_RECENT_CHATS);
 }
-
-const offlineNotice =
-  'Нет связи с Tolva. Без сети работает только очередь сообщений; изменения на сервере станут доступны после подключения.';
 
 /**
  * Stores what the user sees in the workspace, and provides the functions that open something
@@ -145,8 +143,8 @@ export function createNavigation({ engine, profile, isModernUi }: NavigationDepe
             'Создавать ботов можно в полной версии (Desktop) или в приложении на компьютере.',
           ),
         );
-      } else if (engine.get().authPhase === 'offline') engine.setNotice(translate(offlineNotice));
-      else open('create');
+      } else if (engine.get().authPhase === 'offline') showRefusal(engine, 'offline_mode');
+      else if (!refuseOnLimitedDevice(engine)) open('create');
     },
 
     toggleSearch() {

@@ -20,7 +20,7 @@ interface SidePanelState {
   preview: SidePanelPreview | null;
   /** Whether the user has closed the panel. It then no longer opens by itself. */
   userClosed: boolean;
-  /** Set while the panel would cover a second chat, in which the user may be typing. */
+  /** Set while the panel would cover a second chat or a card that waits for the user. */
   isAutoOpenBlocked: boolean;
   /** The number of changes on the bot's screen since the panel was closed. */
   badge: number;

@@ -20,7 +20,6 @@ import {
 } from 'lucide-react';
 import { type ReactNode, type RefObject, useState } from 'react';
 import { emitPageEvent } from '../../../engine/pageEvents';
-import { hasFullAccess } from '../../../engine/session';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { canShare } from '../../../sharing/shareBot';
 import { formatShortcut } from '../../../shell/device/formatShortcut';
@@ -31,7 +30,7 @@ import { useStore } from '../../../shell/kit/useStore';
 import { Screen } from '../../../shell/screens/Screen';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import type { MenuView } from '../ConversationMenu';
-import { archiveThread } from './archiveThread';
+import { getChatArchiver } from './archiveThread';
 import { listOverflowTools, type OverflowTool } from './listOverflowTools';
 import './ConversationEntries.css';
 
@@ -79,10 +78,9 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
       />
     );
   const arrow = <ChevronRight className="menu__arrow" aria-hidden="true" />;
-  const canManage = useStore(engine, hasFullAccess);
   const { selection } = engine.get();
   const { botId, threadId } = selection ?? {};
-  /** The main thread cannot be renamed or archived. */
+  /** The main thread cannot be renamed. */
   const isSideThread = bot !== null && threadId !== getMainThreadId(bot);
 
   return (
@@ -132,13 +130,7 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
         <kbd>{formatShortcut('⇧⌘ K')}</kbd>,
       )}
       {entry(Pencil, t('Переименовать чат'), isSideThread ? () => onView('rename') : undefined)}
-      {entry(
-        Archive,
-        t('Убрать чат в архив'),
-        selection && isSideThread && canManage
-          ? () => archiveThread(engine, navigation, selection)
-          : undefined,
-      )}
+      {entry(Archive, t('Убрать чат в архив'), getChatArchiver(engine, navigation))}
       {entry(ChartNoAxesColumn, t('Расход'), () => callbacks.onOpenSettings('usage'), arrow)}
       {entry(Activity, t('Активность'), callbacks.onOpenBot, arrow)}
       {entry(CalendarClock, t('Автоматизации'), callbacks.onOpenAutomations, arrow)}

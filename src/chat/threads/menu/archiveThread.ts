@@ -1,5 +1,7 @@
 import { updateThread } from '../../../engine/endpoints/threads';
 import { engineErrorText } from '../../../engine/errorTexts';
+import { hasFullAccess } from '../../../engine/session';
+import { getMainThreadId } from '../../../shell/engineState/threads/bots';
 import type { EngineState, Selection } from '../../../shell/engineState/types';
 import { closeArchivedThread } from '../../../shell/screens/closeArchivedThread';
 import type { Navigation } from '../../../shell/screens/navigation';
@@ -19,4 +21,16 @@ export async function archiveThread(
   } catch (error) {
     engine.setNotice(engineErrorText(error));
   }
+}
+
+/**
+ * Returns the function that archives the open chat. Undefined for the main chat, which cannot be
+ * archived, and on devices without full access.
+ */
+export function getChatArchiver(engine: EngineState, navigation: Navigation) {
+  const state = engine.get();
+  const { selection, selectedBot } = state;
+  if (!selection || !selectedBot || !hasFullAccess(state)) return undefined;
+  if (selection.threadId === getMainThreadId(selectedBot)) return undefined;
+  return () => void archiveThread(engine, navigation, selection);
 }

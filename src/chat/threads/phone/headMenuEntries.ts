@@ -27,7 +27,8 @@ interface HeadMenuCallbacks {
   onOpenAutomations: () => void;
   onOpenFiles?: () => void;
   onOpenProfile?: () => void;
-  onArchive?: () => void;
+  onArchiveChat: (() => void) | undefined;
+  onArchive: () => void;
 }
 
 const tableOfContentsSelector = [
@@ -67,6 +68,7 @@ export function listHeadMenuEntries(
     [
       ...entry('profile', 'mv4.profile_models', UserRound, callbacks.onOpenProfile),
       ...entry('automations', 'Автоматизации', CalendarClock, callbacks.onOpenAutomations),
+      ...entry('archive-chat', 'Убрать чат в архив', Archive, callbacks.onArchiveChat),
       ...entry('archive', 'mv4.archive', Archive, callbacks.onArchive),
       ...entry('more', 'mv4.more', Ellipsis, clickButton('.conversation-menu-trigger-463')),
     ],

@@ -80,7 +80,9 @@ it('shows only results while searching, and resets the search when opened again'
   expect([field.value, field.selectionStart]).toEqual(['B', 1]);
   fireEvent.change(field, { target: { value: 'nobody' } });
   expect(marked('data-r18-bot-row')).toEqual([]);
-  expect(screen.getByRole('status').textContent).toBe('Nothing found');
+  const status = screen.getByRole('status');
+  expect(status.textContent).toBe('Nothing found');
+  expect(status.previousSibling?.textContent).toBe('Search messages for “nobody”');
   fireEvent.keyDown(field, { key: 'Enter' });
   expect(onOpenSearch).toHaveBeenCalledOnce();
   expect(isOpen()).toBe(false);

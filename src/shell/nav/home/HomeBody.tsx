@@ -156,12 +156,6 @@ export function HomeBody(props: HomeBodyProps) {
             {bot.id === mainId && <ChiefIncidents bot={bot} placement="home" onOpened={onClose} />}
           </Fragment>
         ))}
-        {matchingBots.length === 0 && (
-          <p className="r18-home__empty" role="status">
-            {isBrowsing ? t('Ботов пока нет') : t('Ничего не найдено')}
-          </p>
-        )}
-        {isBrowsing && <NewBotRow onCreate={props.onCreate} avatarSize={44} />}
         {!isBrowsing && props.onSearchText && (
           <Row
             className="r18-row"
@@ -171,6 +165,12 @@ export function HomeBody(props: HomeBodyProps) {
             end={<ChevronRight size={16} />}
           />
         )}
+        {matchingBots.length === 0 && (
+          <p className="r18-home__empty" role="status">
+            {isBrowsing ? t('Ботов пока нет') : t('Ничего не найдено')}
+          </p>
+        )}
+        {isBrowsing && <NewBotRow onCreate={props.onCreate} avatarSize={44} />}
       </section>
       {isBrowsing && (
         <>

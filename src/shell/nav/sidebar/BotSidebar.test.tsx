@@ -42,6 +42,14 @@ function Page() {
   return <BotSidebar />;
 }
 
+/** jsdom has no layout, so no element ever changes its size. */
+class FixedSizes {
+  observe() {}
+  disconnect() {}
+}
+
+beforeEach(() => vi.stubGlobal('ResizeObserver', FixedSizes));
+
 async function show(
   bots: Bot[],
   callbacks: Partial<NavigationCallbacks> = {},

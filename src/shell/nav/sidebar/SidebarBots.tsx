@@ -1,7 +1,8 @@
-import { Fragment, useCallback, useLayoutEffect, useRef } from 'react';
+import { Fragment, type RefObject, useCallback, useLayoutEffect, useRef } from 'react';
 import { mainBotId } from '../../../bots/mainBot';
 import { ChiefIncidents } from '../../../bots/manage/chief/ChiefIncidents';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { findScrollParent } from '../../kit/findScrollParent';
 import { Skeleton } from '../../kit/Skeleton';
 import { useStore } from '../../kit/useStore';
 import { Screen } from '../../screens/Screen';
@@ -38,6 +39,29 @@ function useTogglePin() {
   }, []);
 }
 
+/**
+ * Scrolls to the selected bot when another one is selected, and when the visible part of the list
+ * becomes lower or higher.
+ */
+function useSelectedInView(list: RefObject<HTMLElement | null>, selectedId?: string): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new selection is in another row
+  useLayoutEffect(() => {
+    let height: number | null | undefined;
+    const sizes = new ResizeObserver(() => {
+      const row = list.current?.querySelector('.is-selected');
+      const visibleHeight = row && findScrollParent(row)?.clientHeight;
+      // In a low window the whole sidebar scrolls. The list then also grows with its rows, which
+      // must not undo what the user has scrolled.
+      if (!row || visibleHeight === height) return;
+      height = visibleHeight;
+      row.scrollIntoView({ block: 'nearest' });
+    });
+    for (const element of [list.current, list.current?.parentElement])
+      if (element) sizes.observe(element);
+    return () => sizes.disconnect();
+  }, [list, selectedId]);
+}
+
 function NoBots() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -63,10 +87,8 @@ export function SidebarBots() {
   const pins = usePinnedBots() ?? [];
   const onTogglePin = useTogglePin();
   const hasThreads = bots.some((bot) => getFolderThreads(bot).length > 0);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the list is lower while there are threads
-  useLayoutEffect(() => {
-    document.querySelector('.r18-sb__row.is-selected')?.scrollIntoView?.({ block: 'nearest' });
-  }, [selectedId, hasThreads]);
+  const list = useRef<HTMLDivElement>(null);
+  useSelectedInView(list, selectedId);
 
   const { pinned, rest } = arrangeBots(bots, pins, showMainBot);
   const main = bots.find((bot) => bot.id === mainBotId(bots));
@@ -74,7 +96,11 @@ export function SidebarBots() {
   return (
     <>
       <PinnedBots bots={pinned} selectedId={selectedId} onUnpin={onTogglePin} />
-      <div className={hasThreads ? 'r18-sb__list has-threads' : 'r18-sb__list'} data-r18-sb-list="">
+      <div
+        ref={list}
+        className={hasThreads ? 'r18-sb__list has-threads' : 'r18-sb__list'}
+        data-r18-sb-list=""
+      >
         {main && !rest.includes(main) && incidents}
         {rest.map((bot) => (
           <Fragment key={bot.id}>
