@@ -57,8 +57,13 @@ test('links an account from Telegram and the browser, and chats without page sto
   await link.click();
   await expect(dialog).toContainText('Sign in to Tolva in this window first');
   await signInOwner(telegram, engine.url, () => engine.readEmailedCode());
-  // After the sign-in, the link opens the same question again.
+  // The first press only shows whose code it is.
+  await expect(dialog).not.toContainText('@anna');
+  await link.click();
+  await expect(dialog).toContainText('Telegram account: @anna');
+  // After a reload, the dialog asks the same question again and shows the account by itself.
   await browser.reload();
+  await expect(dialog).toContainText('Telegram account: @anna');
   await link.click();
   await expect(browser.getByRole('dialog', { name: 'Telegram linked' })).toBeVisible();
   await browser.close();
@@ -152,7 +157,8 @@ test('links Telegram by a code typed on the computer, and refuses an expired one
   engine,
 }) => {
   const post = await signInOwner(telegram, engine.url, () => engine.readEmailedCode());
-  const { linkCode } = await post('auth/telegram-miniapp', { initData: createLaunchData() });
+  const initData = createLaunchData({ username: '', firstName: '@anna' });
+  const { linkCode } = await post('auth/telegram-miniapp', { initData });
   await page.setViewportSize({ width: 1280, height: 800 });
   await page.goto(engine.url);
   await expect(page.locator(composer)).toBeEnabled();
@@ -163,7 +169,15 @@ test('links Telegram by a code typed on the computer, and refuses an expired one
   await field.press('Enter');
   await expect(page.getByRole('alert')).toContainText('The code has expired');
   await expectAccessible(page, '.app-modal:has(form)');
-  await field.fill(linkCode.toLowerCase().replaceAll('-', ' '));
+  const code = linkCode.toLowerCase().replaceAll('-', ' ');
+  const account = page.getByText('Telegram account: “@anna” (no username)');
+  await field.fill(code);
+  await field.press('Enter');
+  await expect(account).toBeVisible();
+  // The account belongs to its code only.
+  await field.fill(`${code}x`);
+  await expect(account).toBeHidden();
+  await field.fill(code);
   await field.press('Enter');
   await expect(page.getByRole('dialog', { name: 'Telegram linked' })).toBeVisible();
 });

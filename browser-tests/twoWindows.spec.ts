@@ -137,3 +137,65 @@ test('a new routine and edited instructions survive a closed window and a reload
   await openInstructions();
   await expect(instructions).toHaveValue('Always name your sources.');
 });
+
+test('a draft that another window has sent is gone, and a text typed in a window stays', async ({
+  page,
+  context,
+  engine,
+}) => {
+  const field = (window: Page) => window.locator('#tolva-composer');
+  const file = (window: Page) => window.locator('.composer').getByText('plan.txt');
+  const openChat = async (window: Page) => {
+    await window.goto(engine.url);
+    await expect(field(window)).toBeEnabled();
+  };
+  const text = 'Thanks for the plan';
+  const sent = (window: Page) => window.locator('.message--user').filter({ hasText: text });
+  const typing = await context.newPage();
+  await openChat(typing);
+  await openChat(page);
+  await field(page).fill(text);
+  const plan = { name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('Rest') };
+  await page.locator('input[type=file]').first().setInputFiles(plan);
+  const [open, reloaded] = [await context.newPage(), await context.newPage()];
+  for (const window of [open, reloaded]) {
+    await openChat(window);
+    await expect(field(window)).toHaveValue(text);
+    await expect(file(window)).toBeVisible();
+  }
+  await field(typing).fill(text);
+
+  // The message waits on the device until the engine can be reached again.
+  await engine.control({ do: 'answer', path: '/api/bots/*/messages', status: 0, times: 2 });
+  await field(page).press('Enter');
+  await expect(sent(open)).toBeVisible();
+  await expect(field(open)).toHaveValue('');
+  await expect(file(open)).toHaveCount(0);
+  await openChat(reloaded);
+  await expect(sent(reloaded)).toBeVisible();
+  await expect(field(reloaded)).toHaveValue('');
+  await expect(sent(typing)).toBeVisible();
+  await expect(field(typing)).toHaveValue(text);
+});
+
+test('a room draft that another window has sent is gone', async ({ page, context, engine }) => {
+  const field = (window: Page) => window.locator('[data-r20a-input]');
+  const text = 'Who brings the tent?';
+  await page.goto(engine.url);
+  await page.getByRole('button', { name: 'New Project Group' }).click();
+  await page.getByLabel('Room name').fill('Summer fair');
+  await page.getByRole('button', { name: 'Create group' }).click();
+  await field(page).fill(text);
+  const other = await context.newPage();
+  const openRoom = async () => {
+    await other.goto(engine.url);
+    await other.locator('[data-r20a-group]').click();
+  };
+  await openRoom();
+  await expect(field(other)).toHaveValue(text);
+  await field(page).press('Enter');
+  await expect(other.locator('[data-r20a-msg].is-mine')).toContainText(text);
+  await expect(field(other)).toHaveValue('');
+  await openRoom();
+  await expect(field(other)).toHaveValue('');
+});

@@ -43,4 +43,7 @@ const createMaskedValueError = (field: string) =>
  * errors and results.
  */
 export const maskSecrets = (text: string, secrets: readonly string[]): string =>
-  secrets.reduce((rest, secret) => rest.replaceAll(secret, SECRET_MASK), text);
+  secrets
+    // A secret may be a part of a longer one, whose rest would stay.
+    .toSorted((one, other) => other.length - one.length)
+    .reduce((rest, secret) => rest.replaceAll(secret, SECRET_MASK), text);

@@ -122,6 +122,7 @@ test('an unconfirmed device cannot add sign-in methods until it enters an authen
     await newDevice.post('auth/telegram-miniapp', { initData: createLaunchData() })
   ).body;
   const protectedRequests: [string, object?][] = [
+    ['auth/telegram-miniapp/link/preview', { linkCode }],
     ['auth/telegram-miniapp/link/complete', { linkCode }],
     ['tolva-passkeys/register/options', { label: 'Mine' }],
     ['tolva-passkeys/totp/setup'],
@@ -138,7 +139,11 @@ test('an unconfirmed device cannot add sign-in methods until it enters an authen
     protectedRequests.map(([path, body]) => newDevice.post(path, body)),
   );
   const needsCode = 'app_code_needed';
-  expect(answers.map(({ body }) => body.code)).toEqual([undefined, ...Array(3).fill(needsCode)]);
+  expect(answers.map(({ body }) => body.code)).toEqual([
+    undefined,
+    undefined,
+    ...Array(3).fill(needsCode),
+  ]);
 });
 
 test('a removed device cannot return with its old codes, and devices that it paired stay', async () => {

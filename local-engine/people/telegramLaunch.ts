@@ -1,10 +1,13 @@
 import { createHmac, timingSafeEqual } from 'node:crypto';
+import { collapseText } from '../../src/engine/migration/text';
 import { asFields, getText } from '../base/http/input';
 
 export interface TelegramUser {
   id: string;
-  /** The name by which the account's owner recognises the person. */
-  name: string;
+  /** Belongs to one person only. Empty if the person has none. */
+  username: string;
+  /** Anything that the person likes, also the username of somebody else. */
+  firstName: string;
 }
 
 /** Pages store their launch data, so old data must expire. */
@@ -26,8 +29,9 @@ function readUser(text: string | null): TelegramUser | null {
   try {
     const user = asFields(JSON.parse(text ?? ''));
     const id = getText(user, 'id');
-    const [username, firstName] = [getText(user, 'username'), getText(user, 'first_name')];
-    return /^\d{1,16}$/.test(id) ? { id, name: username ? `@${username}` : firstName } : null;
+    if (!/^\d{1,16}$/.test(id)) return null;
+    const username = collapseText(getText(user, 'username'));
+    return { id, username, firstName: collapseText(getText(user, 'first_name')) };
   } catch {
     return null;
   }

@@ -21,6 +21,8 @@ const openMiniApp = (initData = createLaunchData()) =>
   tolva.call('POST', '/api/auth/telegram-miniapp', { initData }, remoteHeaders);
 const linkAccount = (linkCode: unknown, headers = {}) =>
   tolva.call('POST', '/api/auth/telegram-miniapp/link/complete', { linkCode }, headers);
+const previewLink = (linkCode: unknown, headers = {}) =>
+  tolva.call('POST', '/api/auth/telegram-miniapp/link/preview', { linkCode }, headers);
 const cookieOf = ({ headers }: { headers: Headers }) => headers.get('set-cookie') ?? '';
 const readSession = (cookie: string) =>
   tolva.call('GET', '/api/auth/session', undefined, { ...remoteHeaders, cookie });
@@ -32,7 +34,7 @@ const signedAt = 1_700_000_000_000;
 const day = 24 * 3600_000;
 
 it.each([
-  ['without changes', signed, testBotToken, 0, { id: '42', name: '@anna' }],
+  ['without changes', signed, testBotToken, 0, { id: '42', username: 'anna', firstName: 'Анна' }],
   ['with a field changed', signed.replace('%3A42', '%3A43'), testBotToken, 0, null],
   ['with a field added', `a=1&${signed}`, testBotToken, 0, null],
   ['for another bot', signed, '1:other', 0, null],
@@ -67,6 +69,36 @@ it('signs in from Telegram after a signed-in device has linked the Telegram acco
   await tolva.call('POST', `/api/tolva-devices/${body.id}/revoke`, {});
   expect((await readSession(cookie)).status).toBe(401);
   expect((await openMiniApp()).body.status).toBe('link_required');
+});
+
+it.each([
+  [{}, { username: 'anna', firstName: 'Anna' }, '@anna'],
+  [{ username: '', firstName: '@anna' }, { username: '', firstName: '@anna' }, '“@anna”'],
+  [
+    { username: '', firstName: '\u202enna@\u2028\n(Ann)' },
+    { username: '', firstName: 'nna@ (Ann)' },
+    '“nna@ (Ann)”',
+  ],
+])('tells whose Telegram account a code links: %j', async (user, account, label) => {
+  const { linkCode } = (await openMiniApp(createLaunchData(user))).body;
+  expect((await previewLink(linkCode, remoteHeaders)).status).toBe(401);
+  expect((await previewLink(linkCode)).body).toEqual(account);
+  // The preview alone links nothing.
+  expect((await openMiniApp(createLaunchData(user))).body.status).toBe('link_required');
+  await linkAccount((await openMiniApp(createLaunchData(user))).body.linkCode);
+  await openMiniApp(createLaunchData(user));
+  const devices = await tolva.call('GET', '/api/tolva-devices');
+  expect(devices.body).toMatchObject({ devices: [{ label: `Telegram · ${label}` }] });
+});
+
+it('limits wrong link codes, whether they are only looked up or used', async () => {
+  const { linkCode } = (await openMiniApp()).body;
+  const wrong = Array.from({ length: 20 }, (_, index) => `ABCD-EFGH-JK${index + 10}`);
+  for (const [index, code] of wrong.entries())
+    expect((await (index % 2 ? previewLink : linkAccount)(code)).status).toBe(404);
+  expect((await previewLink('ABCD-EFGH-JKMN')).body.code).toBe('too_many_tries');
+  expect((await linkAccount('ABCD-EFGH-JKMN')).body.code).toBe('too_many_tries');
+  expect((await previewLink(linkCode)).body.username).toBe('anna');
 });
 
 it('Telegram gets no more rights than the device that linked it, and is confirmed only once', async () => {

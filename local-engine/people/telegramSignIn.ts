@@ -27,17 +27,26 @@ export function startTelegramLink({ clock }: Engine, user: TelegramUser) {
   return { linkCode: code, expiresAt };
 }
 
-/**
- * From now on this Telegram user signs in without a code, with at most the permissions of the
- * device that accepted the link.
- */
-export function linkTelegram(w: Workspace, caller: Caller, code: string): void {
+function requireTicket(w: Workspace, caller: Caller, code: string): Ticket {
   requireConfirmedDevice(w, caller);
   const ticket = tickets.get(hashOf(normalizeCode(code)));
   if (!ticket || (ticket.accountId && ticket.accountId !== w.accountId)) throw notFound('link');
   if (ticket.expiresAt < w.clock.now()) {
     throw new ApiError(410, 'link_expired', 'This code has expired. Open the Mini App again.');
   }
+  return ticket;
+}
+
+/** Returns whom the code links. It may be the code of a stranger. */
+export const findLinkedUser = (w: Workspace, caller: Caller, code: string): TelegramUser =>
+  requireTicket(w, caller, code).user;
+
+/**
+ * From now on this Telegram user signs in without a code, with at most the permissions of the
+ * device that accepted the link.
+ */
+export function linkTelegram(w: Workspace, caller: Caller, code: string): void {
+  const ticket = requireTicket(w, caller, code);
   w.db.run(
     `INSERT OR REPLACE INTO telegramLinks (telegramId, accountId, scopes, madeBy)
       VALUES (?, ?, ?, ?)`,
@@ -52,7 +61,7 @@ export function linkTelegram(w: Workspace, caller: Caller, code: string): void {
 /** Returns null if the Telegram user is not linked to an account. */
 export function signInByTelegram(
   engine: Engine,
-  { id, name }: TelegramUser,
+  { id, username, firstName }: TelegramUser,
   agent: string,
 ): OpenedSession | null {
   const { db } = engine;
@@ -66,7 +75,7 @@ export function signInByTelegram(
   return db.transaction(() => {
     const session = openSession(engine, {
       accountId,
-      label: `Telegram · ${name.slice(0, 60)}`,
+      label: `Telegram · ${username ? `@${username}` : `“${firstName}”`}`,
       scopes: JSON.parse(link.scopes),
       agent,
       isTrusted: db.first(known, id, accountId) !== undefined,

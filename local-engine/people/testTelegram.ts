@@ -4,11 +4,11 @@ export const testBotToken = '123456:development-token';
 
 /** Creates the launch data that a Mini App gets from Telegram. */
 export function createLaunchData(
-  { id = 42, username = 'anna' } = {},
+  { id = 42, username = 'anna', firstName = 'Anna' } = {},
   { at = Date.now(), botToken = testBotToken, startParam = '' } = {},
 ): string {
   const fields = new URLSearchParams({
-    user: JSON.stringify({ id, first_name: 'Anna', username }),
+    user: JSON.stringify({ id, first_name: firstName, username }),
     auth_date: String(Math.floor(at / 1000)),
   });
   if (startParam) fields.set('start_param', startParam);

@@ -1,11 +1,16 @@
-import { Hono } from 'hono';
+import { type Context, Hono } from 'hono';
 import { ApiError } from '../base/http/apiError';
 import { readInput } from '../base/http/input';
 import { remoteAddressOf, userAgentOf } from '../base/http/remoteAddress';
-import type { ApiEnv, Engine } from '../context';
-import { framedSessionCookie } from '../people/sessions';
+import type { ApiEnv, Engine, Workspace } from '../context';
+import { type Caller, framedSessionCookie } from '../people/sessions';
 import { readLaunch } from '../people/telegramLaunch';
-import { linkTelegram, signInByTelegram, startTelegramLink } from '../people/telegramSignIn';
+import {
+  findLinkedUser,
+  linkTelegram,
+  signInByTelegram,
+  startTelegramLink,
+} from '../people/telegramSignIn';
 
 const protocolVersion = 'tma_bridge_v1';
 
@@ -31,15 +36,26 @@ export const telegramSignIn = new Hono<ApiEnv>().post('/auth/telegram-miniapp', 
   return c.json({ status: 'ok', protocolVersion });
 });
 
+async function tryLinkCode<Result>(
+  c: Context<ApiEnv>,
+  use: (w: Workspace, caller: Caller, code: string) => Result,
+): Promise<Result> {
+  const { workspace: w, caller } = c.var;
+  requireBotToken(w);
+  const code = (await readInput(c)).text('linkCode', { max: 64 });
+  return w.rateLimiter.attemptLongCode(remoteAddressOf(c), () => use(w, caller, code));
+}
+
 /** Called by a browser in which the owner of the account is signed in. */
 export const telegramLink = new Hono<ApiEnv>()
   .get('/auth/telegram-miniapp/link', (c) =>
     c.json({ available: c.var.workspace.settings.telegramBot !== undefined }),
   )
+  .post('/auth/telegram-miniapp/link/preview', async (c) => {
+    const { username, firstName } = await tryLinkCode(c, findLinkedUser);
+    return c.json({ username, firstName });
+  })
   .post('/auth/telegram-miniapp/link/complete', async (c) => {
-    const { workspace: w, caller } = c.var;
-    requireBotToken(w);
-    const code = (await readInput(c)).text('linkCode', { max: 64 });
-    w.rateLimiter.attemptLongCode(remoteAddressOf(c), () => linkTelegram(w, caller, code));
+    await tryLinkCode(c, linkTelegram);
     return c.json({ status: 'linked' });
   });

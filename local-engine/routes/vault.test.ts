@@ -100,3 +100,12 @@ it('a secret saved again by another bot stays available to the first bot', async
   expect(shared?.bots).toEqual(['a', 'b']);
   expect(openValue('secret', id)).toBe('b');
 });
+
+it('a bot answers with a secret of the greatest length, which is hidden in an export', async () => {
+  const value = 'съешь ещё этих булок '.repeat(1000).slice(0, 20_000).trim();
+  await engine.call('POST', '/api/vault/secrets', { name: 'Long', value, bots: 'all' });
+  expect(await engine.ask(`Hello! ${value}`)).toMatchObject({ turnTerminal: true });
+  const { threadId } = await engine.mainBot();
+  const page = await engine.call('GET', `/api/tolva-export/thread/${threadId}?days=all`);
+  expect(page.body).toContain('Hello! •••');
+});

@@ -60,6 +60,9 @@ export const tabStorage = openStorage(() => window.sessionStorage);
  */
 const ownCopies = new Map<string, string>();
 
+/** Marks a text that this tab has only taken over from another one. */
+export const takenOverKey = (key: string) => `${key}.taken-over`;
+
 /**
  * Keeps texts that exist nowhere else. Each tab has its own copy, because the same chat can be open
  * in several tabs. The device has the latest copy, with which new tabs start.
@@ -69,12 +72,13 @@ export const draftStorage = {
     const own = tabStorage.read(key);
     const value = own ?? deviceStorage.read(key);
     if (value === null) return null;
-    if (own === null) tabStorage.write(key, value);
+    if (own === null && tabStorage.write(key, value)) tabStorage.write(takenOverKey(key), '1');
     ownCopies.set(key, value);
     return value;
   },
   /** While localStorage has no space for the value, `shortened` outlives the tab. */
   write(key: string, value: string, shortened = value): void {
+    tabStorage.remove(takenOverKey(key));
     const isInTab = tabStorage.write(key, value);
     // An older copy in the tab would be read first.
     if (!isInTab) tabStorage.remove(key);
@@ -88,6 +92,7 @@ export const draftStorage = {
     const own = tabStorage.read(key) ?? ownCopies.get(key) ?? null;
     if (isSame(deviceStorage.read(key), own)) deviceStorage.remove(key);
     tabStorage.remove(key);
+    tabStorage.remove(takenOverKey(key));
     ownCopies.delete(key);
   },
 };

@@ -32,7 +32,11 @@ async function openTransport(w: Workspace, name: string, setup: Setup): Promise<
     return await openHttpTransport(w, name, setup);
   } catch (error) {
     // An `ApiError` means that a key is no longer in the vault.
-    throw error instanceof ApiError ? new ServerFailure(error.message, 'refused') : error;
+    if (error instanceof ApiError) throw new ServerFailure(error.message, 'refused');
+    // A key with a line break cannot be sent, and the message of this error repeats it.
+    if (error instanceof TypeError)
+      throw new ServerFailure('The service does not accept the key.', 'key');
+    throw error;
   }
 }
 

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { expectOthersAnswered } from '../../../src/engine/testSpeed';
 import { workspaceOf } from '../../context';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
@@ -125,6 +125,16 @@ test('uses the current key from the vault for each connection, and reports a del
   expect(gone.body.keysOff).toEqual(['notes']);
   expect(await check()).toMatchObject({ ok: false, error: expect.stringContaining('Vault') });
   expect((await create({ name: 'second', ...server })).status).toBe(400);
+});
+
+test('a key with a line break is refused, and neither shown nor logged', async () => {
+  const log = vi.spyOn(console, 'error');
+  const item = { name: 'Notes', value: 'sun\nflower-77', bots: 'all' };
+  const { id } = (await tolva.call('POST', '/api/vault/secrets', item)).body;
+  const headers = { Authorization: `Bearer vault:${id}` };
+  await create({ name: 'notes', type: 'http', url: 'http://127.0.0.1:9/mcp', headers });
+  expect(await check()).toMatchObject({ ok: false, error: 'The service does not accept the key.' });
+  expect(log).not.toHaveBeenCalled();
 });
 
 test.each([

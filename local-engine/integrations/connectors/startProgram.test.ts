@@ -92,11 +92,12 @@ test.each([
 
 test('a program gets its own environment variables, but none of the engine', async () => {
   vi.stubEnv('TOLVA_SECRET', 'of the engine');
-  const env = { NOTES_KEY: 'sunflower-77', NOTES_FOLDER: '/home/ann/notes' };
+  const keys = { NOTES_KEY: 'sunflower-77', NOTES_TOKEN: 'sunflower-77-clover' };
+  const env = { ...keys, NOTES_FOLDER: '/home/ann/notes' };
   const server = { name: 'notes', command: process.execPath, args: [program], env };
   await tolva.call('POST', '/api/mcp/servers', server);
   const seen = JSON.parse(await call('settings'));
-  expect(seen).toMatchObject({ NOTES_KEY: '•••', NOTES_FOLDER: '/home/ann/notes' });
+  expect(seen).toMatchObject({ ...env, NOTES_KEY: '•••', NOTES_TOKEN: '•••' });
   expect(seen.PATH).toContain(process.env.PATH);
   expect(Object.keys(seen).filter((name) => /TOLVA|npm|VITEST/.test(name))).toEqual([]);
   vi.unstubAllEnvs();

@@ -1,7 +1,7 @@
-import { SECRET_MASK } from '../../../src/engine/maskUrlSecrets';
 import { notFound } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
 import type { Workspace, WorkspaceData } from '../../context';
+import { maskValue } from './maskValue';
 
 /** What the engine knows about a stored secret without decrypting it. */
 export interface SecretMetadata {
@@ -174,17 +174,6 @@ export function decryptSecret(w: WorkspaceData, kind: SecretKind, id: string): s
 /** Shorter values are not hidden, because they may be ordinary words. */
 const MIN_HIDDEN_LENGTH = 6;
 
-/** Matches a value as it is, and as an address holds it, with some characters encoded. */
-function toPattern(value: string): RegExp {
-  const characters = Array.from(value.trim().replace(/\s+/g, ' '), (character) => {
-    if (character === ' ') return '(?:\\s+|\\+|%20)';
-    if (/[a-z\d]/i.test(character)) return character;
-    const bytes = Buffer.from(character).toString('hex').toUpperCase();
-    return `(?:\\u{${character.codePointAt(0)?.toString(16)}}|${bytes.replace(/../g, '%$&')})`;
-  });
-  return new RegExp(characters.join(''), 'gu');
-}
-
 /**
  * Returns a function that removes passwords and other values of the vault from a text that is
  * stored elsewhere or given to a model.
@@ -201,10 +190,11 @@ export function createVaultMask(w: Workspace): (text: string) => string {
       const { password, totp = '' } = JSON.parse(value);
       return [password, totp];
     })
-    .filter((value) => value.trim().length >= MIN_HIDDEN_LENGTH);
-  // A value may be a part of a longer one, whose rest would stay.
-  const patterns = values.sort((one, other) => other.length - one.length).map(toPattern);
-  return (text) => patterns.reduce((rest, one) => rest.replace(one, SECRET_MASK), text);
+    .filter((value) => value.trim().length >= MIN_HIDDEN_LENGTH)
+    .map((value) => value.trim().replace(/\s{2,}|[^\S ]/g, ' '))
+    // A value may be a part of a longer one, whose rest would stay.
+    .sort((one, other) => other.length - one.length);
+  return (text) => values.reduce((rest, value) => maskValue(rest, value), text);
 }
 
 export const hideVaultValues = (w: Workspace, text: string): string => createVaultMask(w)(text);

@@ -1,6 +1,7 @@
 import { keepFieldFocused } from '../../composer/keepFieldFocused';
 import { trackPress } from '../../shell/kit/trackPress';
 import type { ChatParts } from '../ChatParts';
+import { dropSentDraft } from './dropSentDraft';
 import { listenToChatEvents } from './listenToChatEvents';
 import { persistDraftFiles } from './persistDraftFiles';
 
@@ -12,6 +13,7 @@ export function startLazyChatEffects(parts: ChatParts): () => void {
   const cleanups = [
     listenToChatEvents(parts),
     persistDraftFiles(parts),
+    dropSentDraft(parts),
     keepFieldFocused(),
     parts.feed.keepPressedInPlace(trackPress),
   ];

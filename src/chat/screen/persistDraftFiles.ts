@@ -5,7 +5,7 @@ import { readDraftFiles, saveDraftFiles } from '../../engine/draftFiles';
 import type { ChatParts } from '../ChatParts';
 import { getDraftKey, migrateDraft } from './persistDrafts';
 
-const getFilesKey = (draftKey: string) => `${draftKey}.files`;
+export const getFilesKey = (draftKey: string) => `${draftKey}.files`;
 
 /**
  * Saves the files that are attached to each thread's draft, and restores them with the draft.
@@ -21,11 +21,16 @@ export function persistDraftFiles({ engine, composer }: Pick<ChatParts, 'engine'
     if (!draftKey || draftKey === openKey) return;
     openKey = draftKey;
     migrateDraft(getFilesKey(draftKey));
-    const chosen = new Set(composer.get().files[threadId]?.map(({ uploadId }) => uploadId));
+    const chosen = composer.get().files[threadId] ?? [];
+    const chosenIds = new Set(chosen.map(({ uploadId }) => uploadId));
     const stored = readDraftFiles(getFilesKey(draftKey))
-      .filter(({ uploadId }) => !chosen.has(uploadId))
+      .filter(({ uploadId }) => !chosenIds.has(uploadId))
       .map(({ uploaded, uploadId }) => toPendingAttachment(uploaded, uploadId));
-    if (stored.length > 0) updateFiles(composer, threadId, (files) => [...stored, ...files]);
+    if (stored.length === 0) return;
+    const files = [...stored, ...chosen];
+    // Files that were only restored are not saved again. They may belong to another tab.
+    if (chosen.length === 0) known = { ...known, [threadId]: files };
+    updateFiles(composer, threadId, () => files);
   };
 
   const saveFiles = () => {

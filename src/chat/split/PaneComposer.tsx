@@ -1,12 +1,18 @@
 import { ArrowUp } from 'lucide-react';
-import { useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { getEnterAction } from '../../composer/enterAction';
 import { useI18n } from '../../i18n/I18nProvider';
 import { FormError } from '../../shell/kit/FormError';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { paneDrafts, sendSplitDraft, useSplitDraft, writeSplitDraft } from './paneDrafts';
+import {
+  dropSentSplitDraft,
+  paneDrafts,
+  sendSplitDraft,
+  useSplitDraft,
+  writeSplitDraft,
+} from './paneDrafts';
 import type { SplitTarget } from './splitTargets';
 import '../../composer/ComposerForm.css';
 
@@ -21,6 +27,8 @@ export function PaneComposer({ target, onSend }: PaneComposerProps) {
   const { threadId } = target;
   const draft = useSplitDraft(threadId);
   const sending = useStore(paneDrafts, ({ pendingSends }) => pendingSends[threadId]?.state);
+  const messages = useStore(engine, ({ threadsSeq70 }) => threadsSeq70[threadId]);
+  useEffect(() => dropSentSplitDraft(threadId, messages), [threadId, messages]);
   const isComposing = useRef(false);
   const isEmpty = draft.trim() === '';
   const label = t('Напишите в этот чат…');

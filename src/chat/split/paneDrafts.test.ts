@@ -5,6 +5,7 @@ import { EngineError } from '../../engine/errors';
 import type { Message } from '../../engine/records/types';
 import { connectedEngine, makeMessage, type TestEngine } from '../../shell/engineState/testEngine';
 import {
+  dropSentSplitDraft,
   paneDrafts,
   readSplitDraft,
   sendSplitDraft,
@@ -65,6 +66,19 @@ it('keeps separate drafts in two tabs', async () => {
   expect(reloaded.result.current).toBe('');
   reloaded.unmount();
   expect(openTab().result.current).toBe('second');
+});
+
+it.each([
+  ['taken over from another tab', () => {}, ''],
+  ['typed in this tab', () => writeSplitDraft('b-2', 'hello'), 'hello'],
+])('drops a sent draft only if it was not typed here: %s', (_, type, left) => {
+  localStorage.setItem('tolva.split70.draft.b-2', 'hello');
+  expect(readSplitDraft('b-2')).toBe('hello');
+  type();
+  dropSentSplitDraft('b-2', [makeMessage('m1', 1, { role: 'bot', text: 'hello' })]);
+  expect(readSplitDraft('b-2')).toBe('hello');
+  dropSentSplitDraft('b-2', [makeMessage('m2', 2, { role: 'user', text: 'hello' })]);
+  expect(readSplitDraft('b-2')).toBe(left);
 });
 
 it('keeps a draft over a reload while the device storage is full', () => {

@@ -3,6 +3,8 @@ import { draftStorage } from '../../engine/deviceStorage';
 import { sendMessage } from '../../engine/endpoints/sendMessage';
 import { newUuid } from '../../engine/newUuid';
 import { onUserSignOut } from '../../engine/pageEvents';
+import type { Message } from '../../engine/records/types';
+import { isSent, isTakenOver } from '../../engine/sentDrafts';
 import { createStore } from '../../engine/store';
 import type { EngineState } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
@@ -45,6 +47,16 @@ export function writeSplitDraft(threadId: string, text: string): void {
   setSplitDraft(threadId, text);
   if (text) draftStorage.write(splitDraftKey(threadId), text);
   else draftStorage.remove(splitDraftKey(threadId));
+}
+
+/**
+ * Removes a draft that this tab has only taken over from another one, if the thread has the user's
+ * message with that text.
+ */
+export function dropSentSplitDraft(threadId: string, messages: Message[] = []): void {
+  const texts = messages.flatMap(({ role, text }) => (role === 'user' ? text : []));
+  if (isTakenOver(splitDraftKey(threadId)) && isSent(readSplitDraft(threadId), texts))
+    writeSplitDraft(threadId, '');
 }
 
 /** Sends the draft of a thread. Text that is typed meanwhile is kept. */

@@ -6,6 +6,7 @@ import { AppModal } from '../../shell/kit/AppModal';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { TextField } from '../../shell/kit/TextField';
 import { useTmaText } from '../useTmaText';
+import { LinkedAccount } from './LinkedAccount';
 import { linkTexts, useTelegramLink } from './useTelegramLink';
 import '../../shell/kit/Button.css';
 
@@ -39,11 +40,11 @@ export function TelegramLinkRow() {
 
 function CodeDialog({ onClose }: { onClose: () => void }) {
   const getText = useTmaText();
-  const { state, link } = useTelegramLink();
   const [code, setCode] = useState('');
+  const { state, account, confirm } = useTelegramLink(code.trim());
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    void link(code.trim());
+    void confirm();
   };
   const isDone = state === 'done';
   const hasFailed = !isDone && state !== 'idle' && state !== 'busy';
@@ -53,9 +54,7 @@ function CodeDialog({ onClose }: { onClose: () => void }) {
       onClose={onClose}
     >
       <form onSubmit={submit}>
-        {isDone ? (
-          <p role="status">{getText(linkTexts.done)}</p>
-        ) : (
+        {!isDone && (
           <TextField
             label={getText('Код привязки')}
             hint={getText(linkTexts.idle)}
@@ -69,6 +68,10 @@ function CodeDialog({ onClose }: { onClose: () => void }) {
             onChange={(event) => setCode(event.target.value)}
           />
         )}
+        <div role="status">
+          {isDone && <p>{getText(linkTexts.done)}</p>}
+          {account && <LinkedAccount account={account} />}
+        </div>
         <footer className="dialog-actions">
           <button type="button" className="button button--ghost" onClick={onClose}>
             {getText(isDone ? 'Закрыть' : 'Не сейчас')}
@@ -78,6 +81,8 @@ function CodeDialog({ onClose }: { onClose: () => void }) {
               type="submit"
               className="button button--primary"
               disabled={!code.trim() || state === 'busy'}
+              // The second click of a double click would confirm a name that nobody has read.
+              onClick={(event) => event.detail > 1 && event.preventDefault()}
             >
               {getText(state === 'busy' ? 'Привязываем…' : 'Привязать')}
             </button>

@@ -1,6 +1,7 @@
 import { Check, Send, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useTmaText } from '../useTmaText';
+import { LinkedAccount } from './LinkedAccount';
 import { clearLinkCode, readLinkCode } from './linkCode';
 import { linkTexts, useTelegramLink } from './useTelegramLink';
 import '../../shell/kit/Button.css';
@@ -28,7 +29,8 @@ interface LinkConfirmationProps {
  */
 function LinkConfirmation({ linkCode, onClose }: LinkConfirmationProps) {
   const getText = useTmaText();
-  const { state, link } = useTelegramLink();
+  const { state, account, identify, confirm } = useTelegramLink(linkCode);
+  useEffect(() => void identify(), [identify]);
   const isFinished = state === 'done' || state === 'expired';
   const Icon = state === 'done' ? Check : Send;
   return (
@@ -47,7 +49,10 @@ function LinkConfirmation({ linkCode, onClose }: LinkConfirmationProps) {
         <h2 id="tma73-linkc-title">
           {getText(state === 'done' ? 'Telegram привязан' : 'Привязать Telegram')}
         </h2>
-        <p role="status">{getText(linkTexts[state])}</p>
+        <div role="status">
+          <p>{getText(linkTexts[state])}</p>
+          {account && <LinkedAccount account={account} />}
+        </div>
         <p>
           {getText('Код')}: <code data-tma73-linkc-code="">{linkCode}</code>
         </p>
@@ -59,7 +64,8 @@ function LinkConfirmation({ linkCode, onClose }: LinkConfirmationProps) {
               data-tma73-linkc-confirm=""
               disabled={state === 'busy'}
               aria-busy={state === 'busy'}
-              onClick={() => link(linkCode)}
+              // The second click of a double click would confirm a name that nobody has read.
+              onClick={({ detail }) => detail < 2 && confirm()}
             >
               {getText(state === 'busy' ? 'Привязываем…' : 'Привязать')}
             </button>

@@ -10,6 +10,7 @@ import { insertMention, mentionAtCursor } from '../mentions';
 import { useRoomAction } from '../useRoomAction';
 import { AddresseeHint } from './AddresseeHint';
 import { DraftFileList } from './DraftFileList';
+import { dropSentRoomDraft } from './dropSentRoomDraft';
 import { findMentions, type MentionSuggestion } from './findMentions';
 import { focusRoomComposer } from './focusRoomComposer';
 import { MentionList } from './MentionList';
@@ -37,6 +38,7 @@ export function RoomComposer({ room, blocked }: RoomComposerProps) {
   const { isBusy, run } = useRoomAction();
 
   useEffect(focusRoomComposer, []);
+  useEffect(() => dropSentRoomDraft(room), [room]);
 
   const mention = mentionAtCursor(draft, caret);
   const mentionPosition = `${caret} ${draft}`;

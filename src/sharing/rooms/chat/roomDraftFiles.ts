@@ -41,7 +41,7 @@ interface DraftFile {
  * Starts like the key of the draft, because this prefix marks the data of one user in
  * `deviceKeys.ts`.
  */
-const getStorageKey = (roomId: string): string => `tolva.r20a.draft.${roomId}.files`;
+export const getFilesKey = (roomId: string): string => `tolva.r20a.draft.${roomId}.files`;
 
 const noFiles: DraftFile[] = [];
 const draftFiles = createStore<Record<string, DraftFile[] | undefined>>({});
@@ -49,7 +49,7 @@ const draftFiles = createStore<Record<string, DraftFile[] | undefined>>({});
 /** Returns the files for the next message, including those that were uploaded before a reload. */
 export const readRoomDraftFiles = (roomId: string): DraftFile[] =>
   draftFiles.get()[roomId] ??
-  readDraftFiles(getStorageKey(roomId)).map((kept) => ({ ...kept, name: kept.uploaded.name }));
+  readDraftFiles(getFilesKey(roomId)).map((kept) => ({ ...kept, name: kept.uploaded.name }));
 
 export function useRoomDraftFiles(roomId: string): DraftFile[] {
   useLayoutEffect(() => draftFiles.set({ [roomId]: readRoomDraftFiles(roomId) }), [roomId]);
@@ -59,7 +59,7 @@ export function useRoomDraftFiles(roomId: string): DraftFile[] {
 function updateFiles(roomId: string, next: (files: DraftFile[]) => DraftFile[]): void {
   const files = next(readRoomDraftFiles(roomId));
   draftFiles.set({ [roomId]: files });
-  saveDraftFiles(getStorageKey(roomId), files);
+  saveDraftFiles(getFilesKey(roomId), files);
 }
 
 export const removeRoomDraftFiles = (roomId: string, ids: string[]): void =>

@@ -6,7 +6,7 @@ import { asRecord, asSentText } from '../../../engine/records/coerce';
 import { createStore } from '../../../engine/store';
 import { useStore } from '../../../shell/kit/useStore';
 
-const draftKey = (roomId: string): string => `tolva.r20a.draft.${roomId}`;
+export const draftKey = (roomId: string): string => `tolva.r20a.draft.${roomId}`;
 const sendKey = (roomId: string): string => `tolva.r20a.send.${roomId}`;
 
 const drafts = createStore<Record<string, string | undefined>>({});
