@@ -19,7 +19,10 @@ test('creates a bot with a photo, opens its chat and keeps the photo after a rel
   await page.getByRole('button', { name: 'New Bot' }).click();
   const sheet = page.getByRole('dialog', { name: 'New Bot' });
   await expect(sheet.locator('[data-r18-create-name]')).toBeFocused();
-  await page.keyboard.type('Nora');
+  await page.keyboard.type('No');
+  // A click beside the form neither closes it nor takes the focus.
+  await page.mouse.click(5, 300);
+  await page.keyboard.type('ra');
   await sheet.locator('[data-r18-create-role]').fill('Plans my trips');
   await sheet.getByRole('tab', { name: 'Photo / Twin' }).click();
   await sheet.locator('[data-r18-photo-input]').setInputFiles(await createPhoto(page));

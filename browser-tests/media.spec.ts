@@ -89,6 +89,10 @@ test('a dropped picture and file are sent, viewed and downloaded', { tag: '@phon
   await page.keyboard.press('Escape');
   await expect(viewer).toHaveCount(0);
   await expect(enlarge).toBeFocused();
+  await enlarge.press('Enter');
+  await stage.click({ position: { x: 4, y: 4 } });
+  await expect(viewer).toHaveCount(0);
+  await expect(enlarge).toBeFocused();
   await page.keyboard.press('Escape');
   await expect(panel).toHaveCount(0);
 
@@ -192,11 +196,15 @@ test('on a phone: shows a picture full screen, and reports a linked file that do
 for (const { feature, event, shown } of [
   { feature: 'the picture viewer', event: 'tolva:lightbox-seq62', shown: 'dialog' },
   { feature: 'the search', event: 'tolva:find-in-chat-590', shown: 'search' },
+  { feature: 'a room', event: 'tolva:r20a', shown: 'heading' },
 ] as const) {
   test(`${feature} opens once its script has loaded if it was requested earlier`, async ({
     page,
     engine,
   }) => {
+    const { room } = await engine.send<{ room: { id: string } }>('POST', '/api/rooms', {
+      title: 'View',
+    });
     const start = await (await page.request.get(engine.url)).text();
     const scripts = start.match(/<(?:script|link rel="modulepreload")[^>]*>/g)?.join('') ?? '';
     const release = await holdRequests(
@@ -205,11 +213,14 @@ for (const { feature, event, shown } of [
     );
     await page.goto(engine.url);
     await expect(page.locator('.chat-feed')).toBeVisible();
-    await page.evaluate((name) => {
-      const src = document.querySelector<HTMLLinkElement>('link[rel=icon]')?.href;
-      const detail = { shots: [{ src, alt: 'View' }], index: 0 };
-      window.dispatchEvent(new CustomEvent(name, { detail }));
-    }, event);
+    await page.evaluate(
+      ([name, roomId]) => {
+        const src = document.querySelector<HTMLLinkElement>('link[rel=icon]')?.href;
+        const detail = { shots: [{ src, alt: 'View' }], index: 0, view: 'open', roomId };
+        window.dispatchEvent(new CustomEvent(name, { detail }));
+      },
+      [event, room.id] as const,
+    );
     release();
     await expect(page.getByRole(shown, { name: /^(View|Find in chat)$/ })).toBeVisible();
   });

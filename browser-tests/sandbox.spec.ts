@@ -89,7 +89,7 @@ test('a page starts only after Run in its header is pressed', async ({ page, eng
   await engine.control({ do: 'say', botId: bots[0]?.id, message });
   await page.goto(engine.url);
   const card = page.getByRole('region', { name: 'Split' });
-  await card.frameLocator('iframe').getByRole('button', { name: 'More' }).click();
+  await expect(card.frameLocator('iframe').getByRole('button', { name: 'More' })).toBeDisabled();
   await expect(card.frameLocator('iframe').getByRole('status')).toHaveText('0');
   await expect(card.locator('[data-sandbox-seq74]')).toHaveCount(0);
   await card.locator('header').getByRole('button', { name: 'Run' }).click();

@@ -69,12 +69,7 @@ test('exports the workspace to one file and restores it from there', async ({ pa
   await settings.getByLabel('Archive password').fill('long enough password');
   await settings.getByRole('button', { name: 'Export all' }).click();
   const download = settings.getByRole('button', { name: /^Download/ });
-  await expect(settings.getByText('Export started.')).toBeVisible();
-  await expect(async () => {
-    await settings.getByRole('button', { name: 'Check readiness' }).click();
-    await expect(settings.getByText('Archive status updated.')).toBeVisible();
-    await expect(download).toBeVisible({ timeout: 500 });
-  }).toPass();
+  await expect(settings.getByText('Archive status updated.')).toBeVisible();
   const saving = page.waitForEvent('download');
   await download.click();
   const archive = await readFile(await (await saving).path());

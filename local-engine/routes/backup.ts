@@ -21,7 +21,7 @@ export const backup = new Hono<ApiEnv>()
   .post('/workspace-backup/export-jobs/:id', async (c) => {
     const w = c.var.workspace;
     const password = readPassword((await readInput(c)).text('password', { mayBeBlank: true }));
-    return c.json(w.backups.start(w, c.req.param('id'), password), 202);
+    return c.json(await w.backups.start(w, c.req.param('id'), password), 202);
   })
   .get('/workspace-backup/export-jobs/:id', (c) => {
     const w = c.var.workspace;

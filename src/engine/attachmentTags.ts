@@ -1,37 +1,8 @@
-// Attachments are tags at the end of a message's text. The client writes them, client and engine
-// read them.
+// Attachments are tags at the end of a message's text. `writeAttachmentTags.ts` writes them, client
+// and engine read them.
 import { replaceAttachmentTags } from '../i18n/botText';
 import { decodeHtmlEntities } from '../i18n/decodeHtmlEntities';
 import type { Attachment } from './records/types';
-
-const xmlEntities: [character: string, reference: string][] = [
-  ['&', '&amp;'],
-  ['"', '&quot;'],
-  ['<', '&lt;'],
-  ['>', '&gt;'],
-  ['\t', '&#9;'],
-  ['\r', '&#13;'],
-  ['\n', '&#10;'],
-];
-
-const escapeAttribute = (text: string) =>
-  xmlEntities.reduce(
-    (result, [character, reference]) => result.replaceAll(character, reference),
-    text,
-  );
-
-/** Formats an attachment as a tag in the text of a message. */
-export function formatAttachmentTag({ kind, path, name }: Attachment): string {
-  const tag = kind === 'image' ? 'attached-image' : 'attached-file';
-  return `<${tag} path="${escapeAttribute(path)}" name="${escapeAttribute(name)}" />`;
-}
-
-/** Returns the text to send: the typed text, followed by a tag for each attachment. */
-export function withAttachmentTags(text: string, attachments: Attachment[]): string {
-  return [text.trim(), ...attachments.map(formatAttachmentTag)]
-    .filter((part) => part !== '')
-    .join('\n\n');
-}
 
 /** Matches exactly what `formatAttachmentTag` writes, with the path and the name. */
 export const writtenTagPattern = /<attached-(?:image|file) path="([^"]*)" name="([^"]*)" \/>/g;

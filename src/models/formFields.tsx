@@ -8,11 +8,17 @@ export const clampNumber = (value: number, min: number, max: number, fallback: n
   Number.isFinite(value) ? Math.min(Math.max(value, min), max) : fallback;
 
 /**
- * Reads an amount of money, also with a decimal comma. Its field must not have the type "number":
+ * Reads numbers such as "5,50", "1,000" or "50 $". Their field must not have the type "number":
  * browsers then drop the comma, and "5,50" becomes 550.
  */
 export const parseAmount = (text: string): number =>
-  Number(text.trim().replace(/,(\d{0,2})$/, '.$1'));
+  Number(
+    text
+      .replace(/[\s$]/g, '')
+      // A comma before three digits separates thousands, but not in "0,125".
+      .replace(/(?<!^0?),(?=\d{3}(?!\d))/g, '')
+      .replace(',', '.'),
+  );
 
 interface NumberFieldProps {
   label: string;
@@ -22,7 +28,7 @@ interface NumberFieldProps {
   step?: number;
   placeholder?: string;
   hint?: string;
-  /** Whether the field is for money. Its text is read with `parseAmount()`. */
+  /** Whether the number can have decimals. Its text is read with `parseAmount()`. */
   isAmount?: boolean;
   /** A data attribute that identifies the field. */
   dataAttribute?: `data-${string}`;

@@ -1,5 +1,6 @@
 import {
   AppWindow,
+  Archive,
   Bookmark,
   Bot,
   Cable,
@@ -15,7 +16,9 @@ import {
 } from 'lucide-react';
 import { emitPageEvent } from '../engine/pageEvents';
 import { openCodeDialog } from '../sharing/privateBots/openCodeDialog';
+import { scrollToSection } from '../shell/kit/scrollToSection';
 import type { NavigationCallbacks } from '../shell/screens/navigationCallbacks';
+import { BACKUP_SECTION_ID } from './backup/BackupSettings';
 
 /** A screen outside the settings that the settings search also finds. */
 export interface Place {
@@ -31,7 +34,8 @@ export interface Place {
     | 'tools'
     | 'inbox'
     | 'apps'
-    | 'access';
+    | 'access'
+    | 'backup';
   label: string;
   hint?: string;
   /** Search keywords in both languages. */
@@ -143,5 +147,16 @@ export const PLACES: readonly Place[] = [
     keywords: 'rename name face avatar instructions переименовать имя лицо облик инструкции',
     Icon: Bot,
     open: () => emitPageEvent('tolva:open-bot-settings'),
+  },
+  {
+    id: 'backup',
+    label: 'Резервная копия',
+    hint: 'Полная резервная копия Tolva',
+    keywords: 'backup export restore copy бэкап экспорт восстановить копия',
+    Icon: Archive,
+    open({ onOpenSettings }) {
+      onOpenSettings('import');
+      scrollToSection(BACKUP_SECTION_ID);
+    },
   },
 ];

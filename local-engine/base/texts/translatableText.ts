@@ -1,5 +1,5 @@
-import { toMarkdown } from '../../../src/engine/escapeMarkdown';
 import { showDirectionMarks } from '../../../src/engine/showDirectionMarks';
+import { toMarkdown } from '../../../src/engine/toMarkdown';
 import { isUsableTime } from '../../../src/i18n/isUsableTime';
 import type { Workspace } from '../../context';
 import { asFields, isRecord } from '../http/input';

@@ -1,4 +1,4 @@
-import { toMarkdown } from '../../../src/engine/escapeMarkdown';
+import { toMarkdown } from '../../../src/engine/toMarkdown';
 import { formatTime, translate } from '../../base/texts/language';
 import { weekendPlan } from '../../base/texts/practice/texts';
 import { startOfDay } from '../../base/texts/startOfDay';

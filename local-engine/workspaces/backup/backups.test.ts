@@ -110,6 +110,14 @@ it('restores a whole workspace on another engine and replaces the existing data'
   expect(await textsIn(engines[1])).toContain('And on');
 });
 
+it('responds only when the archive of a small workspace is ready', async () => {
+  const engine = await start();
+  const path = '/api/workspace-backup/export-jobs/job';
+  const { state, id } = (await engine.call('POST', path, { password })).body;
+  expect(state).toBe('ready');
+  expect((await engine.fetch(`/api/workspace-backup/download/${id}`)).status).toBe(200);
+});
+
 const countRows = (db: Database) =>
   Object.fromEntries(
     listWorkspaceTables(db).map((name) => [

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, mkdtempSync, readdirSync } from 'node:fs';
 import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { Database } from '../../base/database/database';
 import { asTemporaryError } from '../../base/database/databaseErrors';
 import { ApiError, notFound } from '../../base/http/apiError';
@@ -28,6 +29,8 @@ const HOUR = 3600_000;
 const MAX_ARCHIVE_BYTES = 8 * 1024 * 1024 * 1024;
 /** Checking the backup of a large workspace can take minutes. */
 const CHECK_TIMEOUT = 15 * 60_000;
+/** How long the response may wait for the archive. The client gives up after 30 s. */
+const MAX_WAIT = 20_000;
 
 interface BackupJob {
   accountId: string;
@@ -106,8 +109,11 @@ export class Backups {
     for (const name of readdirSync(folder)) void removeWhenFree(join(folder, name));
   }
 
-  /** Starts to write an archive, unless a job with this id exists already. */
-  start(w: Workspace, jobId: string, password: string) {
+  /**
+   * Starts to write an archive, unless a job with this id exists already. The archives of most
+   * workspaces are ready when this returns.
+   */
+  async start(w: Workspace, jobId: string, password: string) {
     if (!this.jobs.has(jobId)) {
       const [day] = localDateTimeOf(w, w.clock.now());
       const job: BackupJob = {
@@ -118,7 +124,7 @@ export class Backups {
         endsAt: Date.now() + HOUR,
       };
       this.jobs.set(jobId, job);
-      this.write(w, job.id, password).then(
+      const writing = this.write(w, job.id, password).then(
         () => {
           job.state = 'ready';
         },
@@ -132,6 +138,7 @@ export class Backups {
         },
       );
       setTimeout(() => this.deleteJob(jobId), HOUR).unref();
+      await Promise.race([writing, wait(MAX_WAIT, undefined, { ref: false })]);
     }
     return this.describe(w, jobId);
   }

@@ -1,4 +1,4 @@
-import { toMarkdown } from '../../../src/engine/escapeMarkdown';
+import { toMarkdown } from '../../../src/engine/toMarkdown';
 import { calculateInSteps } from '../../base/database/runInSteps';
 import { ApiError } from '../../base/http/apiError';
 import { letOthersPass } from '../../base/letOthersPass';

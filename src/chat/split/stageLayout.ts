@@ -1,7 +1,7 @@
 import { CANVAS_PANEL_MIN_VIEWPORT, SPLIT_MIN_VIEWPORT } from '../../content/canvas/openCanvas';
 import { clampCanvasWidth, defaultCanvasWidth } from '../../content/canvas/panelWidth';
+import { EVEN_RATIO } from './useSplitRatio';
 
-export const EVEN_RATIO = 0.5;
 const MIN_COLUMN_WIDTH = 380;
 
 /** Limits the main chat's share of the width, so that both columns stay readable. */

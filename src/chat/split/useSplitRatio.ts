@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { deviceStorage } from '../../engine/deviceStorage';
-import { EVEN_RATIO } from './stageLayout';
 
+export const EVEN_RATIO = 0.5;
 const ratioKey = 'tolva.split70.ratio';
 
 export function readSplitRatio(): number {

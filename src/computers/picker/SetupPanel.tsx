@@ -11,6 +11,7 @@ import type { WorkPlaceId, WorkPlaces } from './workPlaces';
 
 export interface SetupActions {
   openSettings?: (anchor?: SettingsAnchor) => void;
+  isCloudOffered: boolean;
   /** The button that checks again whether the place is ready. */
   recheck: ReactNode;
 }
@@ -91,7 +92,7 @@ function CloudSetup({ setup }: BodyProps) {
         )}
       </p>
       <div className="surface-setup__buttons">
-        {open && (
+        {open && setup.isCloudOffered && (
           <Button variant="primary" size="sm" onClick={() => open('tolva-cloud')}>
             {t('Подключить Tolva Cloud / облачный компьютер')}
           </Button>

@@ -122,6 +122,7 @@ function OpenPanel({
           onOpenSettings('computers');
         }
       : undefined,
+    isCloudOffered: computers.isCloudOffered !== false,
     recheck: (
       <Button size="sm" disabled={isChecking} onClick={recheck}>
         {isChecking && <Spinner />}

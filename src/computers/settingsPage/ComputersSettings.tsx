@@ -2,6 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import { onCloudHost } from '../../engine/client/addresses';
 import { useI18n } from '../../i18n/I18nProvider';
 import { SettingsTab } from '../../settings/tabs/SettingsTab';
+import { scrollToSection } from '../../shell/kit/scrollToSection';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -19,37 +20,6 @@ import './ComputersSettings.css';
 
 const CLOUD_SECTION_ID = 'settings-tolva-cloud-83';
 const SERVERS_SECTION_ID = 'settings-byo-vps-825';
-
-/**
- * The page corrects its scroll position for this long, because the sections above the target may
- * still be loading.
- */
-const LOAD_TIMEOUT_MS = 3000;
-
-/**
- * Scrolls a section into view and focuses it. Keeps it in view while the sections above it load,
- * unless the user scrolls or presses something.
- */
-function scrollToSection(id: string, block: ScrollLogicalPosition = 'start'): void {
-  requestAnimationFrame(() => {
-    const section = document.getElementById(id);
-    if (!section?.parentElement) return;
-    section.scrollIntoView({ block, behavior: 'smooth' });
-    section.focus({ preventScroll: true });
-    let isFirst = true;
-    const observer = new ResizeObserver(() => {
-      if (!isFirst) section.scrollIntoView({ block });
-      isFirst = false;
-    });
-    observer.observe(section.parentElement);
-    const signal = AbortSignal.timeout(LOAD_TIMEOUT_MS);
-    const stop = () => observer.disconnect();
-    signal.addEventListener('abort', stop);
-    for (const type of ['wheel', 'touchmove', 'pointerdown', 'keydown']) {
-      window.addEventListener(type, stop, { signal, passive: true });
-    }
-  });
-}
 
 /** The settings page for all computers and places where bots can work. */
 export function ComputersSettings() {

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
-import { mirrorSurfaceToBinding } from './computerBinding';
+import { findBest, mirrorSurfaceToBinding } from './computerBinding';
 
 it('saves the chosen place at the matching computer', async () => {
   const computers = [
@@ -18,4 +18,13 @@ it('saves the chosen place at the matching computer', async () => {
   const unused = stubFetch({ body: { computers: [] } });
   await mirrorSurfaceToBinding('cloud', 'bot');
   expect(unused).toHaveLength(1);
+});
+
+it.each([
+  [{ computers: [], offers: [] }, false],
+  [{ computers: [], offers: ['byo_vps', 'cloud_computer'] }, true],
+  [{ computers: [] }, true],
+])('offers a cloud computer unless the engine reports that it has none: %o', async (body, is) => {
+  stubFetch({ body });
+  expect(await findBest('bot')).toMatchObject({ isCloudOffered: is });
 });

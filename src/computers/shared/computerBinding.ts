@@ -66,5 +66,7 @@ export async function mirrorSurfaceToBinding(surface: string, botId: string): Pr
   }
 }
 
-export const findBest = async (botId: string): Promise<BestComputers> =>
-  summarizeComputers(await listComputers(botId));
+export async function findBest(botId: string): Promise<BestComputers> {
+  const list = await listComputers(botId);
+  return { ...summarizeComputers(list), isCloudOffered: list.offers.includes('cloud_computer') };
+}

@@ -2,6 +2,7 @@ import { X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { createPortal } from 'react-dom';
 import { useI18n } from '../../i18n/I18nProvider';
+import { preventFocusLoss } from '../../shell/kit/preventFocusLoss';
 import { useLayer } from '../../shell/kit/useLayer';
 import '../../shell/kit/ModalLayer.css';
 import '../../shell/kit/MoreMenu.css';
@@ -40,6 +41,7 @@ export function CanvasDialog({
         className="r20a-layer__scrim canvas-seq78__scrim"
         aria-label={close}
         tabIndex={-1}
+        onMouseDown={preventFocusLoss}
         onClick={onClose}
       />
       <div

@@ -1,8 +1,8 @@
 import { render } from '@testing-library/react';
 import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { EngineClient } from '../../engine/client/EngineClient';
-import { toMarkdown } from '../../engine/escapeMarkdown';
 import { onPageEvent } from '../../engine/pageEvents';
+import { toMarkdown } from '../../engine/toMarkdown';
 import { I18nProvider } from '../../i18n/I18nProvider';
 import { type Workspace, WorkspaceContext } from '../../shell/screens/useWorkspace';
 import { CanvasAvailableContext } from '../chatContexts';

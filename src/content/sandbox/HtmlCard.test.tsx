@@ -26,6 +26,14 @@ test.each([
   expect(screen.queryByText('Run')).toBeNull();
 });
 
+test('disables the fields of the static copy only if the page can be started', () => {
+  const { unmount } = show({ html: live });
+  expect(frame()?.srcdoc).toContain('<button disabled="">');
+  unmount();
+  show({ html: '<input>' });
+  expect(frame()?.srcdoc).toContain('<input>');
+});
+
 test('runs the page only after a click on Run', () => {
   show({ html: live, title: 'Trip' });
   expect(frame()?.src).toBe('');

@@ -67,11 +67,11 @@ function HtmlCardLinks({ links }: { links: string[] }) {
 const emptySnapshot: HtmlSnapshot = { srcDoc: '', links: [] };
 
 /** Returns the static copy of a page in the current theme. */
-function useStaticCopy(html: string): HtmlSnapshot {
+function useStaticCopy(html: string, isRunnable: boolean): HtmlSnapshot {
   const theme = usePageTheme();
   return useMemo(
-    () => (fitsCard(html) ? sanitizeHtmlSnapshot(html, theme) : emptySnapshot),
-    [html, theme],
+    () => (fitsCard(html) ? sanitizeHtmlSnapshot(html, theme, isRunnable) : emptySnapshot),
+    [html, theme, isRunnable],
   );
 }
 
@@ -96,9 +96,9 @@ export function HtmlCard({ payload, kind = 'html', height: shownHeight }: HtmlCa
   const [isRendered, setRendered] = useState(false);
   const { html } = payload;
   const isTooLarge = useMemo(() => !fitsCard(html), [html]);
-  const staticCopy = useStaticCopy(html);
   const text = useMemo(() => (isTooLarge ? htmlTextExtract(html) : ''), [html, isTooLarge]);
   const isRunnable = useMemo(() => !isTooLarge && hasLiveScript(html), [html, isTooLarge]);
+  const staticCopy = useStaticCopy(html, isRunnable);
   useEffect(() => {
     // Finds the host name before the user starts the page, which has little time to respond.
     if (isRunnable) void findReachableUrl(SANDBOX_ORIGIN);

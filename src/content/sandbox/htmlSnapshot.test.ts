@@ -33,6 +33,17 @@ test.each([
   expect(bodyOf(html)).toBe(expected);
 });
 
+test('disables the fields of a page that can be started, but not its other controls', () => {
+  const html =
+    '<details><summary>x</summary></details><input><select></select><button>b</button><p contenteditable>y</p>';
+  expect(bodyOf(html)).toBe(html.replace('contenteditable', 'contenteditable=""'));
+  const page = read(sanitizeHtmlSnapshot(html, undefined, true).srcDoc);
+  const names = (selector: string) =>
+    [...page.querySelectorAll(selector)].map(({ localName }) => localName);
+  expect(names(':disabled')).toEqual(['input', 'select', 'button']);
+  expect(names('[contenteditable="false"]')).toEqual(['p']);
+});
+
 test('keeps inline styles of the head and adds a policy that blocks all loading', () => {
   const { srcDoc } = sanitizeHtmlSnapshot(
     '<head><style>p { color: red }</style><link rel="stylesheet" href="https://a.b/c.css"></head><p>x',

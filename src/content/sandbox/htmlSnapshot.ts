@@ -73,14 +73,26 @@ function disableForms(page: Document): void {
   }
 }
 
+function disableFields(page: Document): void {
+  for (const field of page.querySelectorAll('button, input, select, textarea'))
+    field.setAttribute('disabled', '');
+  for (const text of page.querySelectorAll('[contenteditable]'))
+    text.setAttribute('contenteditable', 'false');
+}
+
 const openingTag = (element: Element): string =>
   (element.cloneNode() as Element).outerHTML.replace(/<\/\w+>$/, '');
 
 /**
  * Creates a static, safe copy of a page. If the page supports both colour schemes, it is shown in
- * the given theme.
+ * the given theme. If the user can start the page, its fields are disabled until then, because the
+ * running page would not contain what was entered into the copy.
  */
-export function sanitizeHtmlSnapshot(html: string, theme?: SandboxTheme): HtmlSnapshot {
+export function sanitizeHtmlSnapshot(
+  html: string,
+  theme?: SandboxTheme,
+  isRunnable = false,
+): HtmlSnapshot {
   const page = parse(html);
   const links = new Set<string>();
   for (const element of page.querySelectorAll('*')) {
@@ -98,6 +110,7 @@ export function sanitizeHtmlSnapshot(html: string, theme?: SandboxTheme): HtmlSn
     }
   }
   disableForms(page);
+  if (isRunnable) disableFields(page);
   const root = page.documentElement;
   if (theme) root.dataset.theme = theme;
   if (theme && hasBothThemes(html)) root.style.setProperty('color-scheme', theme);

@@ -1,10 +1,10 @@
-import { withAttachmentTags } from '../attachmentTags';
 import { jsonInit } from '../callApi';
 import type { RequestCore } from '../client/requestCore';
 import { getErrorStatus } from '../errors';
 import { asRecord, nonEmptyText } from '../records/coerce';
 import { normalizeMessage } from '../records/message';
 import type { Attachment, Message } from '../records/types';
+import { withAttachmentTags } from '../writeAttachmentTags';
 import { botPath } from './botPath';
 
 export interface SendResult {

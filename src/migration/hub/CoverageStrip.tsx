@@ -39,7 +39,8 @@ export function MigrationCoverageStrip({ doc }: { doc: ReviewDocument }) {
       text: t(displayLabels[display]) + count,
     };
   });
-  const steps = coverage.missing_reasons.filter((reason) => reason.recommended_action);
+  // The same step can complete several categories.
+  const steps = new Set(coverage.missing_reasons.map((reason) => reason.recommended_action));
   return (
     <section
       className="seq82-cov"
@@ -70,11 +71,14 @@ export function MigrationCoverageStrip({ doc }: { doc: ReviewDocument }) {
           </li>
         ))}
       </ul>
-      {steps.map(({ category, recommended_action: action = '' }) => (
-        <p key={`${category} ${action}`} className="seq82-cov__step">
-          {t('mig.second_step', { value0: action })}
-        </p>
-      ))}
+      {[...steps].map(
+        (step) =>
+          step && (
+            <p key={step} className="seq82-cov__step">
+              {t('mig.second_step', { value0: step })}
+            </p>
+          ),
+      )}
     </section>
   );
 }

@@ -1,6 +1,10 @@
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { describeCoverage, withSkippedItems } from '../../engine/migration/coverage';
+import {
+  describeCoverage,
+  describeNotExported,
+  withSkippedItems,
+} from '../../engine/migration/coverage';
 import { createImportContents } from '../../engine/migration/importContents';
 import { ImportError } from '../../engine/migration/openZip';
 import { emitPageEvent } from '../../engine/pageEvents';
@@ -174,6 +178,22 @@ it('lists the data that the engine could not import', async () => {
     'Memory: 60 more did not fit. They are still in the export file.',
   ]);
   expect(screen.queryByText(/Messages in the archive/)).toBeNull();
+});
+
+it('names a step once that completes several categories', async () => {
+  const session = fakeSession([agent('Ada')]);
+  session.document.coverage.missing_reasons = [
+    describeNotExported('memory', 'mig.hint_chatgpt_memory'),
+    describeNotExported('routines', 'mig.hint_chatgpt_memory'),
+    describeNotExported('teams', 'mig.hint_team_missing'),
+    describeNotExported('connections'),
+  ];
+  open(session);
+  await choose('Choose file');
+  expect(screen.getAllByText(/in a second step/).map(({ textContent }) => textContent)).toEqual([
+    expect.stringContaining('copy the one-click prompt'),
+    expect.stringContaining('choose for each one'),
+  ]);
 });
 
 it('reports what the engine has stored, not what the export contains', async () => {

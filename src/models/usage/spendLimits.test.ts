@@ -13,7 +13,7 @@ it.each([
   [{}, true],
   [{ dailyUsd: '0', monthlyUsd: ' 1.5 ', dailyTokens: '20' }, true],
   [{ dailyUsd: '5,50' }, true],
-  [{ dailyUsd: '1,000' }, false],
+  [{ dailyUsd: '1,000' }, true],
   [{ dailyTokens: '1.5' }, false],
   [{ dailyUsd: '-1' }, false],
   [{ monthlyUsd: '5 euros' }, false],

@@ -10,7 +10,6 @@ interface FishFieldsProps {
 
 export function FishFields({ form, onChange }: FishFieldsProps) {
   const { t } = useI18n();
-  const step = 0.05;
   return (
     <fieldset data-r19j-fish-synthesis="">
       <legend>{t('Fish Audio')}</legend>
@@ -22,20 +21,23 @@ export function FishFields({ form, onChange }: FishFieldsProps) {
           onChange={(fishModel) => onChange({ fishModel })}
         />
         <NumberField
+          isAmount
           label={t('Температура (0–1)')}
-          {...{ min: 0, max: 1, step }}
+          {...{ min: 0, max: 1 }}
           value={form.temperature}
           onChange={(temperature) => onChange({ temperature })}
         />
         <NumberField
+          isAmount
           label="Top P (0–1)"
-          {...{ min: 0, max: 1, step }}
+          {...{ min: 0, max: 1 }}
           value={form.topP}
           onChange={(topP) => onChange({ topP })}
         />
         <NumberField
+          isAmount
           label={t('Скорость (0.5–2)')}
-          {...{ min: 0.5, max: 2, step }}
+          {...{ min: 0.5, max: 2 }}
           value={form.speed}
           onChange={(speed) => onChange({ speed })}
         />

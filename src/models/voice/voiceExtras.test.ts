@@ -28,6 +28,12 @@ it.each([
     { fishSynthesis: { temperature: 1, topP: 0, speed: 1, mp3Bitrate: 128 } },
   ],
   [
+    'Fish Audio values with a decimal comma',
+    { temperature: '0,3', topP: '0,55', speed: '1,5' },
+    { provider: 'fish' },
+    { fishSynthesis: { temperature: 0.3, topP: 0.55, speed: 1.5, mp3Bitrate: 128 } },
+  ],
+  [
     'the default Fish Audio model',
     { fishModel: '' },
     { provider: 'fish', fishModel: 'drama-3' },

@@ -1,5 +1,5 @@
 import type { ModelConfig } from '../../engine/records/providerTypes';
-import { clampNumber } from '../formFields';
+import { clampNumber, parseAmount } from '../formFields';
 
 export const STT_LANGUAGES: readonly string[] =
   'ar bn zh cs da nl en fi fr de el he hi hu id it ja ko ms no fa pl pt ro ru es sv th tr uk ur vi'.split(
@@ -87,9 +87,9 @@ export function buildExtrasPatch(
   if (provider === 'fish') {
     if (form.fishModel || fishModel) tts.fishModel = form.fishModel;
     tts.fishSynthesis = fishSynthesisSettings({
-      temperature: Number(form.temperature),
-      topP: Number(form.topP),
-      speed: Number(form.speed),
+      temperature: parseAmount(form.temperature),
+      topP: parseAmount(form.topP),
+      speed: parseAmount(form.speed),
       mp3Bitrate: Number(form.mp3Bitrate),
     });
   }

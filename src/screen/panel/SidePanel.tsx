@@ -14,6 +14,7 @@ import { asRecord } from '../../engine/records/coerce';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
 import { isComposingKey } from '../../shell/kit/isComposingKey';
+import { preventFocusLoss } from '../../shell/kit/preventFocusLoss';
 import { RefreshButton } from '../../shell/kit/RefreshButton';
 import { useBack } from '../../shell/kit/useBack';
 import { useStore } from '../../shell/kit/useStore';
@@ -131,6 +132,7 @@ function OpenPanel({ isStatic, isClosing, onClosed }: OpenPanelProps) {
         className={`side577-scrim${state}`}
         aria-label={t('Закрыть панель')}
         tabIndex={-1}
+        onMouseDown={preventFocusLoss}
         onClick={sidePanel.closeSidePanel}
       />
       <aside

@@ -30,6 +30,14 @@ it('shows that an archive no longer exists when the engine responds with 404', a
   expect(screen.getByText(/^Status/).textContent).toContain('this archive no longer exists');
 });
 
+it('offers the download at once if the archive is ready when the engine responds', async () => {
+  method('startBackup').mockResolvedValueOnce({ state: 'ready', id: 'a', filename: 'a.tolva' });
+  open();
+  await press('Export all');
+  expect(screen.getByRole('button', { name: 'Download a.tolva' })).toBeTruthy();
+  expect(screen.getByRole('status').textContent).toBe('Archive status updated.');
+});
+
 it('scrolls to the outcome, which appears below everything else', async () => {
   const scroll = vi.fn();
   HTMLElement.prototype.scrollIntoView = scroll;

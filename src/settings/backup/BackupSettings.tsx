@@ -9,6 +9,7 @@ import { RestoreBackup } from './RestoreBackup';
 import '../layout/settings.css';
 
 const MIN_PASSWORD_LENGTH = 12;
+export const BACKUP_SECTION_ID = 'settings-backup';
 
 /** Creates and restores encrypted backups of the whole workspace. */
 export function BackupSettings() {
@@ -17,7 +18,7 @@ export function BackupSettings() {
   const [password, setPassword] = useState('');
   const part = { action, password, isLongEnough: password.length >= MIN_PASSWORD_LENGTH };
   return (
-    <section className="settings-card" data-backup-settings="">
+    <section id={BACKUP_SECTION_ID} className="settings-card" data-backup-settings="">
       <header className="settings-card__head">
         <span className="eyebrow">{t('Резервная копия')}</span>
         <h3>{t('Полная резервная копия Tolva')}</h3>

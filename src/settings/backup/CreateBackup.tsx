@@ -44,17 +44,23 @@ export function CreateBackup({ action, password, isLongEnough, onPassword }: Cre
   const [jobId, setJobId] = useState<string | null>(null);
   const [job, setJob] = useState<BackupJob | null>(null);
 
-  const start = () =>
+  const start = () => {
+    let isRunning = true;
     run(
       'start',
       async () => {
         const id = newUuid();
         const started = await startBackup(engine.api, id, password);
+        isRunning = started.state === 'running';
         setJobId(id);
         setJob(started);
       },
-      t('Экспорт начат. Готовность проверяется отдельной кнопкой.'),
+      () =>
+        isRunning
+          ? t('Экспорт начат. Готовность проверяется отдельной кнопкой.')
+          : t('Состояние архива обновлено.'),
     );
+  };
   const check = (id: string) =>
     run(
       'check',

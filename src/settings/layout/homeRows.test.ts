@@ -18,6 +18,7 @@ it.each([
   ['friend', ['share', 'room']],
   ['пригласить', ['share', 'room']],
   ['invite', ['haveCodeV4', 'share', 'room']],
+  ['backup', ['import', 'backup', 'groups']],
   ['нет такой настройки', []],
 ])('finds rows of the settings home with the search "%s"', (query, keys) => {
   const groups = findHomeRows({ query, translate: same, isOffered: () => true });

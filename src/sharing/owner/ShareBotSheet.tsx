@@ -113,6 +113,7 @@ function OwnBotSheet({ bot, chatUrl, onClose }: OwnBotSheetProps) {
       className="r19-layer"
       testId="r19-share"
       onClose={onClose}
+      keepsInput
       footer={
         <div className="share-footer">
           <ShareObstacle plan={plan} />

@@ -44,6 +44,7 @@ it('closes a window by a click beside it only if nothing in it could be lost', (
   // A selection that is dragged from the text past the edge ends with a click on the dialog.
   fireEvent.mouseDown(screen.getByText('text'));
   fireEvent.click(screen.getByRole('dialog'));
+  fireEvent.mouseDown(screen.getByRole('dialog'), { button: 2 });
   expect(onClose).not.toHaveBeenCalled();
   fireEvent.mouseDown(screen.getByRole('dialog'));
   expect(onClose).toHaveBeenCalledOnce();

@@ -1,5 +1,6 @@
 import { type KeyboardEventHandler, type ReactNode, type SyntheticEvent, useId } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { closeByPress } from './closeByPress';
 import { ModalFrame } from './ModalFrame';
 import { useModalDialog } from './useModalDialog';
 import './AppModal.css';
@@ -56,8 +57,9 @@ export function AppModal({
       onKeyDown={onKeyDown}
       // The frame covers the whole dialog, so only a press on the backdrop has it as its target. A
       // click does not show where the press began: selecting text may end on the backdrop.
-      onMouseDown={({ target, currentTarget }) => {
-        if (closesOnOutsideClick && target === currentTarget) onClose();
+      onMouseDown={(event) => {
+        if (closesOnOutsideClick && event.target === event.currentTarget)
+          closeByPress(event, onClose);
       }}
     >
       <ModalFrame

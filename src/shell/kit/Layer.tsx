@@ -1,5 +1,6 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useRef } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { preventFocusLoss } from './preventFocusLoss';
 import { useLayer } from './useLayer';
 
 /** Attributes by which styles, tests and other code find an element. */
@@ -19,6 +20,8 @@ interface LayerProps {
   closeLabel?: string;
   /** Returns the element that gets the focus first. The default is the first button. */
   findFirst?: (window: HTMLElement) => HTMLElement | null;
+  /** Whether a click beside the dialog does nothing once the user has entered something. */
+  keepsInput?: boolean;
   children: ReactNode;
 }
 
@@ -36,10 +39,12 @@ export function Layer({
   windowDataAttributes,
   closeLabel,
   findFirst = findButton,
+  keepsInput = false,
   children,
 }: LayerProps) {
   const { t } = useI18n();
   const element = useLayer(onClose, findFirst);
+  const hasInput = useRef(false);
   return (
     <div className={className} {...dataAttributes}>
       <button
@@ -47,7 +52,11 @@ export function Layer({
         className={scrimClass}
         aria-label={closeLabel ?? t('Закрыть')}
         tabIndex={-1}
-        onClick={() => onClose()}
+        // The focus returns to the opener only from inside the dialog.
+        onMouseDown={preventFocusLoss}
+        onClick={() => {
+          if (!keepsInput || !hasInput.current) onClose();
+        }}
         {...scrimDataAttributes}
       />
       <div
@@ -56,6 +65,9 @@ export function Layer({
         role="dialog"
         aria-modal="true"
         aria-label={label}
+        onInput={() => {
+          hasInput.current = true;
+        }}
         {...windowDataAttributes}
       >
         {children}

@@ -101,3 +101,25 @@ it('moves the focus into an opened sheet, and back to its opener after closing',
   rerender(page(null));
   expect(document.activeElement).toBe(screen.getByText('opener'));
 });
+
+it('keeps a sheet open when the user clicks beside it after typing, if it may lose the input', () => {
+  const closeSheet = vi.fn();
+  const page = (keepsInput: boolean) => (
+    <I18nProvider>
+      <SheetLayer label="sheet" keepsInput={keepsInput} onClose={closeSheet}>
+        <input />
+      </SheetLayer>
+    </I18nProvider>
+  );
+  const { rerender } = render(page(true));
+  const clickBeside = () => fireEvent.click(screen.getByRole('button', { name: 'Close' }));
+  clickBeside();
+  expect(closeSheet).toHaveBeenCalledTimes(1);
+  fireEvent.input(screen.getByRole('textbox'), { target: { value: 'Nora' } });
+  clickBeside();
+  expect(closeSheet).toHaveBeenCalledTimes(1);
+  pressEscape();
+  rerender(page(false));
+  clickBeside();
+  expect(closeSheet).toHaveBeenCalledTimes(3);
+});

@@ -12,6 +12,7 @@ interface SheetLayerProps {
   footer?: ReactNode;
   /** Whether the sheet has just opened by itself, see `useJustChanged()`. */
   isNew?: boolean;
+  keepsInput?: boolean;
 }
 
 /** Returns the element that gets the focus when a sheet opens. */
@@ -27,6 +28,7 @@ export function SheetLayer({
   testId,
   footer,
   isNew = false,
+  keepsInput = false,
 }: SheetLayerProps) {
   return (
     <Layer
@@ -38,6 +40,7 @@ export function SheetLayer({
       windowClass="r18-sheet"
       windowDataAttributes={{ 'data-testid': testId }}
       findFirst={findInitialFocus}
+      keepsInput={keepsInput}
     >
       <div className="r18-sheet__scroll">{children}</div>
       {footer}

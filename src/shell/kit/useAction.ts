@@ -21,19 +21,20 @@ export function useAction(getErrorText: GetErrorText = engineErrorText) {
 
   /**
    * Resolves to false if `work` has failed. Otherwise `success` is shown, unless `work` resolves
-   * to false because it has shown an error itself.
+   * to false because it has shown an error itself. If the text depends on the result of `work`,
+   * `success` is a function.
    */
   async function run(
     name: string,
     work: () => Promise<unknown>,
-    success: string | null = null,
+    success: string | null | (() => string) = null,
   ): Promise<boolean> {
     if (isRunning.current) return false;
     isRunning.current = true;
     setRunning(name);
     clear();
     try {
-      if ((await work()) !== false) setDone(success);
+      if ((await work()) !== false) setDone(typeof success === 'function' ? success() : success);
       return true;
     } catch (failure) {
       setError(getErrorText(failure, name));

@@ -29,6 +29,7 @@ import { useRootEffects } from './rootEffects';
 import { chooseRootScreen, keepsSignInOpen } from './rootScreen';
 import { Workspace } from './Workspace';
 
+const roomEvents = ['tolva:r20a'] as const;
 const BackgroundServices = lazyNamed(() => import('./BackgroundServices'), 'BackgroundServices');
 const SignIn = lazyNamed(() => import('./SignIn'), 'SignIn');
 
@@ -151,6 +152,13 @@ export function AppRoot({
       <Suspense fallback={null}>
         <BackgroundServices />
       </Suspense>
+      {/* Not in `BackgroundServices`: a room may be opened before that has loaded. */}
+      <Screen
+        name="RoomsSource"
+        as="background"
+        opensOn={roomEvents}
+        props={{ onChange: workspace.reports.set }}
+      />
       {screen === 'boot' && <BootScreen theme={theme.resolved} />}
       {screen === 'cabinet' && cloudSession && (
         <Screen

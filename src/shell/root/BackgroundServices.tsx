@@ -2,12 +2,11 @@ import { useEffect } from 'react';
 import { useStore } from '../kit/useStore';
 import { watchArchivedThreads } from '../screens/closeArchivedThread';
 import { Screen } from '../screens/Screen';
-import { type Reports, type UpdateInfo, useWorkspace } from '../screens/useWorkspace';
+import { type UpdateInfo, useWorkspace } from '../screens/useWorkspace';
 import { closeReadNotices } from './closeReadNotices';
 import { useDeferredRootEffects } from './deferredRootEffects';
 
 const background = { as: 'background' } as const;
-const roomEvents = ['tolva:r20a'] as const;
 
 /** Components of other areas that watch the workspace and render nothing. */
 export function BackgroundServices() {
@@ -31,12 +30,6 @@ export function BackgroundServices() {
         name="OAuthHandoffReturn"
         {...background}
         props={{ enabled, onReturn: () => navigation.open('apps') }}
-      />
-      <Screen
-        name="RoomsSource"
-        opensOn={roomEvents}
-        {...background}
-        props={{ onChange: (rooms: Omit<Reports, 'updates'>) => reports.set(rooms) }}
       />
     </>
   );

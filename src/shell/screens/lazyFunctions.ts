@@ -31,6 +31,8 @@ interface ComputerSummary {
 export interface BestComputers {
   cloud: ComputerSummary | null;
   local: ComputerSummary | null;
+  /** Whether the engine provides cloud computers. Undefined until the engine has responded. */
+  isCloudOffered?: boolean;
 }
 
 /** The computers that are connected to the account. */

@@ -78,6 +78,7 @@ export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
       className="r18-create-layer"
       testId="create-r18"
       onClose={bot.close}
+      keepsInput
       footer={
         <footer className="r18-create__foot">
           <Button

@@ -10,6 +10,7 @@ import {
 } from 'react';
 import { createPortal } from 'react-dom';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { closeByPress } from '../../../shell/kit/closeByPress';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { useModalDialog } from '../../../shell/kit/useModalDialog';
 import { downloadImage } from './downloadImage';
@@ -73,8 +74,10 @@ export function ImageViewer({
    * Clicks inside the image's frame are handled by ImageZoomStage. A click would also end here when
    * the name of the image is selected past its edge.
    */
-  const handleBackgroundPress = ({ target }: MouseEvent) => {
-    if (target instanceof Element && target.matches('.image-viewer, .zoom-stage')) onClose();
+  const handleBackgroundPress = (event: MouseEvent) => {
+    const { target } = event;
+    if (target instanceof Element && target.matches('.image-viewer, .zoom-stage'))
+      closeByPress(event, onClose);
   };
 
   if (!image) return null;

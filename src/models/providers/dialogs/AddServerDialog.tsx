@@ -99,7 +99,14 @@ export function AddServerDialog({ onClose }: { onClose: () => void }) {
         value={typedUrl}
         onValue={setUrl}
       />
-      {!sent && <SecretField label={t('API-ключ')} value={typedKey} onChange={setKey} />}
+      {!sent && (
+        <SecretField
+          label={t('API-ключ')}
+          hint={kind === 'custom' && t('Если серверу не нужен ключ, введите любое слово.')}
+          value={typedKey}
+          onChange={setKey}
+        />
+      )}
     </FormDialog>
   );
 }

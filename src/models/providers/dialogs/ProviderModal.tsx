@@ -1,5 +1,6 @@
 import { type ReactNode, useId, useLayoutEffect } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { closeByPress } from '../../../shell/kit/closeByPress';
 import { ModalFrame } from '../../../shell/kit/ModalFrame';
 import { useFocusAfterBusy } from '../../../shell/kit/useFocusAfterBusy';
 import { useLayer } from '../../../shell/kit/useLayer';
@@ -36,8 +37,8 @@ export function ProviderModal({ eyebrow, title, isBusy, onClose, children }: Pro
     // biome-ignore lint/a11y/noStaticElementInteractions: keyboard users close the dialog with Escape or its button
     <div
       className="dialog-backdrop"
-      onMouseDown={({ target, currentTarget }) => {
-        if (target === currentTarget) close();
+      onMouseDown={(event) => {
+        if (event.target === event.currentTarget) closeByPress(event, close);
       }}
     >
       <div

@@ -1,7 +1,7 @@
-import { withAttachmentTags } from '../../../engine/attachmentTags';
 import type { SendResult } from '../../../engine/endpoints/sendMessage';
 import { sendMessage } from '../../../engine/endpoints/sendMessage';
 import type { Attachment, Message } from '../../../engine/records/types';
+import { withAttachmentTags } from '../../../engine/writeAttachmentTags';
 import { replaceAttachmentTags } from '../../../i18n/botText';
 import type { InnerContext } from '../context';
 import { put } from '../maps';

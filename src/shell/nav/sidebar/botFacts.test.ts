@@ -19,6 +19,17 @@ it.each([
     says('> **Bold** `code`\n\n# [Title]~x~'),
     'Bold code Title x',
   ],
+  [
+    'the text of a table',
+    says('Prices:\n\n| Bread | Price |\n| --- | ---: |\n| Rye | 3 € |'),
+    'Prices: Bread · Price Rye · 3 €',
+  ],
+  ['the text of a page', says('```html\n<!doctype html>\n<h1 class="a">Rye</h1>'), 'Rye'],
+  [
+    'text with signs like those of HTML',
+    says('Is 1 <b? Ask <me@a.example>'),
+    'Is 1 <b? Ask <me@a.example',
+  ],
   ['at most 140 characters', says('a'.repeat(200)), 'a'.repeat(140)],
   ['never half an emoji at the end', says(`${'a'.repeat(139)}🍋 pie`), 'a'.repeat(139)],
 ])('builds the preview text of a bot: %s', (_case, bot, preview) => {

@@ -1,3 +1,4 @@
+import { toPlainText } from '../../../engine/plainText';
 import type { Bot, Message, Thread } from '../../../engine/records/types';
 import { cutText } from '../../../engine/shortenText';
 import { getMainThreadId, isBotBusy } from '../../engineState/threads/bots';
@@ -25,6 +26,9 @@ export const lastTextMessage = (bot: Pick<Bot, 'messages'>): Message | undefined
 // Caches the previews, because a search reads those of all bots at each keystroke.
 const previews = new WeakMap<Message, string>();
 
+/** Matches table rows, code fences and HTML tags. */
+const structure = /^ *\||- *\| *:?-|`{3}|~{3}|<[!/]?[a-z][\w-]*(?:[\s/][^<>]*)?>/im;
+
 /** The beginning of the last message, without Markdown characters. */
 export function botPreviewText(bot: Pick<Bot, 'messages'>): string {
   const message = lastTextMessage(bot);
@@ -33,7 +37,8 @@ export function botPreviewText(bot: Pick<Bot, 'messages'>): string {
   if (known !== undefined) return known;
   // An answer can be very long.
   const start = message.text.slice(0, 4000);
-  const preview = cutText(start.replace(/[#*_`>~[\]\s]+/g, ' ').trim(), 140);
+  const text = structure.test(start) ? toPlainText(start) : start;
+  const preview = cutText(text.replace(/[#*_`>~[\]\s]+/g, ' ').trim(), 140);
   previews.set(message, preview);
   return preview;
 }
