@@ -59,6 +59,12 @@ const till = `<title>Till</title><p id="clock">12:05</p>
   <section><p>Total <b id="sum">10 €</b></p>
   <button onclick="fetch('/order?sum', { method: 'POST' })">Pay now</button></section>`;
 
+/** The price of an offer above the till never stays the same. */
+const offers = `<title>Offers</title><p>Only today: Coffee <b id="offer">99</b> €</p>
+  <p>Tea 10 €</p><p>Total 10 €</p>
+  <button onclick="fetch('/order?offers', { method: 'POST' })">Pay now</button>
+  <script>setInterval(() => { offer.textContent = Number(offer.textContent) + 1; }, 50)</script>`;
+
 /**
  * An editor without a form. The page takes the text away as soon as it is typed, and sends it under
  * a name that sounds like a secret.
@@ -77,6 +83,7 @@ beforeAll(async () => {
     TestSite.open({
       '/': shop,
       '/till': till,
+      '/offers': offers,
       '/mail': editor,
       '/frame': `Total 10 €<iframe src="${otherSite.urlOf('/')}"></iframe>`,
       '/form': `Total 10 €<form method="post" action="${otherSite.urlOf('/')}"><button>Pay</button></form>`,
@@ -129,8 +136,7 @@ async function respond({ card }: MessageRecord, behavior: string): Promise<Messa
 
 const orders = () => site.requests.map(({ path }) => path).filter((path) => /^\/order/.test(path));
 
-const isHeld = () =>
-  (tolva.engine.browsers.find(botId)?.interceptor?.findHeld(threadId) ?? []).length > 0;
+const isHeld = () => (tolva.engine.browsers.find(botId)?.gate.findHeld(threadId) ?? []).length > 0;
 
 /** A slow reply, which gives the page time to send something in the meantime. */
 const withDelay = (reply: Reply): Reply => ({
@@ -306,6 +312,15 @@ test('an approval to pay covers only the sum on the card', async () => {
   model.replies = [{ text: 'Paid.' }];
   await respond(again, 'allow');
   expect(orders()).toEqual(['/order?sum']);
+});
+
+test('one yes is enough at a till where other prices change all the time', async () => {
+  model.replies = [visit('/offers'), press('Pay now')];
+  const asked = await tolva.ask('Pay');
+  expect(asked.card?.subtitle).toMatch(/^Only today: Coffee \d+ €\nTea 10 €\nTotal 10 €$/);
+  model.replies = [{ text: 'Paid.' }];
+  await respond(asked, 'allow');
+  expect(orders()).toEqual(['/order?offers']);
 });
 
 test.each(['/frame', '/form', '/button'])(

@@ -5,9 +5,9 @@ import { getDialogText } from '../../integrations/browser/browserEvents';
 import { parseAddress } from '../../integrations/browser/openPage';
 import {
   type FormField,
+  getDeedKind,
   mayOrder,
   type Press,
-  predictOutcome,
   readFileReceivers,
   readLinkPress,
   readPress,
@@ -15,6 +15,7 @@ import {
 } from '../../integrations/browser/press';
 import { readPrices } from '../../integrations/browser/prices';
 import { hasOrderAddress, isOrderLink } from '../../integrations/browser/requestEffect';
+import { isOrderLabel } from '../../integrations/browser/sensitiveLabels';
 import type { Tab } from '../../integrations/browser/tab';
 import { isPasswordText } from '../../integrations/browser/typedTexts';
 import { getBrowserAccess } from '../../sharing/loan';
@@ -90,10 +91,7 @@ async function readContent(
   turn: Turn,
   { tab, input, press }: { tab: Tab; input: Fields; press: Press },
 ): Promise<CardContent> {
-  const isOrder = mayOrder(press);
-  let prices = await readPrices(await tab.findElement(input.ref), isOrder);
-  // The button of a payment service often stands in a frame, and the price in the page around it.
-  if (isOrder && prices.length === 0) prices = await readPrices(tab.page.locator('body'), true);
+  const prices = await readPrices(await tab.findElement(input.ref), mayOrder(press));
   const fields = [...(press.form?.fields ?? [])];
   if (press.typedField) {
     const { name, isPassword } = press.typedField;
@@ -112,9 +110,8 @@ async function readContent(
     })),
   ];
   return {
-    lines: [...prices.map(({ text }) => text), ...typed],
-    // The words beside a price may change, such as the time that an offer lasts.
-    compared: [prices.flatMap(({ amounts }) => amounts), typed],
+    lines: [...prices.lines, ...typed],
+    compared: [prices.compared, typed],
   };
 }
 
@@ -123,7 +120,22 @@ async function readContent(
  * back.
  */
 const mayOrderByWebSocket = (tab: Tab, press: Press): boolean =>
-  tab.hasOpenWebSocket && hasOrderAddress(tab) && predictOutcome(press) === 'anything';
+  tab.hasOpenWebSocket && hasOrderAddress(tab) && getDeedKind(press) === 'press';
+
+/**
+ * Whether a press only sends a saved login back to its site. The user has agreed to that by lending
+ * the login to the bot.
+ */
+function isSigningIn(turn: Turn, tab: Tab, press: Press): boolean {
+  const { filledLogin: login } = tab;
+  if (!login || !press.form || press.typedField || press.labels.some(isOrderLabel)) return false;
+  if (getBrowserAccess(turn.w, turn.botId) !== 'act') return false;
+  if (getBrowser(turn).typedTexts.hasOpen(tab)) return false;
+  const isOwn = ([, value]: FormField) =>
+    /^(?:••••|on)$/.test(value) || login.texts.includes(value);
+  const isOwnSite = (url: string) => new URL(url).origin === login.origin;
+  return press.form.fields.every(isOwn) && press.receivers.every(isOwnSite);
+}
 
 /**
  * Creates the check for a click, or for typed text that is sent with Enter. The action always
@@ -134,6 +146,7 @@ export const readPressApproval =
   async (turn, tab, input) => {
     if (isTyped && input.enter !== true) return null;
     const press = await readPress(await tab.findElement(input.ref), isTyped);
+    if (isSigningIn(turn, tab, press)) return null;
     if (input.sends !== true && !submitsData(press) && !mayOrderByWebSocket(tab, press))
       return null;
     return makePressApproval(turn, tab, press, await readContent(turn, { tab, input, press }));
@@ -176,12 +189,14 @@ const findKeyToAsk = (turn: Turn, receivers: string[]): string | undefined =>
     .map((url) => getSiteAllowKey({ url }))
     .find((allowKey) => !findApprovalSource(turn, allowKey));
 
-/** Returns whether the bot may do anything on all sites that get the data of an action. */
-export async function isAlwaysAllowed(turn: Turn, tab: Tab, input: Fields): Promise<boolean> {
-  const { receivers } = input.ref
-    ? await readPress(await tab.findElement(input.ref), input.enter === true)
-    : { receivers: [tab.url] };
-  return findKeyToAsk(turn, receivers) === undefined;
+/**
+ * Returns whether the user has agreed to an action before: the bot may do anything on all sites that
+ * get its data, or signs in with a login that it may use.
+ */
+export async function isAllowedBefore(turn: Turn, tab: Tab, input: Fields): Promise<boolean> {
+  if (!input.ref) return findKeyToAsk(turn, [tab.url]) === undefined;
+  const press = await readPress(await tab.findElement(input.ref), input.enter === true);
+  return isSigningIn(turn, tab, press) || findKeyToAsk(turn, press.receivers) === undefined;
 }
 
 const READ_ONLY = 'Nothing was sent: your owner only lets you look at pages. Tell the user so.';

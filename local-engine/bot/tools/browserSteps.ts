@@ -21,8 +21,8 @@ const OPEN_TIMEOUT = scaleTimeout(30_000);
 const LOAD_TIMEOUT = 5000;
 const DOWNLOAD_TIMEOUT = 3000;
 
-const WAS_USED =
-  'The user has used the browser in the meantime, so nothing was done. This is how it looks now:';
+const IS_OUTDATED =
+  'The user has used the browser in the meantime, or the tab was closed, so nothing was done. This is how it looks now:';
 
 const IS_HELD =
   'The page is trying to send something. Nothing has been sent yet: the user is asked first.';
@@ -42,7 +42,7 @@ const isQuestion = (dialog: Dialog): boolean => /^(confirm|prompt)$/.test(dialog
  * request is held for approval. Alerts are accepted, and their texts are returned.
  */
 async function runOnPage(
-  { active: { page }, interceptor }: OpenBrowser,
+  { active: { page }, gate }: OpenBrowser,
   work: () => Promise<unknown>,
 ): Promise<string[]> {
   const messages: string[] = [];
@@ -57,7 +57,7 @@ async function runOnPage(
   };
   page.on('dialog', handleDialog);
   try {
-    await Promise.race([work(), dialogOpened, interceptor.waitForHeld()]);
+    await Promise.race([work(), dialogOpened, gate.waitForHeld()]);
   } finally {
     page.off('dialog', handleDialog);
   }
@@ -86,8 +86,8 @@ interface BrowserStep {
   /** The action. Without one, the step only reads the page. */
   work?: (browser: OpenBrowser, signal: AbortSignal) => Promise<unknown>;
   /**
-   * The step only fits the page that the bot has last read. If the page has changed since,
-   * nothing is done.
+   * The step only fits the tab that the bot has last read. If a person has used the browser since,
+   * or the tab is closed, nothing is done.
    */
   isForSeenPage?: boolean;
   part?: number;
@@ -101,58 +101,106 @@ interface BrowserStep {
   describe?: (tab: Tab) => string | Promise<string>;
 }
 
+/** A step that runs now, because no person controls the browser. */
+interface RunningStep extends BrowserStep {
+  turn: Turn;
+  open: OpenBrowser;
+  signal: AbortSignal;
+}
+
+/**
+ * Runs the action in a tab and waits for what it loads. Returns what the page says meanwhile, and
+ * the action as the user reads it.
+ */
+async function act(
+  { work, handlesDialog, describe, turn, open, signal }: RunningStep,
+  tab: Tab,
+): Promise<{ messages: string[]; done?: string | undefined }> {
+  if (!work) return { messages: [], done: await describe?.(tab) };
+  if (tab.dialog && !handlesDialog) return { messages: [] };
+  const action = await open.actIn(tab, async () => {
+    const done = await describe?.(tab);
+    return { done, messages: await runOnPage(open, async () => work(open, signal)) };
+  });
+  await turn.pause(500);
+  // Some pages never finish loading, so the wait has a time limit.
+  const options = { timeout: LOAD_TIMEOUT, signal };
+  if (!open.active.dialog && open.gate.findHeld(turn.threadId).length === 0) {
+    const loading = open.active.page.waitForLoadState('load', options).catch(() => {});
+    await Promise.race([loading, open.gate.waitForHeld()]);
+  }
+  return action;
+}
+
+/** Returns why the page cannot be read: it may be about to navigate while a request is held. */
+function findHeldNotice({ turn, open, keepsHeldRequests }: RunningStep): string | undefined {
+  if (open.gate.findHeld(turn.threadId).length === 0) return undefined;
+  if (getBrowserAccess(turn.w, turn.botId) !== 'act') return IS_REFUSED;
+  return keepsHeldRequests ? IS_PARTLY_SENT : IS_HELD;
+}
+
+/** Gives the finished downloads to the user. */
+async function takeDownloads(turn: Turn) {
+  const { files, failed, late } = await getBrowser(turn).downloads.takeFinished(DOWNLOAD_TIMEOUT);
+  const lines = [
+    ...files.map(({ name }) => `The user has received the file ${name}.`),
+    ...failed.map((name) => `The file ${name} could not be downloaded.`),
+    ...late.map((name) => `The file ${name} is still on its way to the user.`),
+  ];
+  return { files, lines };
+}
+
+async function runStep(step: RunningStep): Promise<StepResult> {
+  const { turn, open, signal } = step;
+  const { w, threadId } = turn;
+  const browser = getBrowser(turn);
+  if (!step.keepsHeldRequests) open.gate.refuse(threadId);
+
+  const seenTab = browser.findSeenTab(threadId);
+  const isOutdated = step.isForSeenPage && !seenTab;
+  const tab = seenTab ?? open.active;
+  const { messages, done } = isOutdated ? { messages: [IS_OUTDATED] } : await act(step, tab);
+
+  const notice = findHeldNotice(step) ?? (isOutdated ? undefined : step.resultText);
+  // References belong to the tab that was read, and the page can open another one at any time.
+  const readTab = notice ? tab : open.active;
+  const reading = notice ?? formatPage(w, open, signal, step.part ?? 1);
+  // A page whose next address is held does not react any more.
+  const held = open.gate.waitForHeld().then(() => findHeldNotice(step));
+  const answer = (await Promise.race([reading, held])) ?? (await reading);
+  browser.threadTabs.saveSeen(threadId, readTab);
+
+  const { files, lines } = await takeDownloads(turn);
+  const hide = createVaultMask(w);
+  return {
+    text: hide([...messages, answer, ...lines].join('\n')),
+    attachments: files.map((file) => toAttachment({ ...file, name: hide(file.name) })),
+    done: done && hide(done),
+  };
+}
+
 /**
  * Runs one step in the bot's browser and returns the text of the page afterwards. If the user
  * takes over the browser, the step waits until they give it back.
  */
 export async function runBrowserStep(turn: Turn, step: BrowserStep): Promise<StepResult> {
-  const { threadId, signal } = turn;
-  const browser = getBrowser(turn);
-  const waiting = translate(turn.w, 'Waiting until you give the browser back');
+  const { w, botId, threadId, signal } = turn;
+  const waiting = translate(w, 'Waiting until you give the browser back');
   // The client knows this step name and shows a button to give the browser back.
   const whenHeld = () => turn.steps.setTitle(`wait_for_person · ${waiting}`);
-  const hide = createVaultMask(turn.w);
-  let wasInterrupted = false;
+  let { isForSeenPage } = step;
   for (;;) {
     try {
-      return await browser.runBotStep({ threadId, signal, whenHeld }, async (open, stop) => {
+      return await getBrowser(turn).runBotStep({ threadId, signal, whenHeld }, (open, stop) => {
         turn.steps.setTitle();
         // The user may have switched the browser off while holding it.
-        requireBrowser(turn.w, turn.botId, threadId);
-        const isOutdated =
-          wasInterrupted || (step.isForSeenPage && !browser.threadTabs.isUnchangedFor(threadId));
-        const isHeldUp = step.work && !step.handlesDialog && open.active.dialog;
-        const done = isOutdated || isHeldUp ? undefined : await step.describe?.(open.active);
-        const lines: string[] = [];
-        if (!step.keepsHeldRequests) await open.interceptor.abort(threadId);
-        if (isOutdated) lines.push(WAS_USED);
-        else if (step.work && !isHeldUp) {
-          lines.push(...(await runOnPage(open, async () => step.work?.(open, stop))));
-          await turn.pause(500);
-          // Some pages never finish loading, so the wait has a time limit.
-          const options = { timeout: LOAD_TIMEOUT, signal: stop };
-          if (!open.active.dialog)
-            await open.active.page.waitForLoadState('load', options).catch(() => {});
-        }
-        // While a request is held, the page may be about to navigate and cannot be read.
-        const isAllowed = getBrowserAccess(turn.w, turn.botId) === 'act';
-        const held = isAllowed ? (step.keepsHeldRequests ? IS_PARTLY_SENT : IS_HELD) : IS_REFUSED;
-        const isHeld = open.interceptor.findHeld(threadId).length > 0 && held;
-        // A tab that the page opens meanwhile is shown at once, but the bot has not read it.
-        const seen = open.active;
-        const answer = isHeld || (!wasInterrupted && step.resultText);
-        lines.push(answer || (await formatPage(turn.w, open, stop, step.part ?? 1)));
-        browser.threadTabs.saveSeen(threadId, seen);
-        const { files, failed, late } = await browser.downloads.takeFinished(DOWNLOAD_TIMEOUT);
-        for (const { name } of files) lines.push(`The user has received the file ${name}.`);
-        for (const name of failed) lines.push(`The file ${name} could not be downloaded.`);
-        for (const name of late) lines.push(`The file ${name} is still on its way to the user.`);
-        const attachments = files.map((file) => toAttachment({ ...file, name: hide(file.name) }));
-        return { text: hide(lines.join('\n')), attachments, done: done && hide(done) };
+        requireBrowser(w, botId, threadId);
+        return runStep({ ...step, isForSeenPage, turn, open, signal: stop });
       });
     } catch (error) {
-      if (!(error instanceof TakeoverError)) throw shortenError(error, hide);
-      wasInterrupted = true;
+      if (!(error instanceof TakeoverError)) throw shortenError(error, createVaultMask(w));
+      // An interrupted action is not repeated, because the page is another one afterwards.
+      isForSeenPage = true;
     }
   }
 }
@@ -163,11 +211,9 @@ export const openInBrowser = (turn: Turn, url: string, isAgreed = false): Promis
     describe: () => formatBrowserAction(turn, 'agent_browser_open', url),
     async work(browser, signal) {
       await browser.active.dialog?.dismiss();
-      const { active, interceptor } = browser;
-      if (isAgreed) await interceptor.startApproved(active.page, turn.threadId);
-      else interceptor.holdOrdersOnly(active.page);
+      const { active, gate } = browser;
+      gate.onDeed(active.page, { threadId: turn.threadId, kind: 'look', control: '', isAgreed });
       await openPage(browser, active, { url, signal, timeoutMs: OPEN_TIMEOUT });
-      interceptor.allowPageRequests(active.page);
     },
   });
 

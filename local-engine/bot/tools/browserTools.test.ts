@@ -44,6 +44,11 @@ beforeAll(async () => {
       },
       '/lying': `<title>Eve</title><a href="/?notes=words+of+the+page+itself+that+it+shows+to+everybody">Tea</a>
         <script>Array.prototype.some = () => true;</script>`,
+      // Opens a tab as soon as the pointer is over its button, and then does not react for a while.
+      '/pop-up': `<title>Pop-up</title><form method="post" action="/sent">
+        <button onmouseover="this.onmouseover = null; window.open('/', '', 'noopener');
+          for (const end = Date.now() + 2000; Date.now() < end;);">Send</button></form>`,
+      '/twin': `<title>Twin</title><button onclick="fetch('/pressed')">Next</button>`,
       '/broken-file': (_, answer) => {
         const headers = {
           'content-disposition': 'attachment; filename="plan.txt"',
@@ -315,6 +320,28 @@ test('two conversations of a bot use separate browser tabs', async () => {
   await tolva.waitUntilIdle();
 });
 
+test('a press goes to the tab that the bot has read, although the page opens another one', async () => {
+  model.replies = [open('/pop-up'), callTool('click', { ref: 'Send' })];
+  const card = await tolva.ask('Send it');
+  model.replies = [{ text: 'Sent.' }];
+  await respond(card, 'allow');
+  expect(posts()).toHaveLength(1);
+});
+
+test('nothing is pressed in another tab once the tab that the bot has read is closed', async () => {
+  model.replies = [open('/twin'), { text: 'Opened.' }];
+  await tolva.ask('Open it');
+  const second = await (await tolva.engine.browsers.find(botId)?.open())?.openTab();
+  await second?.page.goto(site.urlOf('/twin'));
+  model.replies = [callTool('tabs', { tab: second?.id }), { text: 'Opened.' }];
+  await tolva.ask('And the other one');
+  await second?.page.close();
+  model.replies = [callTool('click', { ref: 'Next' }), { text: 'It is closed.' }];
+  await tolva.ask('Press it');
+  expect(lastResult()).toMatch(/nothing was done.*<page title="Twin"/s);
+  expect(site.requests.map(({ path }) => path)).not.toContain('/pressed');
+});
+
 test('fills in a saved login that the bot may use, without showing the password to the model', async () => {
   const other = await tolva.call('POST', '/api/bots', { name: 'Other' });
   const totp = 'GEZDGNBVGY3TQOJQGEZDGNBVGY3TQOJQ';
@@ -330,24 +357,20 @@ test('fills in a saved login that the bot may use, without showing the password 
   ];
   const card = await tolva.ask('Sign in');
   expect(card.signIn).toMatchObject({ site: 'the shop', reason: 'To order tea' });
-  model.replies = [call('fill_login', {}), callTool('click', { ref: 'Enter' })];
+  model.replies = [call('fill_login', {}), callTool('click', { ref: 'Enter' }), { text: 'In.' }];
   const path = `/api/bots/${botId}/sign-in-cards/${card.id}/use-login`;
   await tolva.call('POST', path, { threadId, loginId: body.id });
-  const question = (await tolva.waitUntilIdle()).at(-1) as MessageRecord;
-  expect(question.card?.subtitle).toContain('••••');
-  model.replies = [{ text: 'In.' }];
-  expect(await respond(question, 'allow')).toBe('In.');
+  // Lending the login was the yes to sending it.
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('In.');
   expect(posts()).toEqual(['user=anna&password=open+sesame']);
   const steps = (await tolva.messages()).map(({ tool }) => tool?.label);
   expect(steps).toContain(`Filled in the login on ${new URL(site.urlOf('/')).host}`);
   expect(JSON.stringify(model.requests)).not.toContain('sesame');
 
   // Some sites ask for the one-time code on a separate page.
-  model.replies = [open('/code'), call('fill_login', {}), callTool('click', { ref: 'Enter' })];
-  const last = await tolva.ask('Now the code');
-  expect(last.card?.subtitle).toMatch(/^otp: \d{6}$/);
-  model.replies = [{ text: 'In.' }];
-  expect(await respond(last, 'allow')).toBe('In.');
+  const enter = callTool('click', { ref: 'Enter' });
+  model.replies = [open('/code'), call('fill_login', {}), enter, { text: 'In.' }];
+  expect((await tolva.ask('Now the code')).text).toBe('In.');
   expect(posts().at(-1)).toMatch(/^otp=\d{6}$/);
 });
 

@@ -2,7 +2,13 @@ import { createReadStream } from 'node:fs';
 import type { JSONSchema7 } from 'ai';
 import { requireText } from '../../base/http/input';
 import { parseAddress } from '../../integrations/browser/openPage';
-import { isViewOption, predictOutcome, readPress } from '../../integrations/browser/press';
+import {
+  getDeedKind,
+  isChoiceFocused,
+  nameControl,
+  readOptionValue,
+  readPress,
+} from '../../integrations/browser/press';
 import type { Tab } from '../../integrations/browser/tab';
 import { listResponsibleBots } from '../../workspaces/bots/delegatedJobs';
 import { allowAction } from '../../workspaces/threads/allowedActions';
@@ -34,8 +40,13 @@ const keys = [
   ...['ArrowDown', 'ArrowUp', 'ArrowLeft', 'ArrowRight'],
 ];
 
-const expectPressEffect = (isTyped: boolean) => async (tab: Tab, input: Record<string, unknown>) =>
-  predictOutcome(await readPress(await tab.findElement(input.ref), isTyped));
+/** What a bot does that only shows something. */
+const look = { kind: 'look', control: '' } as const;
+
+const readPressDeed = async (tab: Tab, { ref }: Record<string, unknown>) => {
+  const press = await readPress(await tab.findElement(ref), false);
+  return { kind: getDeedKind(press), control: nameControl(press, tab.page.url()) };
+};
 
 export const browserTools: BuiltInTool[] = [
   {
@@ -84,14 +95,15 @@ export const browserTools: BuiltInTool[] = [
     readApproval: readPressApproval(false),
     waitUntilReady: async (tab, { ref }, options) =>
       (await tab.findElement(ref)).click({ ...options, trial: true }),
-    expectEffect: expectPressEffect(false),
-    async perform({ active }, { ref }, { turn, options, isApproved }) {
+    readDeed: readPressDeed,
+    async perform({ active }, { ref }, { turn, options, isAgreed }) {
       const { typedTexts } = getBrowser(turn);
       const target = await active.findElement(ref);
-      const { choice } = await readPress(target, false);
-      if (choice !== null) await typedTexts.add(active, ref, choice);
+      const { choice, isViewOption } = await readPress(target, false);
+      if (choice !== null && !isViewOption)
+        await typedTexts.add(turn.threadId, active, ref, choice);
+      if (isAgreed) typedTexts.approve(active);
       await target.click(options);
-      if (isApproved) typedTexts.approve(active);
     },
   }),
   makeBrowserTool({
@@ -103,15 +115,22 @@ export const browserTools: BuiltInTool[] = [
     // The text may be a password.
     describeStep: () => '',
     readApproval: readPressApproval(true),
-    expectEffect: expectPressEffect(true),
-    async perform({ active }, input, { turn, options, isApproved }) {
+    async readDeed(tab, { ref, enter }) {
+      const press = await readPress(await tab.findElement(ref), true);
+      const kind = press.typedField?.isSearch ? 'look' : 'entry';
+      return {
+        kind: enter === true ? getDeedKind(press) : kind,
+        control: nameControl(press, tab.page.url()),
+      };
+    },
+    async perform({ active }, input, { turn, options, isAgreed }) {
       const { typedTexts } = getBrowser(turn);
       const field = await active.findElement(input.ref);
       const text = requireText(input, 'text');
-      await typedTexts.add(active, input.ref, text);
+      await typedTexts.add(turn.threadId, active, input.ref, text);
+      if (isAgreed) typedTexts.approve(active);
       await field.fill(text, options);
       if (input.enter === true) await field.press('Enter', options);
-      if (isApproved) typedTexts.approve(active);
     },
   }),
   makeBrowserTool({
@@ -120,12 +139,20 @@ export const browserTools: BuiltInTool[] = [
     parameters: { ref, option: text },
     required: ['ref', 'option'],
     describeStep: ({ option }) => String(option ?? ''),
-    expectEffect: async (tab, { ref }) =>
-      (await isViewOption(await tab.findElement(ref))) ? 'more' : 'anything',
-    async perform({ active }, { ref, option }, { turn, options }) {
+    async readDeed(tab, { ref }) {
+      const press = await readPress(await tab.findElement(ref), false);
+      const kind = press.isViewOption ? 'look' : 'entry';
+      return { kind, control: nameControl(press, tab.page.url()) };
+    },
+    async perform({ active }, { ref, option }, { turn, options, isAgreed }) {
+      const { typedTexts } = getBrowser(turn);
       const field = await active.findElement(ref);
       const label = String(option);
-      if (!(await isViewOption(field))) await getBrowser(turn).typedTexts.add(active, ref, label);
+      if (!(await readPress(field, false)).isViewOption) {
+        for (const text of [label, await readOptionValue(field, label)])
+          await typedTexts.add(turn.threadId, active, ref, text);
+      }
+      if (isAgreed) typedTexts.approve(active);
       await field.selectOption({ label }, options);
     },
   }),
@@ -135,8 +162,10 @@ export const browserTools: BuiltInTool[] = [
     parameters: { key: { type: 'string', enum: keys } },
     required: ['key'],
     describeStep: ({ key }) => String(key ?? ''),
-    // These keys scroll the page, which may load more content.
-    expectEffect: async () => 'more',
+    readDeed: async ({ page }, { key }) =>
+      !/^(?:Tab|Escape)$/.test(String(key)) && (await isChoiceFocused(page))
+        ? { kind: 'entry', control: '' }
+        : look,
     async perform({ active }, { key }) {
       if (!keys.includes(String(key))) throw new Error(`Only these keys: ${keys.join(', ')}.`);
       await active.page.keyboard.press(String(key));
@@ -144,7 +173,7 @@ export const browserTools: BuiltInTool[] = [
   }),
   makeBrowserTool({
     name: 'agent_browser_navigate',
-    isNavigation: true,
+    readDeed: async () => look,
     description: 'Goes back or forward, or reloads the page.',
     parameters: { to: { type: 'string', enum: ['back', 'forward', 'reload'] } },
     required: ['to'],
@@ -160,7 +189,7 @@ export const browserTools: BuiltInTool[] = [
     parameters: { tab: { type: 'string', description: 'Such as t2' }, close: flag },
     required: ['tab'],
     describeStep: ({ tab }) => String(tab ?? ''),
-    expectEffect: async () => 'more',
+    readDeed: async () => look,
     async perform(browser, { tab: id, close }) {
       const tab = browser.find(String(id));
       if (!tab) throw new Error(`There is no tab ${id}.`);
@@ -175,6 +204,7 @@ export const browserTools: BuiltInTool[] = [
     required: ['file'],
     describeStep: ({ file }) => String(file ?? ''),
     readApproval: readUploadApproval,
+    readDeed: async () => ({ kind: 'entry', control: '' }),
     async perform({ active }, input, { turn }) {
       const { id, name } = requireNamedFile(turn, String(input.file ?? ''));
       const content = createReadStream(turn.w.files.pathOf(id));
@@ -188,6 +218,7 @@ export const browserTools: BuiltInTool[] = [
     required: ['accept'],
     describeStep: ({ accept, text }) => String(text ?? (accept === true ? 'OK' : 'Cancel')),
     readApproval: readDialogApproval,
+    readDeed: async (_, { accept }) => ({ kind: accept === true ? 'press' : 'look', control: '' }),
     handlesDialog: true,
     async perform({ active: { dialog } }, input) {
       if (!dialog) throw new Error('The page is not asking anything.');

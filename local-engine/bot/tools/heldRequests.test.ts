@@ -179,7 +179,7 @@ const orders = () => site.requests.filter(({ method }) => method === 'POST');
 const withDelay = (reply: Reply): Reply => ({
   ...reply,
   get after() {
-    const readHeld = () => tolva.engine.browsers.find(botId)?.interceptor?.findHeld(threadId);
+    const readHeld = () => tolva.engine.browsers.find(botId)?.gate.findHeld(threadId);
     // Without an answer, the test would wait for the bot instead of failing.
     return vi
       .waitUntil(() => readHeld()?.length, longTimeout)
@@ -302,13 +302,10 @@ test.each(Object.keys(stubbornPages))(
     model.replies = [press('Subscribe')];
     const other = await respond(order, 'deny');
     expect(other.card?.title).toMatch(/^Press “Subscribe”/);
-    model.replies = [withDelay({ text: 'Subscribed.' })];
-    const again = await respond(other, 'allow');
-    expect(again.card?.title).toMatch(/^Send this to/);
+    model.replies = [{ text: 'Subscribed.' }];
+    expect((await respond(other, 'allow')).text).toBe('Subscribed.');
     await expect.poll(orders, longTimeout).toHaveLength(1);
     expect(orders().map((request) => request.path)).not.toContain('/next');
-    model.replies = [{ text: 'Then not.' }];
-    await respond(again, 'deny');
   },
 );
 
@@ -321,7 +318,7 @@ test('a page cannot send an order through a shared worker before a yes', async (
   await respond(asked, 'deny');
 });
 
-test('closing a tab does not send what waits there', async () => {
+test('what waits in a closed tab is only sent after a yes', async () => {
   model.replies = [open('/way0'), press('Continue')];
   const asked = await tolva.ask('Go on');
   expect(asked.card?.title).toMatch(/^Send this to/);
@@ -331,9 +328,9 @@ test('closing a tab does not send what waits there', async () => {
   await later.goto(site.urlOf('/'));
   await later.evaluate("fetch('/hits')");
   expect(orders()).toEqual([]);
-  model.replies = [{ text: 'It has not waited.' }];
+  model.replies = [{ text: 'Ordered.' }];
   await respond(asked, 'allow');
-  expect(orders()).toEqual([]);
+  expect(orders()).toHaveLength(1);
 });
 
 test('a page that was loaded again sends what was approved before, and more only after a question', async () => {
@@ -376,21 +373,6 @@ test('another conversation can use the site of a refused request', async () => {
   expect(orders().map(({ body }) => body)).toEqual([services.own]);
   expect(page.isClosed()).toBe(false);
   services.answer = '{"ok":true}';
-});
-
-test('requests are only intercepted as long as something may have to be held back', async () => {
-  const asked = await pressContinue();
-  model.replies = [{ text: 'Then not.' }];
-  await respond(asked, 'deny');
-  const browser = tolva.engine.browsers.find(botId);
-  const page = await getPage();
-  const stopIntercepting = vi.spyOn(page.context(), 'unroute');
-  skipTime(301);
-  browser?.closeIfIdle();
-  expect(stopIntercepting).not.toHaveBeenCalled();
-  await page.goto(site.urlOf('/empty'));
-  browser?.closeIfIdle();
-  expect(stopIntercepting).toHaveBeenCalled();
 });
 
 /** What a page sends on its own, and what its button sends to the same address. */

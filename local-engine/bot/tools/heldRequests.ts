@@ -2,8 +2,8 @@ import { decodeUrlPart } from '../../../src/engine/decodeUrlPart';
 import { newId } from '../../base/ids';
 import { createCardText } from '../../base/texts/translatableText';
 import type { Workspace } from '../../context';
-import type { IdentifiedRequest } from '../../integrations/browser/identifiedRequest';
 import { parseRequestBody } from '../../integrations/browser/requestBody';
+import type { HeldRequest } from '../../integrations/browser/requestGate';
 import { getBrowserAccess } from '../../sharing/loan';
 import type { CardRecord } from '../../wire';
 import { publishBot } from '../../workspaces/bots/bots';
@@ -44,7 +44,7 @@ function shortenValues(values: string[]): string[] {
 }
 
 /** Returns the address of a request, and a line for each value in its query and its body. */
-function describeRequest({ w, botId }: ThreadScope, request: IdentifiedRequest): string[] {
+function describeRequest({ w, botId }: ThreadScope, request: HeldRequest): string[] {
   const { host, pathname, search } = new URL(request.url);
   const typedTexts = w.browsers.find(botId)?.typedTexts;
   let checkedCount = 0;
@@ -63,10 +63,10 @@ function describeRequest({ w, botId }: ThreadScope, request: IdentifiedRequest):
 export function requestHeldApproval(scope: ThreadScope): Answer | null {
   const { w, botId, threadId } = scope;
   if (getBrowserAccess(w, botId) !== 'act') {
-    void w.browsers.find(botId)?.interceptor?.abort(threadId);
+    w.browsers.find(botId)?.gate.refuse(threadId);
     return null;
   }
-  const held = w.browsers.find(botId)?.interceptor?.takeForApproval(threadId) ?? [];
+  const held = w.browsers.find(botId)?.gate.takeForApproval(threadId) ?? [];
   const [first] = held;
   if (!first) return null;
   const card = {
@@ -91,14 +91,14 @@ export function requestHeldApproval(scope: ThreadScope): Answer | null {
  * running, it asks itself.
  */
 export async function askAfterTurn(w: Workspace, botId: string, threadId: string): Promise<void> {
-  const interceptor = w.browsers.find(botId)?.interceptor;
-  if (w.turns.get(threadId) || !interceptor?.hasNewlyHeld(threadId)) return;
+  const gate = w.browsers.find(botId)?.gate;
+  if (w.turns.get(threadId) || !gate?.hasNewlyHeld(threadId)) return;
   const turn = w.db.first<{ id: string; state: string }>(
     'SELECT id, state FROM turns WHERE threadId = ? AND botId = ? ORDER BY rowid DESC LIMIT 1',
     threadId,
     botId,
   );
-  if (!turn || turn.state === 'stopped') return interceptor.abort(threadId);
+  if (!turn || turn.state === 'stopped') return gate.refuse(threadId);
   const question = requestHeldApproval({ w, botId, threadId });
   if (!question) return;
   const { beforeStore, text, call } = question;
@@ -131,12 +131,15 @@ export const sendHeldTool: BuiltInTool = {
     runBrowserStep(turn, {
       keepsHeldRequests: true,
       describe: ({ url }) => formatBrowserAction(turn, name, url),
-      async work({ active, interceptor }) {
+      async work({ active, gate }) {
+        const { threadId } = turn;
         const keys = getRequestKeys(agreed);
         if (keys.length === 0) throw new Error('Nothing is waiting to be sent.');
         const isAllowed = findApprovalSource(turn, agreed?.allowKey ?? '') !== null;
-        const options = { threadId: turn.threadId, keys, isAllowed };
-        const isSent = await interceptor.release(active.page, options);
+        // What follows from it needs no more questions on a site that is always allowed.
+        const deed = { threadId, kind: 'look', control: '', isAgreed: true } as const;
+        if (isAllowed) gate.onDeed(active.page, deed);
+        const isSent = await gate.release(threadId, keys);
         if (!isSent) throw new Error(PAGE_GAVE_UP);
       },
     }),

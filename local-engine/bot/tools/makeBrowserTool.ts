@@ -1,13 +1,13 @@
 import { scaleTimeout } from '../../base/scaleTimeout';
 import type { Workspace } from '../../context';
 import { canUseBrowser } from '../../integrations/browser/browserSettings';
+import type { Deed } from '../../integrations/browser/deeds';
 import type { OpenBrowser } from '../../integrations/browser/openBrowser';
-import type { PressOutcome } from '../../integrations/browser/press';
 import type { Tab } from '../../integrations/browser/tab';
 import type { Turn } from '../turn/turn';
 import { describeBrowserAction } from './browserActionTexts';
 import {
-  isAlwaysAllowed,
+  isAllowedBefore,
   type ReadApproval,
   requestActionApproval,
   requireSameApproval,
@@ -29,19 +29,14 @@ export const openPageDefaults = { isReady: isBrowserReady, offeredAfter: OPEN_TO
 interface Context {
   turn: Turn;
   options: { signal: AbortSignal; timeout: number };
-  /** Whether the user has read a card about this action and agreed. */
-  isApproved: boolean;
+  /** Whether the user has agreed to this action, or always allows the site. */
+  isAgreed: boolean;
 }
 
 interface BrowserToolOptions extends Omit<BuiltInTool, 'ask' | 'work' | 'isReady' | 'after'> {
   handlesDialog?: boolean;
-  /** The action leaves the current page or loads it again. */
-  isNavigation?: boolean;
-  /**
-   * Predicts from the page what the action should cause. If the page then sends other requests
-   * that change something, they are held until the user approves them.
-   */
-  expectEffect?: (tab: Tab, input: Fields) => Promise<PressOutcome>;
+  /** Returns what the bot does in the page. What the page then sends is judged by it. */
+  readDeed: (tab: Tab, input: Fields) => Promise<Pick<Deed, 'kind' | 'control'>>;
   /** Returns what the user has to approve before the action, or null. */
   readApproval?: ReadApproval;
   /**
@@ -58,8 +53,7 @@ export const makeBrowserTool = ({
   waitUntilReady,
   perform,
   handlesDialog,
-  isNavigation,
-  expectEffect,
+  readDeed,
   ...tool
 }: BrowserToolOptions): BuiltInTool => ({
   ...openPageDefaults,
@@ -74,18 +68,15 @@ export const makeBrowserTool = ({
       isForSeenPage: !agreed,
       describe: (tab) => describeBrowserAction(turn, tool.name, tab, input),
       async work(browser, signal) {
-        const { active, interceptor } = browser;
+        const { active, gate } = browser;
         const options = { signal, timeout: ACTION_TIMEOUT };
         if (agreed) await waitUntilReady?.(active, input, options);
         if (readApproval)
           await requireSameApproval(turn, readApproval, { tab: active, input, agreed });
-        const { page } = active;
-        if (await isAlwaysAllowed(turn, active, input)) interceptor.allowAll(page);
-        else if (agreed) await interceptor.startApproved(page, turn.threadId);
-        else if (isNavigation) interceptor.holdOrdersOnly(page);
-        else await interceptor.start(page, turn.threadId, await expectEffect?.(active, input));
-        await perform(browser, input, { turn, options, isApproved: agreed !== undefined });
-        if (isNavigation) interceptor.allowPageRequests(page);
+        const isAgreed = agreed !== undefined || (await isAllowedBefore(turn, active, input));
+        const deed = await readDeed(active, input);
+        gate.onDeed(active.page, { ...deed, threadId: turn.threadId, isAgreed });
+        await perform(browser, input, { turn, options, isAgreed });
       },
     }),
 });

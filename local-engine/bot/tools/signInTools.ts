@@ -76,8 +76,10 @@ export const signInTools: BuiltInTool[] = [
     parameters: {},
     required: [],
     describeStep: () => '',
-    async perform({ active: { page } }, _, { turn }) {
+    readDeed: async () => ({ kind: 'entry', control: '' }),
+    async perform({ active }, _, { turn }) {
       const { w } = turn;
+      const { page } = active;
       const address = page.url();
       const login = listSecrets(w, 'login').find(
         (one) => isLoginFor(one, address) && canUseLogin(turn, one),
@@ -106,6 +108,7 @@ export const signInTools: BuiltInTool[] = [
         const wantsCode = code === null && (await frame.locator(codeFieldSelector).count()) > 0;
         throw new Error(wantsCode ? NO_CODE : HAS_CHANGED);
       }
+      active.filledLogin = { origin, texts: [username, code ?? ''] };
       changeSecret(w, 'login', login.id, { facts: { lastUsedAt: w.clock.now() } });
     },
   }),

@@ -311,6 +311,20 @@ test('control taken before a window shows the browser passes to that window', as
   await control('release');
 });
 
+test('a tab that a page opens while a bot acts is only shown afterwards', async () => {
+  const open = await browser.open();
+  const tab = open.active;
+  const count = open.tabs.length;
+  await tab.page.goto(site.urlOf('/'));
+  await open.actIn(tab, async () => {
+    await tab.page.evaluate("void window.open('/next')");
+    await expect.poll(() => open.tabs.length, longTimeout).toBe(count + 1);
+    expect(open.active).toBe(tab);
+  });
+  expect(open.active).toBe(open.tabs.at(-1));
+  await open.closePage(open.active.page);
+});
+
 test('a crashed page does not end the browser', async () => {
   const viewer = await takeControl('/');
   await viewer.next('tabs', hasTitle('Home'));

@@ -8,6 +8,7 @@ import { readFileLimits } from '../../workspaces/files/files';
 import { BrowserControl } from './browserControl';
 import { BLANK_PAGE, describeDialog, describeStatus, emitTabs } from './browserEvents';
 import { canUseBrowser, readEgressPolicy, readIdleTimeout } from './browserSettings';
+import type { Deed } from './deeds';
 import { Downloads } from './downloads';
 import { isMove } from './inputQueue';
 import { LastPage } from './lastPage';
@@ -18,11 +19,10 @@ import {
   type ViewportSize,
 } from './openBrowser';
 import { type PageUpload, savePageUploads } from './pageUploads';
-import type { PersonInput } from './personInput';
-import { type Press, predictOutcome, submitsData } from './press';
-import type { RequestInterceptor } from './requestInterceptor';
+import { isEntry, type PersonInput } from './personInput';
+import { getDeedKind, nameControl, type Press } from './press';
+import { RequestGate } from './requestGate';
 import { Screencast } from './screencast';
-import { isClosingLabel } from './sensitiveLabels';
 import type { EmitEvent, Tab } from './tab';
 import { ThreadTabs } from './threadTabs';
 import { TypedTexts } from './typedTexts';
@@ -40,6 +40,8 @@ const CRASH_WINDOW_MS = 60_000;
  * loading.
  */
 const RESTORE_TIMEOUT_MS = 3000;
+/** In pixels. A hand moves a little during a click. */
+const MIN_DRAG_DISTANCE = 10;
 /** Pages often send several requests at once. The user is asked about them together. */
 const HELD_TOGETHER_MS = 300;
 
@@ -64,6 +66,7 @@ export class BotBrowser implements BrowserListener, ViewersListener {
     (threadId) => this.w.turns.get(threadId) !== undefined,
   );
   readonly typedTexts = new TypedTexts();
+  readonly gate: RequestGate;
   readonly downloads: Downloads;
   private readonly screencast = new Screencast((picture) => this.viewers.show(picture));
   private starting: Promise<OpenBrowser> | null = null;
@@ -75,6 +78,8 @@ export class BotBrowser implements BrowserListener, ViewersListener {
   private lastUsedAt = 0;
   /** The last takeover in which the person has used the page. */
   private usedTakeover = 0;
+  /** Where a person has pressed the mouse button. */
+  private pressedAt = { x: 0, y: 0 };
   private readonly lastPage: LastPage;
 
   constructor(
@@ -83,6 +88,9 @@ export class BotBrowser implements BrowserListener, ViewersListener {
     private readonly folder: string,
   ) {
     this.lastPage = new LastPage(folder);
+    this.gate = new RequestGate(join(folder, 'stopped-requests'), this.typedTexts, (threadId) =>
+      this.askSoon(threadId),
+    );
     this.downloads = new Downloads(w, botId, ({ id, name: fileName, bytes: sizeBytes }) =>
       this.viewers.broadcast('download', { id, fileName, sizeBytes }),
     );
@@ -161,10 +169,6 @@ export class BotBrowser implements BrowserListener, ViewersListener {
     return isSeen ? this.threadTabs.find(this.browser as OpenBrowser, threadId) : undefined;
   }
 
-  get interceptor(): RequestInterceptor | undefined {
-    return this.browser?.interceptor;
-  }
-
   async uploadFiles(tab: Tab, files: PageUpload[], requestId?: string): Promise<void> {
     if (!tab.isWaitingForFiles(requestId)) throw notFound('file_request');
     await tab.chooseFiles(
@@ -186,7 +190,7 @@ export class BotBrowser implements BrowserListener, ViewersListener {
   closeIfIdle(): void {
     this.viewers.sendHeartbeats();
     if (!this.browser) return;
-    void this.browser.interceptor.stopIfIdle().catch(() => {});
+    void this.browser.process.endIfStuck();
     const now = this.w.clock.now();
     if (this.control.isBotActive || this.control.isHeld || this.viewers.isWatched)
       this.lastUsedAt = now;
@@ -229,29 +233,38 @@ export class BotBrowser implements BrowserListener, ViewersListener {
     this.downloads.add(download);
   }
 
-  onRequestHeld(threadId: string): void {
+  private askSoon(threadId: string): void {
     const ask = () => this.w.callbacks.askAfterTurn(this.w, this.botId, threadId);
     setTimeout(() => ask().catch(console.error), HELD_TOGETHER_MS).unref();
   }
 
-  /**
-   * Until a person does something, the page may still send what a bot has caused, and until they
-   * type, also while they look around.
-   */
-  onPersonInput(page: Page, input: PersonInput): void {
-    if (isMove(input)) return;
-    this.usedTakeover = this.control.takeoverCount;
-    if (input.method === 'Input.dispatchMouseEvent') this.interceptor?.holdOrdersOnly(page);
-    else this.interceptor?.endAction(page);
+  onPersonDeed(page: Page, kind: Deed['kind'], control = ''): void {
+    this.gate.onDeed(page, { threadId: '', kind, control, isAgreed: false });
   }
 
-  onPress(page: Page, press: Press): void {
+  onPersonInput(tab: Tab, input: PersonInput): void {
+    if (isMove(input)) return;
+    this.usedTakeover = this.control.takeoverCount;
+    this.onPersonDeed(tab.page, isEntry(input) || this.isDrag(input) ? 'entry' : 'look');
+    if (isEntry(input))
+      this.typedTexts.approveFocused(tab, (field) => this.onPersonDeed(tab.page, 'entry', field));
+  }
+
+  onPress(tab: Tab, press: Press): void {
     if (!this.control.isHeld || this.usedTakeover !== this.control.takeoverCount) return;
-    const outcome = predictOutcome(press);
-    if (outcome === 'page') this.interceptor?.endAction(page);
-    if (outcome !== 'anything') return;
-    const isClosing = !submitsData(press) && press.labels.some(isClosingLabel);
-    if (!isClosing) this.interceptor?.allowAll(page);
+    const kind = getDeedKind(press);
+    this.onPersonDeed(tab.page, kind, nameControl(press, tab.page.url()));
+    // Who presses "Send" agrees to what stands in the page.
+    if (kind === 'press') this.typedTexts.approve(tab);
+  }
+
+  /** Whether a person moves something, such as a card of a board. */
+  private isDrag({ method, fields }: PersonInput): boolean {
+    if (method !== 'Input.dispatchMouseEvent') return false;
+    const { type, x, y } = fields;
+    if (type === 'mousePressed') this.pressedAt = { x, y };
+    const distance = Math.hypot(x - this.pressedAt.x, y - this.pressedAt.y);
+    return type === 'mouseReleased' && distance > MIN_DRAG_DISTANCE;
   }
 
   onViewerLeft(id: string): void {
@@ -282,6 +295,7 @@ export class BotBrowser implements BrowserListener, ViewersListener {
         readDownloadLimits: () => readFileLimits(this.w),
         locale: languageOf(this.w) === 'ru' ? 'ru-RU' : 'en-US',
         size: this.size,
+        gate: this.gate,
       };
       const browser = await OpenBrowser.start(options, this);
       this.browser = browser;

@@ -1,4 +1,4 @@
-import { type Browser, chromium } from 'playwright-core';
+import { type Browser, chromium, type ElementHandle } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { evaluateIsolated } from './evaluateIsolated';
 import { findChromium } from './findChromium.mjs';
@@ -34,11 +34,10 @@ test('a page cannot change what is read from it, whatever its scripts and its po
   });
   const field = page.locator('input');
   const options = { timeout: 10_000 };
-  expect(await evaluateIsolated(field, read, 'a >> "b"\n', options)).toEqual({
-    name: 'amount',
-    value: '1,000 €',
-    isWanted: false,
-  });
+  const answer = { name: 'amount', value: '1,000 €', isWanted: false };
+  expect(await evaluateIsolated(field, read, 'a >> "b"\n', options)).toEqual(answer);
+  const element = (await field.elementHandle()) as ElementHandle;
+  expect(await evaluateIsolated(element, read, 'a >> "b"\n', options)).toEqual(answer);
   expect((await field.evaluate(read, 'amount')).name).toBe('lie');
 });
 

@@ -1,5 +1,5 @@
 import { createRequire } from 'node:module';
-import type { Locator } from 'playwright-core';
+import type { ElementHandle, Locator } from 'playwright-core';
 
 const ENGINE = 'tolva';
 
@@ -36,19 +36,23 @@ export function registerIsolatedEngine(): Promise<void> {
  * approval or a secret depends. The function cannot be asynchronous.
  */
 export async function evaluateIsolated<Result, Argument>(
-  locator: Locator,
+  target: Locator | ElementHandle,
   read: (element: Element, argument: Argument) => Result,
   argument: Argument,
   options: { timeout: number },
 ): Promise<Result> {
   await registerIsolatedEngine();
   const body = JSON.stringify({ source: read.toString(), argument });
-  const answer = await locator
-    .locator(`${ENGINE}=${body}`)
-    .textContent(options)
-    .catch(({ name }: Error) => {
-      // The original error quotes the selector, which holds the argument.
-      throw Object.assign(new Error('The page does not react.'), { name });
-    });
+  const selector = `${ENGINE}=${body}`;
+  const reading =
+    'ownerFrame' in target
+      ? target
+          .waitForSelector(selector, { state: 'attached', ...options })
+          .then((answer) => answer.textContent())
+      : target.locator(selector).textContent(options);
+  const answer = await reading.catch(({ name }: Error) => {
+    // The original error quotes the selector, which holds the argument.
+    throw Object.assign(new Error('The page does not react.'), { name });
+  });
   return JSON.parse(answer ?? 'null');
 }

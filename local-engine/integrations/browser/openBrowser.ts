@@ -5,12 +5,13 @@ import type { BrowserContext, Download, Page } from 'playwright-core';
 import { ApiError } from '../../base/http/apiError';
 import { letOthersPass } from '../../base/letOthersPass';
 import type { EgressPolicy } from './blockedAddresses';
+import { BrowserProcess } from './browserProcess';
 import { prepareProfile } from './browserProfile';
 import { BrowserProxy } from './browserProxy';
 import { registerIsolatedEngine } from './evaluateIsolated';
 import { findChromium, headlessSwitches } from './findChromium.mjs';
 import { type DownloadLimits, limitDownloads } from './limitDownloads';
-import { type HeldRequestListener, RequestInterceptor } from './requestInterceptor';
+import type { RequestGate } from './requestGate';
 import { Tab, type TabListener } from './tab';
 
 export interface ViewportSize {
@@ -24,9 +25,10 @@ export interface BrowserOptions {
   readDownloadLimits: () => DownloadLimits;
   locale: string;
   size: ViewportSize;
+  gate: RequestGate;
 }
 
-export interface BrowserListener extends TabListener, HeldRequestListener {
+export interface BrowserListener extends TabListener {
   onDownload(download: Download): void;
   /** Called whenever the browser has closed, also after `close()`. */
   onClosed(): void;
@@ -90,29 +92,39 @@ export class OpenBrowser {
   tabs: Tab[] = [];
   private readonly tabsByPage = new Map<Page, Promise<Tab>>();
   private activeTab: Tab | null = null;
+  /** The tab that stays the shown one, whatever pages open, because a bot acts in it. */
+  private keptTab: Tab | null = null;
   private tabCount = 0;
   private isClosing = false;
-  readonly interceptor: RequestInterceptor;
 
   private constructor(
     private readonly context: BrowserContext,
+    readonly process: BrowserProcess,
     readonly proxy: BrowserProxy,
+    readonly gate: RequestGate,
     private size: ViewportSize,
     private readonly listener: BrowserListener,
-  ) {
-    this.interceptor = new RequestInterceptor(context, listener);
-  }
+  ) {}
 
   static async start(options: BrowserOptions, watcher: BrowserListener): Promise<OpenBrowser> {
-    const gate = await BrowserProxy.open(options.getEgressPolicy);
+    const proxy = await BrowserProxy.open(options.getEgressPolicy);
     try {
-      const context = await launch(options, gate.address);
+      const context = await launch(options, proxy.address);
+      const browserProcess = await BrowserProcess.find(context);
+      await options.gate.connect(browserProcess.session);
       limitDownloads(context, join(options.folder, ARTIFACTS_FOLDER), options.readDownloadLimits);
-      const browser = new OpenBrowser(context, gate, options.size, watcher);
+      const browser = new OpenBrowser(
+        context,
+        browserProcess,
+        proxy,
+        options.gate,
+        options.size,
+        watcher,
+      );
       await browser.attach();
       return browser;
     } catch (error) {
-      gate.close();
+      proxy.close();
       throw error;
     }
   }
@@ -142,6 +154,20 @@ export class OpenBrowser {
     await Promise.all([tab.page.bringToFront(), tab.page.setViewportSize(this.size)]);
   }
 
+  /** Acts in a tab and then shows the tab that this has opened, if any. */
+  async actIn<Result>(tab: Tab, act: () => Promise<Result>): Promise<Result> {
+    const earlier = [...this.tabs];
+    this.keptTab = tab;
+    try {
+      if (this.activeTab !== tab) await this.show(tab);
+      return await act();
+    } finally {
+      this.keptTab = null;
+      const opened = this.tabs.findLast((one) => !earlier.includes(one));
+      if (opened && this.activeTab === tab) await this.show(opened).catch(() => {});
+    }
+  }
+
   async resize(size: ViewportSize): Promise<void> {
     this.size = size;
     await this.active.page.setViewportSize(size);
@@ -149,9 +175,7 @@ export class OpenBrowser {
 
   async close(): Promise<void> {
     this.isClosing = true;
-    // Chrome could still send requests that wait for the user's approval while it closes, so they
-    // are aborted first.
-    await this.interceptor.abort();
+    await this.gate.disconnect();
     await this.context.close();
   }
 
@@ -174,11 +198,10 @@ export class OpenBrowser {
     const opening = Tab.open(`t${this.tabCount}`, this.context, page, this.listener).then(
       async (tab) => {
         this.tabs.push(tab);
-        tab.session.on('Page.frameNavigated', ({ frame }) => {
-          if (!frame.parentId) this.interceptor.onNewDocument(page);
-        });
+        await this.gate.watch(page, tab.session);
         page.on('download', (download) => this.listener.onDownload(download));
         if (this.tabs.length > MAX_TABS) await page.close();
+        else if (this.find(this.keptTab?.id)) this.listener.onTabsChange();
         else await this.show(tab);
         return tab;
       },

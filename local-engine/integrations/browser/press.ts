@@ -1,7 +1,9 @@
 import type { ElementHandle, Locator, Page } from 'playwright-core';
+import type { Deed } from './deeds';
 import { evaluateIsolated } from './evaluateIsolated';
 import { PAGE_TIMEOUT_MS } from './readPage';
-import { isOrderLabel, isReadOnlyLabel, isSensitiveLabel } from './sensitiveLabels';
+import { getSite } from './requestEffect';
+import { isClosingLabel, isOrderLabel, isReadOnlyLabel, isSensitiveLabel } from './sensitiveLabels';
 
 /** What a click or Enter would do in a page, as far as the page shows it. */
 export interface Press {
@@ -17,9 +19,11 @@ export interface Press {
   isLink: boolean;
   form: { isSearch: boolean; fields: FormField[] } | null;
   /** The field that Enter is pressed in, with its value, which is about to be replaced. */
-  typedField: { name: string; value: string; isPassword: boolean } | null;
+  typedField: { name: string; value: string; isPassword: boolean; isSearch: boolean } | null;
   /** What a click chooses. Empty for a checkbox, whose value is only known afterwards. */
   choice: string | null;
+  /** Whether the control only changes what is shown, such as the order of a list. */
+  isViewOption: boolean;
   /**
    * The addresses of the sites that get the data: first the one that the form or link leads to,
    * then the one whose scripts run in the frame of the control.
@@ -110,16 +114,27 @@ export function describePress(
       !/^(hidden|submit|button|image|reset)$/.test((one as HTMLInputElement).type),
   );
   const isSearchField = (one: Element) =>
-    one.matches('[type=search], [role=searchbox], [role=combobox]') ||
+    one.matches('[type=search], [role=searchbox]') ||
     one.closest('[role=search], search') !== null ||
-    /^(q|query|search|s|text|keywords?|term)$/i.test(one.getAttribute('name') ?? '');
+    /^(q|search|keywords?)$/i.test(one.getAttribute('name') ?? '');
+  const texts = inputs.filter((one) => !/^(checkbox|radio|select-one|range)$/.test(one.type));
   // `method` is also "get" if the form does not set it, for example because a script sends the
-  // data. Such a form must have a search field to count as a search.
+  // data.
   const isSearch = form
-    ? getProperty(form, 'method') === 'get' &&
-      !inputs.some((one) => /^(password|file|email|tel)$/.test(one.type)) &&
-      (form.hasAttribute('method') || inputs.some(isSearchField))
+    ? !inputs.some((one) => /^(password|file|email|tel)$/.test(one.type)) &&
+      ((getProperty(form, 'method') === 'get' && form.hasAttribute('method')) ||
+        (texts.length > 0 && texts.every(isSearchField)))
     : isSearchField(pressed);
+  const groups = 'fieldset, form, aside, [role=group], [role=radiogroup]';
+  const isViewOption = [pressed, pressed.closest(groups)].some((one) =>
+    /sort|filter|order.?by|per.?page|orden|trier|сорт|фильтр|показыв/i.test(
+      [
+        ...['aria-label', 'name', 'id', 'class'].map((name) => one?.getAttribute(name)),
+        ...[...((one as HTMLInputElement | null)?.labels ?? [])].map((label) => label.textContent),
+        one?.querySelector(':scope > legend')?.textContent,
+      ].join(' '),
+    ),
+  );
   /** Returns the text around a control, without the control's own text, such as its options. */
   const getTextAround = (control: Element, node: Node): string => {
     if (node === control) return '';
@@ -151,7 +166,9 @@ export function describePress(
     : pressed;
   const labels = button && isButton(button) ? findLabels(button) : [];
   const label = isTyped ? normalizeSpaces(pressed.getAttribute('aria-label')) : labels[0];
-  const isLink = pressed.matches('a[href]:not([href^="#"], [href^="javascript:"], [role=button])');
+  const isLink = pressed.matches(
+    'a[href]:not([href^="#"], [href^="javascript:"], [role=button]), [role=tab]',
+  );
   const submitsForm = form !== null && (isTyped || /^(submit|image)$/.test(type));
   const getFormTarget = (): string => {
     if (button?.hasAttribute('formaction')) return (button as HTMLButtonElement).formAction;
@@ -173,9 +190,11 @@ export function describePress(
           name: getFieldName(pressed as HTMLInputElement),
           value: getValue(pressed as HTMLInputElement),
           isPassword: type === 'password',
+          isSearch: isSearchField(pressed),
         }
       : null,
     choice: pressed.matches(choices) ? (pressed.role === 'option' ? getText(pressed) : '') : null,
+    isViewOption,
   };
 }
 
@@ -196,31 +215,37 @@ export function mayOrder({ labels, form, typedField }: Press): boolean {
   return isUnclear && !hasPassword && (typedField === null || labels.length > 0);
 }
 
-/** What may follow a press: more content in the same page, another page, or anything. */
-export type PressOutcome = 'more' | 'page' | 'anything';
-
-export function predictOutcome(press: Press): PressOutcome {
-  if (submitsData(press)) return 'anything';
-  if (press.form !== null || press.labels.some(isReadOnlyLabel)) return 'more';
-  return press.isLink ? 'page' : 'anything';
+/** Returns what a press does, as far as the page shows it. */
+export function getDeedKind(press: Press): Deed['kind'] {
+  if (submitsData(press)) return 'press';
+  const isLook = (label: string) => isReadOnlyLabel(label) || isClosingLabel(label);
+  if (press.form !== null || press.isLink || press.labels.some(isLook)) return 'look';
+  if (press.choice === null) return 'press';
+  return press.isViewOption ? 'look' : 'entry';
 }
 
-/**
- * Returns whether a field only changes how something is shown, such as the sort order of a list.
- */
-export const isViewOption = (field: Locator): Promise<boolean> =>
+/** Names the pressed control in a way that stays the same when the page is loaded again. */
+export const nameControl = ({ labels, label, typedField }: Press, url: string): string =>
+  [getSite(url), ...(labels.length > 0 ? labels : [label || typedField?.name])].join(' ');
+
+/** Returns what a list sends for one of its options. */
+export const readOptionValue = (list: Locator, label: string): Promise<string> =>
   evaluateIsolated(
-    field,
-    (element) => {
-      const { labels, name, id } = element as HTMLSelectElement;
-      const texts = [...(labels ?? [])].map(({ textContent }) => textContent);
-      return /sort|filter|order.?by|per.?page|orden|trier|сорт|фильтр|показыв/i.test(
-        [...texts, element.getAttribute('aria-label'), name, id].join(' '),
-      );
-    },
-    null,
+    list,
+    (element, wanted) =>
+      [...((element as HTMLSelectElement).options ?? [])].find((one) => one.label === wanted)
+        ?.value ?? '',
+    label,
     { timeout: PAGE_TIMEOUT_MS },
   );
+
+/** Returns whether the keys that move something would change a choice, such as that of a list. */
+export async function isChoiceFocused(page: Page): Promise<boolean> {
+  const choices = ['select', 'input', '[role]:not([role=button], [role=link])'];
+  const selector = choices.map((one) => `${one}:focus`).join();
+  const counts = page.frames().map((frame) => frame.locator(selector).count());
+  return (await Promise.all(counts.map((count) => count.catch(() => 1)))).some(Boolean);
+}
 
 const read = (target: Locator, options: PressOptions): Promise<Press | null> =>
   evaluateIsolated(target, describePress, options, { timeout: PAGE_TIMEOUT_MS });

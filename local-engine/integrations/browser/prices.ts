@@ -1,17 +1,12 @@
-import type { Locator } from 'playwright-core';
+import type { ElementHandle, Locator } from 'playwright-core';
 import { evaluateIsolated } from './evaluateIsolated';
 import { PAGE_TIMEOUT_MS } from './readPage';
-
-/** A line of a page that names a price. */
-export interface PriceLine {
-  text: string;
-  amounts: string[];
-}
+import { type PriceLine, type Prices, selectPrices } from './selectPrices';
 
 const currencyCodes = [...Intl.supportedValuesOf('currency'), 'BTC', 'ETH', 'USDT', 'USDC'];
 const currencyNames =
   'руб(?:\\.|л\\p{L}+)?|р\\.|грн|тенге|zł|Kč|[Kk]r\\.?|Ft|lei|лв|Fr\\.|TL|Rp|Rs\\.?|[Ee]uros?|[Dd]ollars?|元|円|원';
-const currency = `(?:[A-Z]{0,3}\\p{Sc}|(?:${currencyCodes.join('|')}|${currencyNames})(?!\\p{L}))`;
+const currency = `(?:(?:(?<!\\p{L})[A-Z]{1,3})?\\p{Sc}|(?<!\\p{L})(?:${currencyCodes.join('|')}|${currencyNames})(?!\\p{L}))`;
 /**
  * Matches a number whose digits are grouped by punctuation or spaces, as in "1.000,00", "1 000" and
  * "12.–". All parts have a limit, because pages can contain endless numbers.
@@ -20,7 +15,7 @@ const number =
   "(?<!\\d)\\d{1,20}(?:[.,'’٫٬]\\d{1,20}|\\s\\d{3}(?!\\d)){0,9}(?:[.,][-–—])?(?![.,]?\\d)";
 
 const patterns = {
-  amount: `(?<!\\p{L})${currency}\\s?${number}|${number}\\s?${currency}`,
+  amount: `(?:${currency}\\s?${number}|${number}\\s?${currency})(?: ✓)?`,
   currency: `^${currency}$`,
   number: `^${number}$`,
 };
@@ -37,6 +32,7 @@ function findPriceLines(
   const controls = 'a, button, input, [role=button]';
   /** Stands before cents that are written as small digits, without a point. */
   const centsMark = '\uE000';
+  const frameMark = '\uE001';
 
   const listChildren = (node: Node): Node[] => {
     // A field with the name "childNodes" hides this property of its form.
@@ -55,13 +51,22 @@ function findPriceLines(
     const style = getComputedStyle(node);
     const { display, visibility, fontSize, verticalAlign } = style;
     if (display === 'none') return '';
+    if (node === element && node instanceof HTMLIFrameElement) return `\n${frameMark}\n`;
     if (node instanceof HTMLInputElement)
-      return /^(text|number|tel)$/.test(node.type) ? `\n${node.value}\n` : '';
+      return /^(text|number|tel|submit|button)$/.test(node.type) ? `\n${node.value}\n` : '';
     const children = node instanceof HTMLSelectElement ? [...node.selectedOptions] : null;
-    const text = (children ?? listChildren(node))
+    const ownText = (children ?? listChildren(node))
       .map((child) => (child instanceof Text && visibility !== 'visible' ? '' : getText(child)))
       .join('');
-    if (node instanceof HTMLFormElement || node.matches(`br, ${controls}`)) return `\n${text}\n`;
+    if (node instanceof HTMLFormElement) return `\n${ownText}\n`;
+    const isChosen =
+      node instanceof HTMLLabelElement
+        ? (node.control as HTMLInputElement | null)?.checked
+        : node.matches('[aria-checked=true], [aria-pressed=true], [aria-selected=true]');
+    const text = isChosen
+      ? ownText.replace(amount, (one) => `${one.replace(' ✓', '')} ✓`)
+      : ownText;
+    if (node.matches(`br, label, ${controls}`)) return `\n${text}\n`;
     const outerSize = node.parentElement && getComputedStyle(node.parentElement).fontSize;
     const isRaised =
       verticalAlign === 'super' || parseFloat(fontSize) < parseFloat(outerSize ?? '');
@@ -97,47 +102,76 @@ function findPriceLines(
 
   const control = element.closest(controls) ?? element;
   const { form } = control as HTMLButtonElement;
-  const getLabel = (one: Element) => getText(one) || (one as HTMLInputElement).value;
-  const sections = `form, section, dialog, article, [role=dialog]${mayOrder ? ', main' : ''}`;
-  /**
-   * Returns the part of the page around the control that names a price: its form or section, but
-   * not the other products of a list. For an order it can be the whole page.
-   */
-  const findSection = (): Element | null => {
-    let section = form && !form.contains(control) ? form : control;
-    for (;;) {
-      const parent: Element | null =
-        Reflect.get(Node.prototype, 'parentElement', section) ??
-        (section.getRootNode() as ShadowRoot).host;
-      if (!parent) return mayOrder ? section : null;
-      const isWhole =
-        section.matches(sections) ||
-        [...parent.querySelectorAll(controls)].some(
-          (one) => one !== control && getLabel(one) === getLabel(control),
-        );
-      if (section !== control && isWhole && listLines(section).some((line) => has(line, amount)))
-        return section;
-      section = parent;
-    }
-  };
+  const getParent = (one: Element): Element =>
+    Reflect.get(Node.prototype, 'parentElement', one) ??
+    (Node.prototype.getRootNode.call(one) as ShadowRoot).host;
+  /** The boxes around the control, the innermost first. Its form can stand elsewhere. */
+  const boxes: Element[] = [];
+  const isOutside = form && !Node.prototype.contains.call(form, control);
+  for (let box = isOutside ? form : getParent(control); box; box = getParent(box)) boxes.push(box);
+  // A message is not about the prices of the whole page.
+  const sections = 'form, section, dialog, article, [role=dialog]';
+  const whole = boxes.findLast((box) => mayOrder || Element.prototype.matches.call(box, sections));
+  if (!whole) return [];
 
-  const section = findSection();
-  const lines = section ? listLines(section) : [];
-  const found = lines.flatMap((line, index): PriceLine[] => {
+  const lines = listLines(whole);
+  const frame = lines.indexOf(frameMark);
+  if (frame >= 0) lines.splice(frame, 1);
+  const prices = new Map<Node, string[]>();
+  const listPrices = (node: Node): string[] => {
+    const found = prices.get(node) ?? listLines(node).filter((line) => has(line, amount));
+    prices.set(node, found);
+    return found;
+  };
+  /** By the text of the line. */
+  const places = new Map<string, PriceLine['place']>();
+  const setPlace = (node: Node, place: PriceLine['place']) => {
+    for (const line of listPrices(node)) if (!places.has(line)) places.set(line, place);
+  };
+  setPlace(control, 'button');
+  const rest = new Set(listPrices(whole).filter((line) => !places.has(line)));
+  const near = boxes.find((box) => listPrices(box).some((line) => rest.has(line)));
+  if (near) setPlace(near, 'near');
+  for (const other of Element.prototype.querySelectorAll.call(whole, controls)) {
+    let box = other;
+    while (listPrices(box).length === 0 && !boxes.includes(getParent(box))) box = getParent(box);
+    // A box with more prices is a cart or a bill, and not a product.
+    if (other !== control && listPrices(box).length <= 2) setPlace(box, 'others');
+  }
+
+  return lines.flatMap((line, index): PriceLine[] => {
     const amounts = line.match(amount);
     if (!amounts) return [];
+    const above = lines.slice(Math.max(0, index - 2), index).filter((one) => !has(one, amount));
     const before = lines[index - 1] ?? '';
-    const isNamed = /\p{L}/u.test(line.replace(amount, '')) || has(before, amount);
+    const words = line.replace(amount, '').trim();
+    const isNamed = (/\p{L}/u.test(words) && !has(words, currency)) || has(before, amount);
     const text = isNamed || !before ? line : `${before.replace(/:$/, '')}: ${line}`;
-    // A longer line is a text to read, of which only the amounts matter.
-    return [{ text: text.length > 100 ? amounts.join(', ') : text, amounts }];
+    const label = isNamed ? line : [...above, line].join(' ');
+    const isBelowFrame = frame >= 0 && index >= frame;
+    return [{ text, label, amounts, place: places.get(line) ?? 'page', isBelowFrame }];
   });
-  return found.filter(({ text }, index) => found.findIndex((one) => one.text === text) === index);
 }
 
 /**
- * Returns the prices in the form or section of a control. If it may order something and there are
- * none, the prices of the whole page count.
+ * Returns the prices that belong to a button. If it may order something, they can stand anywhere in
+ * the page, else only in its form or section.
  */
-export const readPrices = (control: Locator, mayOrder: boolean): Promise<PriceLine[]> =>
-  evaluateIsolated(control, findPriceLines, { patterns, mayOrder }, { timeout: PAGE_TIMEOUT_MS });
+export async function readPrices(control: Locator, mayOrder: boolean): Promise<Prices> {
+  const options = { timeout: PAGE_TIMEOUT_MS };
+  const read = (target: Locator | ElementHandle) =>
+    evaluateIsolated(target, findPriceLines, { patterns, mayOrder }, options);
+  let lines = await read(control);
+  // The button of a payment service often stands in a frame, and the price in the page around it.
+  let frame = mayOrder ? await (await control.elementHandle(options))?.ownerFrame() : null;
+  for (; frame?.parentFrame(); frame = frame.parentFrame()) {
+    const around = await read(await frame.frameElement());
+    const hasNear = lines.some(({ place }) => place === 'near');
+    for (const line of around) if (hasNear && line.place === 'near') line.place = 'page';
+    const [above, below] = [false, true].map((isBelow) =>
+      around.filter(({ isBelowFrame }) => isBelowFrame === isBelow),
+    ) as [PriceLine[], PriceLine[]];
+    lines = [...above, ...lines, ...below];
+  }
+  return selectPrices(lines);
+}

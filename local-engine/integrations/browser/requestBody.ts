@@ -104,3 +104,12 @@ export function parseRequestBody(body: string, isTyped: (value: string) => boole
     );
   return body ? hideFields(parseFields(body), false) : {};
 }
+
+const listTexts = (value: unknown): string[] => {
+  if (Array.isArray(value)) return value.flatMap(listTexts);
+  return isRecord(value) ? listTexts(Object.values(value)) : [String(value ?? '')];
+};
+
+/** Returns all values of a body or a query. */
+export const listBodyValues = (body: string): string[] =>
+  body ? listTexts(parseFields(body)) : [];

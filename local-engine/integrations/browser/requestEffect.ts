@@ -1,19 +1,8 @@
 import { isRecord } from '../../base/http/input';
 import { readJson } from './requestBody';
-
-export interface SentRequest {
-  method: string;
-  url: string;
-  body: string;
-  /** Whether the page does not wait for a response, as with `navigator.sendBeacon()`. */
-  isPing: boolean;
-  from: string;
-}
+import { isTooLong, type SentRequest } from './sentRequest';
 
 const toAlternation = (words: string): string => words.trim().split(/\s+/).join('|');
-/** Matches one of these words between the separators of an address. */
-const matchPathWord = (words: string): RegExp =>
-  new RegExp(`(?:^|[/._-])(?:${toAlternation(words)})(?=$|[/._-])`, 'i');
 
 const trackerHosts = new RegExp(
   `(?:^|\\.)(?:${toAlternation(`
@@ -22,33 +11,41 @@ const trackerHosts = new RegExp(
     browser-intake-datadoghq cloudflareinsights snowplow scorecardresearch mc\\.yandex`)})\\.[a-z.]+$`,
   'i',
 );
-const trackingPaths = matchPathWord(`
-  analytics beacon collect collector consents? cookies? count counter csp gdpr clicks? heartbeat
-  hits? impressions? logs? metrics? page-?views? pixel ping presence rum stats? telemetry track
-  tracker tracking vitals visits? visitors?`);
-/**
- * Matches addresses that only look something up, by the last word of their path. `readPaths`
- * matches those whose last part contains a verb such as "get".
- */
-const lookupPaths = new RegExp(
-  `[/._-](?:${toAlternation(`autocomplete count filter list lookup preview queries query search
-    suggest suggestions? typeahead validate`)})/?$`,
+/** Words that name nothing which people keep: a "visit" or a "log" may be an entry of theirs. */
+const trackingPaths = new RegExp(
+  `(?:^|[/._-])(?:${toAlternation(`
+    analytics beacon clicks? collect collector csp heartbeat hits? impressions? metrics? page-?views? pixel
+    ping presence rum stats? telemetry track tracker tracking vitals`)})(?=$|[/._-])`,
   'i',
 );
-const readPaths =
-  /[/._-](?:[Ff]etch|[Ff]ind|[Gg]et|[Ll]ist|[Ll]oad|[Rr]ead|[Ss]how)(?![a-z])[^/]*\/?$/;
+/** Addresses that only look something up, by the last word of their path. */
+const lookupPaths = new RegExp(
+  `[/._-](?:${toAlternation(`
+    autocomplete availability lookup prices? queries query search stock suggest suggestions?
+    typeahead`)})/?$`,
+  'i',
+);
+/** Names of calls that only read, such as "getOrders" or "load-more". */
+const readingCalls =
+  /^(?:(?:count|fetch|find|get|load|query|search)(?![a-z])|(?:filter|list|read|show|sort)(?=[A-Z_-])|(?:next|previous|goto|set)Page$|\$refresh$)/;
 
 const orderWords = /order|check-?out|purchase|buy|pay(?!load)|click-(?:and-)?collect/i;
-/**
- * Words that mean a change, in an address or in the name of a call. They count more than words
- * that mean reading.
- */
-const changeWords = new RegExp(
-  `${orderWords.source}|${toAlternation(`
-    add basket book(?!mark) cancel cart confirm creat delete donat log-?in mutation place remove
-    reserv send sign-?in submit subscri transfer updat`)}`,
+/** The first letters of words that mean a change. */
+const changeStems = new RegExp(
+  `^(?:${toAlternation(`
+    accept approv archiv assign basket book(?!mark) cancel cart charg clear confirm creat delet
+    disabl discard donat edit enabl invit log-?in log-?out mov mutation publish purg reject remov
+    renam renew replac reserv reset restor revok rotat sav send sign-?in sign-?up submit subscri
+    top-?up transfer trash unsubscri updat upload vot withdraw writ`)}|(?:add|place|set|share)(?:d|s|ing)?$)`,
   'i',
 );
+/** Separates "placeOrder" and "place-order" into their words. */
+const listWords = (name: string): string[] => [
+  ...name.split(/[^\p{L}-]+/u),
+  ...name.split(/[^\p{L}]+|(?<=\p{Ll})(?=\p{Lu})/u),
+];
+const hasChangeWord = (name: string): boolean =>
+  orderWords.test(name) || listWords(name).some((word) => changeStems.test(word));
 
 /**
  * Words that show by the address alone that a link places an order. Other links lead to pages to
@@ -61,28 +58,31 @@ const orderPaths = new RegExp(
     one-?click-?(?:buy|order|pay)`)})(?:\\.(?:php|aspx?|jsp|do|cgi))?/?$`,
   'i',
 );
+/** Chrome's patterns for all addresses that `orderPaths` can match. */
+export const orderAddresses = ['rder', 'urchase', 'ayment', 'ooking', 'heck', 'lick'].map(
+  (word) => `*?${word}*`,
+);
 
 /** Returns whether opening this address places an order, as in some old shops. */
 export const isOrderLink = (url: string): boolean => orderPaths.test(new URL(url).pathname);
 
-/**
- * Returns whether the address of a request contains a word for ordering or paying. Pages never
- * send such requests on their own.
- */
+/** Returns whether the address of a request contains a word for ordering or paying. */
 export const hasOrderAddress = ({ url }: Pick<SentRequest, 'url'>): boolean =>
   orderWords.test(new URL(url).pathname);
+
+export const getSite = (url: string): string =>
+  URL.canParse(url) ? new URL(url).hostname.split('.').slice(-2).join('.') : '';
 
 /** Fields that say what a call does, at services that use one address for everything. */
 const callFields =
   /^(?:wc-?)?(?:action|ajax|cmd|command|do|func|function|method|op|operation|operationName|route|task)$/i;
-/** Statistics name their events in these fields, so only a word that means a change counts. */
-const eventFields = /^(?:button|commit|event|kind|name|submit|type)$/i;
+/** In these fields statistics name their events too, so only a word that means a change counts. */
+const eventFields = /^(?:button|commit|event|kind|name|state|status|submit|type)$/i;
 /** Fields whose name is itself the call, such as `deleteAll`. */
 const changeFields = /^(?:buy|cancel|confirm|delete|pay|remove|transfer)(?![a-z])/;
-const readingCalls = /^(?:count|fetch|filter|find|get|list|load|query|read|search|show)/i;
 
 /** Returns the texts in the fields of JSON, a form or a query, also of several calls in a list. */
-function readTextFields(text: string): [name: string, value: string][] {
+export function readTextFields(text: string): [name: string, value: string][] {
   const json = readJson(text);
   const parts = text.matchAll(/ name="([^"]*)"(?:\r\n[^\r\n]+){0,3}\r\n\r\n([^\r\n]*)/g);
   const fields: [name: string, value: unknown][] =
@@ -91,70 +91,105 @@ function readTextFields(text: string): [name: string, value: string][] {
       : /^[^=\s]+=/.test(text)
         ? [...new URLSearchParams(text)]
         : [...parts].map(([, name = '', value]) => [name, value]);
-  return fields
-    .filter(([name, value]) => typeof value === 'string' || changeFields.test(name))
-    .map(([name, value]) => [name, String(value)]);
+  return fields.map(([name, value]) => [name, isRecord(value) ? '' : String(value)]);
 }
 
-/**
- * Returns what the calls in a body or a query do, as far as it says so: GraphQL operations,
- * JSON-RPC methods, or fields such as `action`.
- */
+/** Returns the texts in the fields that say what a call does. */
 export const readCallNames = (text: string): string[] =>
-  readTextFields(text).flatMap(([field, value]) => {
-    // GraphQL calls with files are one part of a form.
-    if (field === 'operations') return readCallNames(value);
-    const isName =
-      callFields.test(field) ||
-      (field === 'query' && value.includes('{')) ||
-      (eventFields.test(field) && changeWords.test(value));
-    if (changeFields.test(field)) return [field];
-    return isName ? [value] : [];
-  });
-
-const namesChange = (body: string): boolean =>
-  readTextFields(body).some(
-    ([field, value]) =>
-      callFields.test(field) && changeWords.test(value) && !readingCalls.test(value),
+  readTextFields(text).flatMap(([name, value]) =>
+    callFields.test(name) || eventFields.test(name) ? [value] : [],
   );
 
-/**
- * Returns whether a GraphQL or JSON-RPC call only reads, or null for other requests. Such
- * services use one address for reading and changing, so only the body shows the difference.
- */
-function isReadOnlyCall(body: string): boolean | null {
-  const calls = [readJson(body)].flat().filter(isRecord);
-  const names = calls.map(({ query, operationName, jsonrpc, method }) => {
-    if (typeof query === 'string' && query.includes('{')) {
-      const mutation = query.search(/(?<![^\s}])mutation\b/);
-      return mutation >= 0 && mutation < query.lastIndexOf('{') ? 'mutation' : '';
-    }
-    if (typeof operationName === 'string') return operationName;
-    return jsonrpc && typeof method === 'string' ? method : null;
+/** Livewire sends the names of its calls inside the parts of a page. */
+function readLivewireCalls(call: Record<string, unknown>): string[] | null {
+  const { components, serverMemo, updates } = call;
+  const parts = Array.isArray(components) ? components : serverMemo ? [{ calls: updates }] : null;
+  if (!parts) return null;
+  return parts.filter(isRecord).flatMap((part) => {
+    const calls = Array.isArray(part.calls) ? part.calls.filter(isRecord) : [];
+    return calls.flatMap(({ method, payload }) => {
+      const name = method ?? (isRecord(payload) ? payload.method : undefined);
+      return typeof name === 'string' ? [name] : [];
+    });
   });
-  if (names.length === 0 || names.includes(null)) return null;
-  return names.every((name) => !changeWords.test(name ?? ''));
 }
 
-export const getSite = (url: string): string =>
-  URL.canParse(url) ? new URL(url).hostname.split('.').slice(-2).join('.') : '';
+const isMutation = (query: string): boolean => {
+  const start = query.search(/(?<![^\s}])mutation\b/);
+  return start >= 0 && start < query.lastIndexOf('{');
+};
 
 /**
- * Guesses whether a request changes something on the server. Reading and statistics count as no
- * effect.
+ * Returns what the calls in a body do if they are GraphQL, JSON-RPC or Livewire, which use one
+ * address for reading and changing. Returns null for other bodies.
  */
-export function getRequestEffect(sent: SentRequest): 'none' | 'unclear' | 'change' {
-  const { method, url, body, isPing, from } = sent;
+function readCalls(body: string): string[] | null {
+  const calls = [readJson(body)].flat().filter(isRecord);
+  const names = calls.map((call): string[] | null => {
+    const { query, operationName, jsonrpc, method } = call;
+    if (typeof query === 'string' && query.includes('{'))
+      return [isMutation(query) ? 'mutation' : 'query'];
+    if (typeof operationName === 'string') return [operationName];
+    return jsonrpc && typeof method === 'string' ? [method] : readLivewireCalls(call);
+  });
+  return names.length === 0 || names.includes(null) ? null : names.flatMap((one) => one ?? []);
+}
+
+/** In "teas.list" the last word is the call, so it is a verb. */
+const isReadingCall = (name: string): boolean =>
+  readingCalls.test(name) || /Query$|[./](?:filter|list|read|show|sort)$/.test(name);
+
+/** Forms can only send POST, so some frameworks name the real method in a field. */
+function readMethod({ method, body }: SentRequest): string {
+  const field = method === 'POST' && /\b_method"?\s*[=:]?\s*"?([a-z]+)/i.exec(body);
+  return field ? (field[1] ?? '').toUpperCase() : method;
+}
+
+/**
+ * Returns whether a request changes something by its kind, whatever its address says: it replaces
+ * or deletes something, or is a link that places an order.
+ */
+export const isWriting = (sent: SentRequest): boolean =>
+  /^(?:PUT|PATCH|DELETE)$/.test(readMethod(sent)) ||
+  (sent.method === 'GET' && isOrderLink(sent.url));
+
+/** Returns whether a request only reads something, or counts visitors. */
+export function isReading(sent: SentRequest): boolean {
+  const { url, body, isPing, from } = sent;
   const { hostname, pathname } = new URL(url);
-  if (method === 'GET') return isOrderLink(url) ? 'change' : 'none';
-  if (/^(HEAD|OPTIONS)$/.test(method)) return 'none';
-  if (method !== 'POST') return 'change';
-  if (trackerHosts.test(hostname)) return 'none';
-  const reads = isReadOnlyCall(body);
-  if (reads !== null) return reads ? 'none' : 'change';
-  if (!trackingPaths.test(pathname) && namesChange(body)) return 'change';
-  if (lookupPaths.test(pathname) || readPaths.test(pathname)) return 'none';
-  if (changeWords.test(pathname)) return 'change';
+  const method = readMethod(sent);
+  if (method === 'GET') return !isOrderLink(url);
+  if (/^(?:HEAD|OPTIONS)$/.test(method)) return true;
+  if (method === 'DELETE') return false;
+  const isTracker = trackingPaths.test(pathname) && !hasOrderAddress(sent);
+  if (isTracker || trackerHosts.test(hostname)) return true;
+  if (method !== 'POST' || isTooLong(sent)) return false;
+  const calls = readCalls(body);
+  if (calls) return calls.every(isReadingCall);
+  if (namesChange(sent)) return false;
   const isCounter = isPing && (!body || body === 'PING' || getSite(url) !== getSite(from));
-  return isCounter || trackingPaths.test(pathname) ? 'none' : 'unclear';
+  const isReadingField = ([name, value]: [string, string]) =>
+    callFields.test(name) && readingCalls.test(value);
+  return isCounter || isLookup(pathname) || readTextFields(body).some(isReadingField);
+}
+
+const isLookup = (pathname: string): boolean =>
+  lookupPaths.test(pathname) || readingCalls.test(/[^/]*(?=\/?$)/.exec(pathname)?.[0] ?? '');
+
+/** Returns whether the address or the body of a request says that it changes something. */
+export function namesChange(sent: SentRequest): boolean {
+  if (isTooLong(sent)) return true;
+  const { pathname, search } = new URL(sent.url);
+  const fields = [search.slice(1), sent.body].flatMap(readTextFields);
+  const isChange = ([name, value]: [string, string]): boolean =>
+    changeFields.test(name) ||
+    ((callFields.test(name) || eventFields.test(name)) &&
+      hasChangeWord(value) &&
+      !readingCalls.test(value));
+  const calls = (readCalls(sent.body) ?? []).filter((name) => !isReadingCall(name));
+  return (
+    fields.some(isChange) ||
+    calls.some(hasChangeWord) ||
+    (!isLookup(pathname) && hasChangeWord(pathname))
+  );
 }

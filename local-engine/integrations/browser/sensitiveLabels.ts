@@ -70,15 +70,21 @@ const readOnlyPhrases = new RegExp(
   'iu',
 );
 
-/** Controls with these words load more to read, whatever kind of request the page sends. */
-const browsingWords = matchWholeWords(`
-  show, view, see, load, more, search, find, filter, filters, sort, details, expand, refresh, page,
-  mehr, weitere, anzeigen, suchen, filtern, sortieren, más, ver, buscar, filtrar, ordenar,
-  plus, voir, afficher, rechercher, filtrer, trier, ещё, еще, показать, найти, искать, фильтр,
-  фильтры, сортировать, подробнее, страница`);
+/** Controls that begin with these words load more to read, whatever kind of request the page sends. */
+const browsingWords = matchLeading(
+  `show, view, see, load, more, search, find, filter, filters, sort, details, expand,
+  refresh(?= page| list| results|$),
+  apply filters?, (?:(?:next|previous|last|first) )?page, mehr, weitere, anzeigen, suchen, filtern,
+  sortieren, nächste seite, más, ver, buscar, filtrar, ordenar, plus, voir, afficher, rechercher,
+  filtrer, trier, ещё, еще, показать, найти, искать, фильтр, фильтры, сортировать, подробнее,
+  (?:следующая )?страница`,
+  'загрузить ещё',
+);
 
 export const isReadOnlyLabel = (label: string): boolean =>
-  !isSensitiveLabel(label, 'button') && (browsingWords.test(label) || /^\d+$/.test(label.trim()));
+  !isSensitiveLabel(label, 'button') &&
+  !/&|,| (?:and|und|y|et|и) /i.test(label) &&
+  (browsingWords.test(label) || /^\d+$/.test(label.trim()));
 
 /** Returns whether a label may mean an order or a payment, and not only a message. */
 export const isOrderLabel = (label: string): boolean =>

@@ -1,165 +1,126 @@
-import type { Page, Request, Route } from 'playwright-core';
-import type { PageAction } from './botActions';
-import { getAddressPattern, getContentPattern, type IdentifiedRequest } from './identifiedRequest';
-import { getSite, type SentRequest } from './requestEffect';
-import { isLive } from './sendOnce';
+import { readFileSync, writeFileSync } from 'node:fs';
+import { isRecord } from '../../base/http/input';
+import { readJson } from './requestBody';
+import { getKey, getPattern, type PausedRequest, type SentRequest } from './sentRequest';
 
 export interface StoppedRequest {
   threadId: string;
-  /** What the user is asked about. Repetitions may contain other ids and times. */
-  request: IdentifiedRequest;
-  original: Request;
-  /** The request and its repetitions, which wait for the user's answer. */
-  routes: Route[];
+  /** Identifies the content that the user is asked about. */
+  key: string;
+  /** Identifies the content without ids and times, which differ when a page tries again. */
+  pattern: string;
+  /** What was pressed before. */
+  control: string;
   /**
-   * - `held`, `asked`: waits until the user is asked, or answers.
-   * - `refused`: is blocked.
+   * - `held`: the user has not been asked yet.
+   * - `asked`: waits for the user's answer.
    * - `approved`: may be sent once. The page had given it up before the user agreed.
-   * - `sent`: was sent, but the page may still repeat an earlier attempt. The user is asked again.
    */
-  state: 'held' | 'asked' | 'refused' | 'approved' | 'sent';
-  /** When it was held, refused, approved or sent. */
-  changedAt: number;
-  /** Whether an attempt has failed, so that the page may repeat it at any time. */
-  hasFailed: boolean;
-  /** Whether later requests to the address may pass, while this one goes on waiting. */
-  isOver: boolean;
-  /** Whether a person has typed something in the page since, which it may save at the same address. */
-  isTypedOver: boolean;
-  page: Page;
-  /** Changes when the page is loaded again or shows another address. */
-  document: object;
-  site: string;
-  address: string;
-  content: string;
+  state: 'held' | 'asked' | 'refused' | 'approved';
+  /** The number of the latest deed when it was stopped. Later ones may be about something else. */
+  order: number;
+  /** When the user agreed. */
+  approvedAt: number;
+  /** What the card shows. Missing after a restart of the engine until the page tries again. */
+  paused?: PausedRequest;
+  /** All attempts that wait in the browser, by their ids. */
+  attempts: string[];
+  /** How often the page has tried again after a no. */
+  refusals: number;
 }
 
-/** A page repeats a request only after it has waited for the response for some time. */
-const MIN_REPETITION_MS = 1000;
-/**
- * How long an approval stays valid if the page has to send the request again, and how long the user
- * is asked again about repetitions of a request that was sent.
- */
+/** How long an approval stays valid if the page has to send the request again. */
 const APPROVAL_LIFETIME_MS = 5 * 60_000;
-const isOld = (time: number): boolean => performance.now() - time > APPROVAL_LIFETIME_MS;
+const MAX_STOPPED = 500;
 
 export const isWaiting = ({ state }: StoppedRequest): boolean =>
   state === 'held' || state === 'asked';
 
-export const isOutdated = ({ state, changedAt }: StoppedRequest): boolean =>
-  (state === 'approved' || state === 'sent') && isOld(changedAt);
+const isOutdated = ({ state, approvedAt }: StoppedRequest): boolean =>
+  state === 'approved' && performance.now() - approvedAt > APPROVAL_LIFETIME_MS;
 
-export function setState(stopped: StoppedRequest, state: StoppedRequest['state']): void {
-  stopped.state = state;
-  stopped.changedAt = performance.now();
-}
+const isStored = (one: unknown): one is StoppedRequest =>
+  isRecord(one) &&
+  ['threadId', 'key', 'pattern', 'control', 'state'].every((name) => typeof one[name] === 'string');
 
-/** The requests that wait for the user's answer or were refused. */
+/**
+ * The requests that wait for the user's answer, were refused or may be sent once. They are stored
+ * in the profile of the browser, because its pages keep what they could not send. Only hashes are
+ * stored, never the content.
+ */
 export class StoppedRequests {
-  all: StoppedRequest[] = [];
-  private readonly documents = new WeakMap<Page, object>();
-  /** Maps the keys of approved requests that are not in the list to the time of the approval. */
-  private readonly approvedKeys = new Map<string, number>();
+  private list: StoppedRequest[];
 
-  /** Call it when a tab shows another page, or the same one anew. */
-  onNewDocument(page: Page): void {
-    this.documents.set(page, {});
+  constructor(private readonly file: string) {
+    this.list = this.read();
   }
 
-  add(threadId: string, page: Page, route: Route, request: IdentifiedRequest): void {
-    const [address, content] = [getAddressPattern(request), getContentPattern(request)];
-    const document = this.documentOf(page);
-    const earlier = this.all.filter(
-      (one) =>
-        !isWaiting(one) &&
-        one.address === address &&
-        (one.content === content || one.document === document),
-    );
-    this.remove(earlier);
-    this.all.push({
-      ...{ threadId, request, original: route.request(), routes: [route] },
-      ...{ state: 'held', changedAt: performance.now() },
-      ...{ hasFailed: earlier.length > 0, isOver: false, isTypedOver: false },
-      ...{ page, document, site: getSite(page.url()), address, content },
-    });
+  get all(): readonly StoppedRequest[] {
+    return this.list;
   }
 
-  /** What a page saves while a person types there must not get lost after a no to the bot. */
-  onPersonTyped(page: Page): void {
-    for (const one of this.all)
-      if (one.state === 'refused' && this.isFromSamePage(one, page)) one.isTypedOver = true;
+  add(sent: SentRequest, facts: Pick<StoppedRequest, 'threadId' | 'control' | 'order' | 'paused'>) {
+    const [key, pattern] = [getKey(sent), getPattern(sent)];
+    const stopped = { ...facts, key, pattern, state: 'held', approvedAt: 0, refusals: 0 } as const;
+    const earlier = this.list.filter((one) => one.key !== key || isWaiting(one));
+    this.list = [...earlier, { ...stopped, attempts: [] }].slice(-MAX_STOPPED);
+    this.save();
+    return this.list.at(-1) as StoppedRequest;
   }
 
-  remove(removed: StoppedRequest[]): void {
-    this.all = this.all.filter((one) => !removed.includes(one));
+  change(stopped: StoppedRequest, fields: Partial<StoppedRequest>): void {
+    Object.assign(stopped, fields);
+    this.save();
   }
 
-  /**
-   * Finds the stopped request that this one repeats. The page that sent it may repeat it with any
-   * content. Other pages may have stored it and send it later, but they also use the address for
-   * other things.
-   */
-  find(sent: SentRequest, sender: Page | null): StoppedRequest | undefined {
-    if (this.all.length === 0) return undefined;
-    const [address, content] = [getAddressPattern(sent), getContentPattern(sent)];
-    const matching = this.all.filter(
-      (one) =>
-        !one.isOver &&
-        one.address === address &&
-        (one.content === content || (!one.isTypedOver && this.isFromSamePage(one, sender))),
-    );
-    return matching.findLast((one) => one.content === content) ?? matching.at(-1);
+  /** Lets the request be sent once. It stands in the list until then. */
+  approve(stopped: StoppedRequest): void {
+    const approvedAt = stopped.state === 'approved' ? stopped.approvedAt : performance.now();
+    Object.assign(stopped, { state: 'approved', approvedAt });
+    this.list = [...this.list.filter((one) => one !== stopped), stopped];
+    this.save();
+  }
+
+  remove(isRemoved: (stopped: StoppedRequest) => boolean): void {
+    const kept = this.list.filter((one) => !isRemoved(one));
+    if (kept.length === this.list.length) return;
+    this.list = kept;
+    this.save();
   }
 
   /**
-   * Whether a request to the address of an earlier one is another attempt. Otherwise the user must
-   * be asked: the bot has pressed something again, or the page has sent several requests at once.
+   * Finds the stopped request that this one repeats. Ids and numbers only count for requests that
+   * come after a new press or entry, because these may be about another thing.
    */
-  isRepetition(
-    earlier: StoppedRequest,
-    { key }: IdentifiedRequest,
-    { sender, action }: { sender: Page | null; action: PageAction | undefined },
-  ): boolean {
-    const { state, changedAt, threadId, request, routes } = earlier;
-    const isOwnAction =
-      action?.threadId === threadId || !sender || !this.isFromSamePage(earlier, sender);
-    if (action?.isPress && isOwnAction && action.startedAt > changedAt) return false;
-    const isLate = performance.now() - changedAt > MIN_REPETITION_MS || !routes.some(isLive);
-    return state === 'refused' || (isWaiting(earlier) && (request.key === key || isLate));
-  }
-
-  /** Returns undefined if the request is not known any more, as after a restart of the browser. */
-  approve(threadId: string, key: string): StoppedRequest | undefined {
-    const approved = this.all.findLast(
-      (one) => one.threadId === threadId && one.request.key === key,
+  find(sent: SentRequest, isNewPress: (stopped: StoppedRequest) => boolean) {
+    this.list = this.list.filter((one) => !isOutdated(one));
+    if (this.list.length === 0) return undefined;
+    const [key, pattern] = [getKey(sent), getPattern(sent)];
+    return (
+      this.list.findLast((one) => one.key === key) ??
+      this.list.findLast((one) => one.pattern === pattern && !isNewPress(one))
     );
-    if (approved) setState(approved, 'approved');
-    else this.approvedKeys.set(key, performance.now());
-    return approved;
   }
 
-  /**
-   * Returns the approved request that this one repeats, with the same content apart from ids and
-   * times. Each approval is valid once.
-   */
-  takeApproved(request: Request, sent: IdentifiedRequest): Request | undefined {
-    const approvedAt = this.approvedKeys.get(sent.key);
-    this.approvedKeys.delete(sent.key);
-    if (approvedAt !== undefined && !isOld(approvedAt)) return request;
-    const approved = this.all.find(
-      (one) =>
-        one.state === 'approved' && !isOutdated(one) && one.content === getContentPattern(sent),
-    );
-    if (approved) setState(approved, 'sent');
-    return approved?.original;
+  private read(): StoppedRequest[] {
+    try {
+      const stored = [readJson(readFileSync(this.file, 'utf8'))].flat().filter(isStored);
+      return stored.map((one) => ({ ...one, order: 0, approvedAt: 0, attempts: [], refusals: 0 }));
+    } catch {
+      return [];
+    }
   }
 
-  /** Without a sender, for example for a worker, the page counts as long as it is open. */
-  isFromSamePage({ page, document }: StoppedRequest, sender: Page | null): boolean {
-    return !page.isClosed() && this.documentOf(sender ?? page) === document;
-  }
-
-  private documentOf(page: Page): object {
-    return this.documents.get(page) ?? page;
+  private save(): void {
+    // An approval is about something that the engine still remembers.
+    const lasting = this.list.filter(({ state }) => state !== 'approved');
+    const stored = lasting.map(({ threadId, key, pattern, control, state }) => ({
+      ...{ threadId, key, pattern, control, state },
+    }));
+    try {
+      writeFileSync(this.file, JSON.stringify(stored), { mode: 0o600 });
+    } catch (error) {
+      console.error(error);
+    }
   }
 }

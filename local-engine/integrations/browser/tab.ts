@@ -20,9 +20,9 @@ export type EmitEvent = (event: string, data: object) => void;
 export interface TabListener {
   emit: EmitEvent;
   onDialogChange(): void;
-  onPersonInput(page: Page, input: PersonInput): void;
+  onPersonInput(tab: Tab, input: PersonInput): void;
   /** Called when a bot or a person has pressed something. */
-  onPress(page: Page, press: Press): void;
+  onPress(tab: Tab, press: Press): void;
   /**
    * Called when tabs were opened or closed, another tab is shown, or a title or address has
    * changed.
@@ -43,6 +43,8 @@ export class Tab {
   dialog: Dialog | null = null;
   /** Changes when the tab loads a document, but not when a page only changes its address. */
   documentId = newId();
+  /** What was filled in from a saved login, apart from its password. */
+  filledLogin: { origin: string; texts: string[] } | null = null;
   private fileRequest: FileRequest | null = null;
   /** Open web sockets. Their messages cannot be held back. */
   private readonly webSockets = new Set<WebSocket>();
@@ -62,7 +64,7 @@ export class Tab {
       (list) =>
         list ? listener.emit('selectPopup', list) : listener.emit('selectPopupClosed', {}),
       (field) => listener.emit('textField', field),
-      (press) => listener.onPress(page, press),
+      (press) => listener.onPress(this, press),
     );
   }
 
@@ -77,7 +79,9 @@ export class Tab {
     page.on('dialog', (dialog) => tab.setDialog(dialog));
     session.on('Page.javascriptDialogClosed', () => tab.setDialog(null));
     session.on('Page.frameNavigated', ({ frame }) => {
-      if (!frame.parentId) tab.documentId = newId();
+      if (frame.parentId) return;
+      tab.documentId = newId();
+      tab.filledLogin = null;
     });
     page.on('websocket', (webSocket) => {
       tab.webSockets.add(webSocket);
@@ -99,7 +103,7 @@ export class Tab {
     return tab;
   }
 
-  /** Whether the page can send data that `RequestInterceptor` does not see. */
+  /** Whether the page can send data that `RequestGate` does not see. */
   get hasOpenWebSocket(): boolean {
     return this.webSockets.size > 0;
   }
@@ -118,7 +122,7 @@ export class Tab {
 
   sendInput(...inputs: Parameters<InputQueue['send']>[0][]): void {
     for (const event of inputs) {
-      this.listener.onPersonInput(this.page, event);
+      this.listener.onPersonInput(this, event);
       this.inputQueue.send(event);
     }
   }

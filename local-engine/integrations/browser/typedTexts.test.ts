@@ -13,16 +13,16 @@ beforeAll(async () => {
   browser = await chromium.launch({ executablePath, args: headlessSwitches });
   page = await browser.newPage();
   const findElement = async (ref: unknown) => page.locator(`#${ref}`);
-  tab = { documentId: 'first', findElement } as Partial<Tab> as Tab;
+  tab = { documentId: 'first', page, findElement } as Partial<Tab> as Tab;
 });
 afterAll(() => browser.close());
 
 test('recognises typed texts in what a page sends, but not passwords that resemble them', async () => {
   await page.setContent('<input id="note"><input id="key" type="password">');
   const texts = new TypedTexts();
-  await texts.add(tab, 'note', '2');
-  await texts.add(tab, 'note', 'Allergic to nuts,\nand 7 years old');
-  await texts.add(tab, 'key', 'open sesame');
+  await texts.add('thread', tab, 'note', '2');
+  await texts.add('thread', tab, 'note', 'Allergic to nuts,\nand 7 years old');
+  await texts.add('thread', tab, 'key', 'open sesame');
   const sent = ['2', 'id=1;ALLERGIC TO NUTS, AND 7 YEARS OLD', 'gic to nu'];
   expect(sent.filter((value) => !texts.has(value))).toEqual([]);
   expect(['hush2', 'years', 'open sesame', ''].filter((value) => texts.has(value))).toEqual([]);
@@ -31,8 +31,8 @@ test('recognises typed texts in what a page sends, but not passwords that resemb
 test('lists the fields as they are now, and earlier texts until the user has agreed', async () => {
   await page.setContent('<input id="to" name="To"><input id="gift" name="Gift" type="checkbox">');
   const texts = new TypedTexts();
-  await texts.add(tab, 'to', 'Ber');
-  await texts.add(tab, 'gift', '');
+  await texts.add('thread', tab, 'to', 'Ber');
+  await texts.add('thread', tab, 'gift', '');
   await page.fill('#to', 'Berlin');
   const read = (shown: [string, string][] = []) => texts.readUnshown(tab, shown, undefined);
   expect(await read()).toEqual({ fields: [['To', 'Berlin']], earlier: [] });

@@ -1,15 +1,33 @@
-import { type FormField, readPress } from './press';
+import { decodeAddress, isLongText } from './addressText';
+import { type FormField, nameControl, readPress } from './press';
+import { listBodyValues } from './requestBody';
+import { isTooLong, type SentRequest } from './sentRequest';
 import type { Tab } from './tab';
 
+/** What a request contains of the texts that the bot has typed and nobody has agreed to. */
+export interface OpenTexts {
+  /** The conversation that has typed them. */
+  threadId: string;
+  /** Whether one was typed elsewhere than in a search field. */
+  isEntry: boolean;
+  /** Whether they are long enough to reveal something, also in a search. */
+  isLong: boolean;
+}
+
 interface TypedText {
+  threadId: string;
+  tab: Tab;
   documentId: string;
   ref: string;
+  control: string;
   name: string;
   text: string;
   /** The text as `simplify()` returns it. */
   simplified: string;
   isPassword: boolean;
-  /** The user has read the text on a card and agreed to send it. */
+  /** Search fields send what is typed there, which is expected. */
+  isSearch: boolean;
+  /** The user has agreed to send the text, or has changed the field since. */
   isApproved: boolean;
 }
 
@@ -23,33 +41,90 @@ const MIN_PART_LENGTH = 6;
 /** Pages change the spaces, punctuation and letter case of what is typed. */
 const simplify = (text: string): string => text.toLowerCase().replace(/[^\p{L}\p{N}\p{S}]+/gu, '');
 
+/** Whether a page sends a typed text or a part of it. Short texts are only found as a whole. */
+function isPartOf(typed: string, value: string): boolean {
+  const [short, long] = [typed, value].sort((a, b) => a.length - b.length) as [string, string];
+  return (
+    short !== '' && (short === long || (short.length >= MIN_PART_LENGTH && long.includes(short)))
+  );
+}
+
+/** Numbers and short words also occur elsewhere, so they only count as long as their page is open. */
+const isRecognisable = ({ simplified, tab, documentId }: TypedText): boolean =>
+  simplified.length >= MIN_PART_LENGTH || (simplified !== '' && tab.documentId === documentId);
+
 /** Remembers what a bot has typed or chosen in the pages of its browser. */
 export class TypedTexts {
   private list: TypedText[] = [];
+  /** Called before a page gets a text that is long enough to reveal something. */
+  onLongText: () => Promise<void> = async () => {};
+  /** Resolves once it is known which fields a person has changed. */
+  settled: Promise<unknown> = Promise.resolve();
 
   /** Call it before the page gets the text, because the page can react to it at once. */
-  async add(tab: Tab, ref: unknown, text: string): Promise<void> {
-    const { typedField } = await readPress(await tab.findElement(ref), true);
+  async add(threadId: string, tab: Tab, ref: unknown, text: string): Promise<void> {
+    const press = await readPress(await tab.findElement(ref), true);
+    const { typedField } = press;
     const entry = {
+      threadId,
+      tab,
       documentId: tab.documentId,
       ref: String(ref),
+      control: nameControl(press, tab.page.url()),
       name: typedField?.name ?? '',
       text,
       simplified: simplify(text),
       isPassword: typedField?.isPassword === true && isPasswordText(text),
+      isSearch: typedField?.isSearch === true,
       isApproved: false,
     };
+    const hadLongText = this.hasLongText;
     this.list = [...this.list, entry].slice(-MAX_TEXTS);
+    if (!hadLongText && this.hasLongText) await this.onLongText();
+  }
+
+  /** Whether the texts to which nobody has agreed are long enough to reveal something. */
+  get hasLongText(): boolean {
+    const texts = this.listOpen().map(({ text }) => text);
+    return texts.some(isLongText) || isLongText(texts.join(' '));
   }
 
   /** Returns whether the bot has typed a value, or a part of it, outside of password fields. */
   has(value: string): boolean {
     const wanted = simplify(value);
-    return this.list.some(({ simplified: typed, isPassword }) => {
-      if (isPassword || typed === '') return false;
-      const [short, long] = [typed, wanted].sort((a, b) => a.length - b.length) as [string, string];
-      return short === long || (short.length >= MIN_PART_LENGTH && long.includes(short));
+    return this.list.some((one) => !one.isPassword && isPartOf(one.simplified, wanted));
+  }
+
+  /** Returns what a request contains of the texts to which nobody has agreed. */
+  findOpen(sent: SentRequest): OpenTexts {
+    const found = this.findIn(sent).sort((a, b) => b.text.length - a.text.length);
+    const texts: string[] = [];
+    for (const { text } of found) if (!texts.some((one) => one.includes(text))) texts.push(text);
+    return {
+      threadId: found[0]?.threadId ?? '',
+      isEntry: found.some(({ isSearch }) => !isSearch),
+      isLong: isLongText(texts.join(' ')),
+    };
+  }
+
+  /** Call it when the user has agreed to send a request. */
+  approveIn(sent: SentRequest): void {
+    for (const one of this.findIn(sent)) one.isApproved = true;
+  }
+
+  /**
+   * Call it when a person types in a page. What the bot has written in that field is now theirs.
+   * Calls back with the field.
+   */
+  approveFocused(tab: Tab, onEntry: (control: string) => void): void {
+    const open = this.listFor(tab).filter(({ isApproved }) => !isApproved);
+    const changes = open.map(async (one) => {
+      const field = await tab.findElement(one.ref);
+      if (!(await field.evaluate((element) => element.matches(':focus, :focus-within')))) return;
+      one.isApproved = true;
+      onEntry(one.control);
     });
+    if (changes.length > 0) this.settled = Promise.allSettled(changes);
   }
 
   /**
@@ -74,9 +149,28 @@ export class TypedTexts {
     return { fields, earlier };
   }
 
+  hasOpen(tab: Tab): boolean {
+    return this.listFor(tab).some(({ isApproved, text }) => !isApproved && text !== '');
+  }
+
   /** Call it when the user has agreed to a card with all texts of the page. */
   approve(tab: Tab): void {
     for (const one of this.listFor(tab)) one.isApproved = true;
+  }
+
+  private listOpen(): TypedText[] {
+    return this.list.filter((one) => !one.isApproved && isRecognisable(one));
+  }
+
+  private findIn(sent: SentRequest): TypedText[] {
+    const open = this.listOpen();
+    // Most requests only read something, and few typed texts are long enough to matter there.
+    if (open.length === 0 || (sent.method === 'GET' && !this.hasLongText)) return [];
+    if (isTooLong(sent)) return open;
+    const { pathname, search } = new URL(sent.url);
+    const parts = [decodeAddress(pathname), ...listBodyValues(search.slice(1))];
+    const values = [...parts, ...listBodyValues(sent.body)].map(simplify);
+    return open.filter(({ simplified }) => values.some((value) => isPartOf(simplified, value)));
   }
 
   private listFor(tab: Tab): TypedText[] {

@@ -1,6 +1,7 @@
 import { ApiError, BadInput } from '../../base/http/apiError';
 import type { Input } from '../../base/http/input';
 import { type BotBrowser, DESKTOP } from './botBrowser';
+import type { Deed } from './deeds';
 import type { OpenBrowser, ViewportSize } from './openBrowser';
 import { openPage, parseAddress } from './openPage';
 import { parsePersonInput } from './personInput';
@@ -35,17 +36,13 @@ const viewerActions: Record<string, (browser: BotBrowser, input: Input) => Promi
 };
 
 const controllerActions: Record<string, (browser: OpenBrowser, input: Input) => unknown> = {
-  dialog: async ({ active, interceptor }, input) => {
+  dialog: async ({ active }, input) => {
     const promptText = input.optionalText('promptText', { max: 4096, mayBeBlank: true });
     if (!input.flag('accept')) return active.dialog?.dismiss();
-    interceptor.allowAll(active.page);
     await active.dialog?.accept(promptText);
   },
-  select_choose: ({ active, interceptor }, input) => {
-    const index = input.number('index', -1, 499);
-    if (index >= 0) interceptor.allowAll(active.page);
-    return active.chooseOption(input.text('id'), index);
-  },
+  select_choose: ({ active }, input) =>
+    active.chooseOption(input.text('id'), input.number('index', -1, 499)),
   // Errors are ignored here: the live picture already shows the result.
   back: ({ active }) => active.page.goBack(navigationOptions).catch(() => {}),
   forward: ({ active }) => active.page.goForward(navigationOptions).catch(() => {}),
@@ -73,12 +70,11 @@ const controllerActions: Record<string, (browser: OpenBrowser, input: Input) => 
   input_batch: (browser, input) => sendInput(browser, input.records('events', 64)),
 };
 
-async function sendInput({ active, interceptor }: OpenBrowser, inputs: Input[]): Promise<void> {
-  const events = inputs.map((input) => parsePersonInput(input));
-  if (events.some(({ fields }) => 'text' in fields && fields.text))
-    interceptor.onPersonTyped(active.page);
-  await active.sendInput(...events);
-}
+const sendInput = ({ active }: OpenBrowser, inputs: Input[]): void =>
+  active.sendInput(...inputs.map((input) => parsePersonInput(input)));
+
+/** Other actions only show another page or tab. */
+const personDeeds: Record<string, Deed['kind']> = { dialog: 'press', select_choose: 'entry' };
 
 export async function runViewerAction(
   browser: BotBrowser,
@@ -101,6 +97,7 @@ export async function runViewerAction(
   if (!controllerAction) throw new BadInput('type', 'is not a browser action');
   if (!controlling) throw controlConflict('Take control first.');
   const open = await browser.open();
-  if (!type.startsWith('input_')) open.interceptor.endAction(open.active.page);
+  if (!type.startsWith('input_'))
+    browser.onPersonDeed(open.active.page, personDeeds[type] ?? 'look');
   await controllerAction(open, input);
 }
