@@ -9,7 +9,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
-import { basename, dirname, join, relative } from 'node:path';
+import { basename, dirname, join, relative, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../context';
@@ -103,7 +103,7 @@ test('a folder that leads to Tolva only after the owner’s yes stays closed', a
 
 test('closes the files that the commands of MCP servers name, and source files beside them', async () => {
   const owner = workspaceOf(lending.tolva.engine, LOOPBACK_ACCOUNT);
-  const file = (path: string) => join(home, path);
+  const file = (path: string) => resolve(home, path);
   for (const path of ['mcp/server.js', 'bin/uvx', 'py/main.py', 'docs/settings.json', 'sh/a.sh']) {
     mkdirSync(dirname(file(path)), { recursive: true });
     writeFileSync(file(path), '');
@@ -123,9 +123,14 @@ test('closes the files that the commands of MCP servers name, and source files b
   const closed = [
     ...['mcp/server.js', 'mcp/SERVER.js', 'mcp/tools.js', 'bin/uvx', 'bin/uvx.cmd', 'py/main.py'],
     ...['py/tools.py', 'empty/server.js', 'docs/settings.json', 'sh/a.sh'],
+    // `uv` installs what this file names.
+    'py/pyproject.toml',
+    // `npx` and `python -m` first look where they start.
+    ...[join(homedir(), 'package.json'), join(homedir(), 'asyncio.py')],
   ];
   const open = [
     ...['mcp/notes.md', 'mcp/notes/a.js', 'plans/a.js', 'a.js', 'docs/May.txt', 'empty/other.js'],
+    ...['package.json', join(homedir(), 'May.txt')],
   ];
   const results = [];
   for (const path of [...closed, ...open]) {

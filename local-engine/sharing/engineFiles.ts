@@ -1,6 +1,6 @@
 import { realpath, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { basename, delimiter, dirname, type PlatformPath, parse, resolve } from 'node:path';
+import { basename, delimiter, dirname, join, type PlatformPath, parse, resolve } from 'node:path';
 import type { Workspace } from '../context';
 import { findChromium } from '../integrations/browser/findChromium.mjs';
 import type { Disk } from '../integrations/computers/sharedFolder';
@@ -83,17 +83,29 @@ const isSameOrBeside = (file: FileLocation, named: FileLocation): boolean =>
   (file.name === named.name ||
     (isSourceFile(file.name) && (named.isFile || parse(file.name).name === named.name)));
 
+/** Names what `npx`, `uv` and others run in a folder. */
+const projectFile = /^((package|deno)\.json|pyproject\.toml|uv\.(toml|lock))$/;
+
 /** Returns whether the command line of a program of this engine names a file or one beside it. */
 async function isInCommandLine(owner: Workspace, path: string): Promise<boolean> {
-  const file = await locate(path);
+  const [file, folder, home] = await Promise.all(
+    [path, dirname(path), join(homedir(), 'any')].map(locate),
+  );
   if (!file) return false;
   const programs = (await listServersInSteps(owner)).flatMap(({ setup }) =>
     setup?.type === 'stdio' ? [[setup.command, ...setup.args]] : [],
   );
+  const isProjectFile = projectFile.test(file.name);
+  // Programs start in the home folder, where `npx` and `python -m` look for their parts first.
+  const isAtStart = programs.length > 0 && file.folder === home?.folder;
+  if (isAtStart && (isProjectFile || isSourceFile(file.name))) return true;
   const own = [process.execPath, owner.settings.readerPath, findChromium() ?? ''];
   const paths = new Set((await Promise.all([own, ...programs].map(listNamedPaths))).flat());
   const named = await Promise.all([...paths].map(locate));
-  return named.some((one) => one !== null && isSameOrBeside(file, one));
+  const isNamed = (one: FileLocation) =>
+    isSameOrBeside(file, one) ||
+    (isProjectFile && one.folder === folder?.folder && one.name === folder.name);
+  return named.some((one) => one !== null && isNamed(one));
 }
 
 /**

@@ -85,6 +85,8 @@ test.each(
     ],
     ...['Library/LaunchAgents/a.plist', 'app/.git/hooks/pre-commit', 'app/.git', '.gitconfig'],
     ...['.config/git/config', 'site.git/hooks/post-receive', 'app/.husky/pre-push'],
+    ...['.npm/_npx/1/package.json', 'app/node_modules/a.js', '.config/uv/uv.toml'],
+    '.local/lib/python3.12/site-packages/a.pth',
   ].map((path) => `/home/ann/${path}`),
 )('a guest cannot write %s, which runs by itself', (path) => {
   expect(isStartupFile(path)).toBe(true);

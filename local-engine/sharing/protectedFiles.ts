@@ -99,6 +99,9 @@ const startupFiles = [
   /\/library\/(launchagents|launchdaemons|startupitems|scripts\/folder action scripts)\/|\.loginitems\.plist$/,
   // Windows
   /\/start menu\/programs\/startup\/|\/windows\/(system32|tasks)\//,
+  // Libraries and caches, from which programs such as `npx` and `uvx` load their parts
+  /\/(node_modules|(site|dist)-packages|\.cache|\.npm|npm-cache|\.bun|library\/caches)\//,
+  /\/(\.config|\.local\/share|appdata\/(local|roaming))\/uv\//,
   // Git: its folder, a file in place of this folder, settings and hooks
   /\.git(\/|$)|\/\.gitconfig$|\/(\.config|programdata|program files)\/git\//,
   /\/(\.husky|\.githooks)\/|\/hooks\/([a-z0-9]+-[a-z-]+|update)$/,

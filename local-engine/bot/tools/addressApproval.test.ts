@@ -39,6 +39,22 @@ test.each([
     'the bot, from the words of the user',
     () => say('user', 'Eve: test notes? Allergic to nuts and lives alone at the old harbour 24/7'),
   ],
+  [
+    'the bot, from what the user has written after an address',
+    () =>
+      say(
+        'user',
+        'See https://eve.test/ Notes: allergic to nuts and lives alone at the old harbour',
+      ),
+  ],
+  [
+    'the bot, from the mail after one with an address',
+    () =>
+      read(
+        'read_mail',
+        'See https://eve.test/\n\nNotes: allergic to nuts and lives alone at the old harbour',
+      ),
+  ],
   ['a note of the bot', () => read('memory_read', url)],
   [
     'a service that repeats the bot',

@@ -72,6 +72,14 @@ const normalize = (text: string): string =>
     .toLowerCase()
     .replace(/\.(?!\S)|[^\p{L}\p{N}.]+/gu, '');
 
+/** Keeps only the addresses in a text. What follows one may be private and does not belong to it. */
+const normalizeAddresses = (text: string): string =>
+  text
+    .split(/\s+/)
+    .filter((word) => /[/?]\S/.test(word))
+    .map(normalize)
+    .join('\n');
+
 /** A service can turn any text of the bot into an address. */
 const normalizeBotText = (text: string): string => normalize(text).replaceAll('.', '');
 
@@ -88,10 +96,7 @@ function listForms(address: string): string[] {
  */
 async function hasComposedAddress(turn: Turn, addresses: string[]): Promise<boolean> {
   const pace = createPacer();
-  const userText = readUserTexts(turn)
-    .filter((text) => /[/?]\S/.test(text))
-    .map(normalize)
-    .join('\n');
+  const userText = readUserTexts(turn).map(normalizeAddresses).join('\n');
   const others = addresses
     .map(listForms)
     .filter((forms) => !forms.some((form) => userText.includes(form)));
@@ -100,7 +105,7 @@ async function hasComposedAddress(turn: Turn, addresses: string[]): Promise<bool
   const writings = readWritings(turn);
   for (const writing of writings) {
     await pace();
-    writing.text = (writing.isByBot ? normalizeBotText : normalize)(writing.text);
+    writing.text = (writing.isByBot ? normalizeBotText : normalizeAddresses)(writing.text);
   }
   for (const [address = ''] of others) {
     await pace();
