@@ -60,7 +60,7 @@ export const tabStorage = openStorage(() => window.sessionStorage);
  */
 const ownCopies = new Map<string, string>();
 
-/** Marks a text that this tab has only taken over from another one. */
+/** Holds the time at which this tab has taken over a text from another one. */
 export const takenOverKey = (key: string) => `${key}.taken-over`;
 
 /**
@@ -72,7 +72,8 @@ export const draftStorage = {
     const own = tabStorage.read(key);
     const value = own ?? deviceStorage.read(key);
     if (value === null) return null;
-    if (own === null && tabStorage.write(key, value)) tabStorage.write(takenOverKey(key), '1');
+    if (own === null && tabStorage.write(key, value))
+      tabStorage.write(takenOverKey(key), `${Date.now()}`);
     ownCopies.set(key, value);
     return value;
   },

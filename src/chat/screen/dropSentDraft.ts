@@ -1,7 +1,7 @@
 import { setDraft, updateFiles } from '../../composer/composerState';
 import type { PendingAttachment } from '../../composer/types';
 import type { Message } from '../../engine/records/types';
-import { isSent, isTakenOver } from '../../engine/sentDrafts';
+import { findSentDraft, isTakenOver } from '../../engine/sentDrafts';
 import type { ChatParts } from '../ChatParts';
 import { readDraft } from './drafts';
 import { getFilesKey } from './persistDraftFiles';
@@ -22,9 +22,9 @@ export function dropSentDraft({ engine, composer }: Pick<ChatParts, 'engine' | '
     const sent = selectedMessages.filter(({ role }) => role === 'user');
     const { drafts, files } = composer.get();
     const draft = drafts[threadId] ?? '';
-    const texts = sent.map(({ text, rawText = text }) => rawText);
+    const messages = sent.map(({ text, rawText = text, at }) => ({ text: rawText, at }));
     // What was typed here a moment ago is not stored yet.
-    if (isTakenOver(draftKey) && draft === readDraft(draftKey) && isSent(draft, texts))
+    if (findSentDraft(draftKey, draft, messages) && draft === readDraft(draftKey))
       setDraft(composer, threadId, '');
     const paths = sent.flatMap(({ attachments = [] }) => attachments.map(({ path }) => path));
     const isSentFile = ({ uploaded }: PendingAttachment) =>

@@ -75,9 +75,9 @@ it.each([
   localStorage.setItem('tolva.split70.draft.b-2', 'hello');
   expect(readSplitDraft('b-2')).toBe('hello');
   type();
-  dropSentSplitDraft('b-2', [makeMessage('m1', 1, { role: 'bot', text: 'hello' })]);
+  dropSentSplitDraft('b-2', [makeMessage('m1', Date.now(), { role: 'bot', text: 'hello' })]);
   expect(readSplitDraft('b-2')).toBe('hello');
-  dropSentSplitDraft('b-2', [makeMessage('m2', 2, { role: 'user', text: 'hello' })]);
+  dropSentSplitDraft('b-2', [makeMessage('m2', Date.now(), { role: 'user', text: 'hello' })]);
   expect(readSplitDraft('b-2')).toBe(left);
 });
 

@@ -4,7 +4,7 @@ import { sendMessage } from '../../engine/endpoints/sendMessage';
 import { newUuid } from '../../engine/newUuid';
 import { onUserSignOut } from '../../engine/pageEvents';
 import type { Message } from '../../engine/records/types';
-import { isSent, isTakenOver } from '../../engine/sentDrafts';
+import { findSentDraft } from '../../engine/sentDrafts';
 import { createStore } from '../../engine/store';
 import type { EngineState } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
@@ -54,8 +54,8 @@ export function writeSplitDraft(threadId: string, text: string): void {
  * message with that text.
  */
 export function dropSentSplitDraft(threadId: string, messages: Message[] = []): void {
-  const texts = messages.flatMap(({ role, text }) => (role === 'user' ? text : []));
-  if (isTakenOver(splitDraftKey(threadId)) && isSent(readSplitDraft(threadId), texts))
+  const sent = messages.filter(({ role }) => role === 'user');
+  if (findSentDraft(splitDraftKey(threadId), readSplitDraft(threadId), sent))
     writeSplitDraft(threadId, '');
 }
 

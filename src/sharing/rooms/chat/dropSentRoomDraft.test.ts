@@ -10,6 +10,7 @@ const plan = { uploadId: 'u1', uploaded: { kind: 'file', name: 'plan.pdf', path:
 const say = (authorId: string, more: object = {}) => ({
   id: 'm1',
   seqNo: 1,
+  at: Date.now(),
   authorKind: 'person',
   authorId,
   text,

@@ -1,5 +1,5 @@
 import type { Room } from '../../../engine/records/roomTypes';
-import { isSent, isTakenOver } from '../../../engine/sentDrafts';
+import { findSentDraft, isTakenOver } from '../../../engine/sentDrafts';
 import { findMe } from '../roomRules';
 import { getFilesKey, readRoomDraftFiles, removeRoomDraftFiles } from './roomDraftFiles';
 import { draftKey, readDraft, writeDraft } from './roomDrafts';
@@ -9,13 +9,11 @@ import { draftKey, readDraft, writeDraft } from './roomDrafts';
  * message with that text.
  */
 export function dropSentRoomDraft({ id, messages, people }: Room): void {
-  if (!isTakenOver(draftKey(id))) return;
-  const draft = readDraft(id);
   const me = findMe(people)?.id;
-  const sent = messages.findLast(
-    ({ authorKind, authorId, text }) =>
-      authorKind === 'person' && authorId === me && isSent(draft, [text]),
+  const own = messages.filter(
+    ({ authorKind, authorId }) => authorKind === 'person' && authorId === me,
   );
+  const sent = findSentDraft(draftKey(id), readDraft(id), own);
   if (!sent) return;
   writeDraft(id, '');
   if (!isTakenOver(getFilesKey(id))) return;
