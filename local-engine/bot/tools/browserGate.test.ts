@@ -140,6 +140,16 @@ const asked: Row[] = [
     'POST /drafts',
   ],
 
+  [
+    'a field that can search, but also add something',
+    scriptForm(
+      send('POST /notes/7/labels', 'this.elements[0].value'),
+      input('Search or add a label'),
+    ),
+    [enter('Search or add a label', 'Private')],
+    'POST /notes/7/labels',
+  ],
+
   // What was chosen with the keyboard.
   [
     'a role, chosen with an arrow key',
@@ -183,6 +193,18 @@ const asked: Row[] = [
       call,
     ],
   ),
+  [
+    '“Accept” beside a banner about cookies',
+    `<div class="cookies">We use cookies.</div>${button('Accept', send('POST /offers/7'))}`,
+    [press('Accept')],
+    'POST /offers/7',
+  ],
+  [
+    'a button of a list with pages',
+    `<ul class="pagination"><li>2</ul><ul><li>${button('Continue', send('POST /offers/7'))}</ul>`,
+    [press('Continue')],
+    'POST /offers/7',
+  ],
   [
     '“Throw away this page” in a form of Rails',
     form(
@@ -239,6 +261,15 @@ const asked: Row[] = [
     script(send('PUT /cart', "'1'")) + button('Continue', send('PUT /cart', "'2'")),
     [received('PUT /cart 1'), press('Continue')],
     'PUT /cart 2',
+  ],
+  [
+    'what only another site with a number in its name has sent by itself',
+    {
+      '/': `${script(`document.write('<iframe src="//web1-' + location.host + '/frame"></iframe>')`)}${button('Continue', send('POST /next', "'tea'"))}`,
+      '/frame': script(send('POST /next', "'tea'")),
+    },
+    [received('POST /next'), forget, press('Continue')],
+    'POST /next',
   ],
   [
     'a note that the page has saved by itself before',
@@ -475,6 +506,34 @@ const free: Row[] = [
     [press('2')],
     'POST /teas',
   ],
+  // Buttons that only show something.
+  ...Object.entries({
+    'a button that opens a menu': `<button aria-expanded="false" ${on('click', send('POST /menu', "'teas'"))}>Teas</button>`,
+    'a button that turns the page': `<ul class="pagination"><li>${button('Next', send('POST /menu', "'2'"))}</ul>`,
+    'the head of a column': `<table><tr><th aria-sort="none">${button('Name', send('POST /menu', "'name'"))}</table>`,
+    'a filter to switch on': `<aside class="filters"><button aria-pressed="false" ${on('click', send('POST /menu', "'green'"))}>Green</button></aside>`,
+  }).map(
+    ([name, page]): Row => [
+      name,
+      page,
+      [press(/>([A-Z]\w+)</.exec(page)?.[1] ?? '')],
+      'POST /menu',
+    ],
+  ),
+  ...['movies', 'books', 'places', 'basketball'].map(
+    (word): Row => [
+      `more ${word}`,
+      button('Show more', send(`POST /${word}`, json({ page: 2 }))),
+      [press('Show more')],
+      `POST /${word}`,
+    ],
+  ),
+  [
+    'a form that only has the button “Download”',
+    form('/files/7', '<input type="hidden" name="token" value="x7"><button>Download</button>'),
+    [press('Download')],
+    'POST /files/7',
+  ],
   [
     'a tab of the page',
     `<div role="tablist"><button role="tab" ${on('click', send('POST /widgets', json({ tab: 'reviews' })))}>Reviews</button></div>`,
@@ -500,6 +559,18 @@ const free: Row[] = [
     `<form role="search" method="post" action="/search">${input('Name', 'name="q"')}<button>Search</button></form>`,
     [type('Name', 'green tea'), press('Search')],
     'POST /search',
+  ],
+  [
+    'a form whose button says “Search”',
+    form('/recipes', `${input('Title', 'name="title"')}<button>Search</button>`),
+    [type('Title', 'apple pie'), press('Search')],
+    'POST /recipes',
+  ],
+  [
+    'a field that says “Search” beside a list that a script loads',
+    `<input placeholder="Search customers" name="term" ${on('input', send('POST /customers', 'this.value'))}>`,
+    [type('Search customers', 'Anna')],
+    'POST /customers',
   ],
   [
     'suggestions while the bot types',
@@ -533,6 +604,13 @@ const free: Row[] = [
     ],
   ]),
 
+  [
+    'a size that a shop of WordPress looks up',
+    select('Size', ['S', 'L'], send('POST /?wc-ajax=get_variation', 'this.value')),
+    [choose('Size', 'L')],
+    'POST /?wc-ajax',
+  ],
+
   // Banners, statistics and presence.
   ...['Accept all', 'Reject all', 'Got it'].map(
     (label): Row => [
@@ -542,6 +620,30 @@ const free: Row[] = [
       'POST /consent',
     ],
   ),
+  ...['I agree', 'Zustimmen', 'Принять'].map(
+    (label): Row => [
+      `the cookie banner in a frame of another site: “${label}”`,
+      {
+        '/': script(`document.write('<iframe src="//cmp-' + location.host + '/frame"></iframe>')`),
+        '/frame': `<p>We use cookies.</p>${button(label, send('POST /consent/save', json({ statistics: true })))}`,
+      },
+      [press(label)],
+      'POST /consent/save',
+    ],
+  ),
+  [
+    'statistics at a neutral address, with a new event for each press',
+    script(
+      "for (const event of ['view', 'speed']) fetch('/t', { method: 'POST', body: JSON.stringify({ event }) })",
+    ) + button('Photos', send('POST /t', json({ event: 'click' }))),
+    [
+      received('POST /t {"event":"view'),
+      received('POST /t {"event":"speed'),
+      forget,
+      press('Photos'),
+    ],
+    'POST /t',
+  ],
   [
     'statistics of a press',
     button('Green tea', "navigator.sendBeacon('/collect', 'press')"),
@@ -757,15 +859,28 @@ test.each([
   );
 });
 
-test('signing in with a login that the user lends for it needs no second yes', () =>
-  play(
-    form(
-      '/session',
-      `${input('Name', 'name="user" type="text"')}
-        <input type="password" name="password"><button>Sign in</button>`,
-    ),
-    [],
-    async (bot) => {
+const signInForm = form(
+  '/session',
+  `${input('Name', 'name="user" type="text"')}
+    <input type="password" name="password"><button>Sign in</button>`,
+);
+
+test.each<[name: string, site: Site, steps: Step[], request: string]>([
+  ['to its site', signInForm, [], 'POST /session'],
+  [
+    'to another service, whose answer a form brings back by itself',
+    {
+      '/': '<a href="/login">Log in</a>',
+      '/login': signInForm,
+      '/session': `${form('/welcome', '<input type="hidden" name="pass" value="7">')}${script('document.forms[0].submit()')}`,
+    },
+    [press('Log in')],
+    'POST /welcome',
+  ],
+])(
+  'signing in with a login that the user lends needs no second yes: %s',
+  (_, site, steps, request) =>
+    play(site, steps, async (bot) => {
       const { tolva, botId, threadId } = bot;
       const { hostname } = new URL(bot.urlOf('/'));
       const other = await tolva.call('POST', '/api/bots', { name: 'Other' });
@@ -784,9 +899,9 @@ test('signing in with a login that the user lends for it needs no second yes', (
       const path = `/api/bots/${botId}/sign-in-cards/${card?.id}/use-login`;
       await tolva.call('POST', path, { threadId, loginId: body.id });
       await tolva.waitUntilIdle(threadId);
-      expect(await bot.settle('POST /session')).toEqual({ cards: [], before: one, after: [] });
-    },
-  ));
+      expect(await bot.settle(request)).toEqual({ cards: [], before: one, after: [] });
+    }),
+);
 
 test('a link that the user has given is opened at once', () =>
   play('', [], async (bot) => {

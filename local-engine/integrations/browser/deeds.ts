@@ -122,7 +122,7 @@ export class Deeds {
     return {
       deed: isNew ? undefined : last,
       press: fresh.findLast(isPress),
-      click: fresh.findLast(({ control }) => control !== ''),
+      click: last?.isAgreed ? undefined : fresh.findLast(({ control }) => control !== ''),
       hasNewPress: (order) => related.some((one) => one.order > order && isPress(one)),
     };
   }

@@ -3,7 +3,13 @@ import type { Deed } from './deeds';
 import { evaluateIsolated } from './evaluateIsolated';
 import { PAGE_TIMEOUT_MS } from './readPage';
 import { getSite } from './requestEffect';
-import { isClosingLabel, isOrderLabel, isReadOnlyLabel, isSensitiveLabel } from './sensitiveLabels';
+import {
+  isClosingLabel,
+  isConsentLabel,
+  isOrderLabel,
+  isReadOnlyLabel,
+  isSensitiveLabel,
+} from './sensitiveLabels';
 
 /** What a click or Enter would do in a page, as far as the page shows it. */
 export interface Press {
@@ -24,6 +30,10 @@ export interface Press {
   choice: string | null;
   /** Whether the control only changes what is shown, such as the order of a list. */
   isViewOption: boolean;
+  /** Whether a button only opens a menu, turns a page or sorts a table. */
+  isOpener: boolean;
+  /** Whether the control stands in a banner or dialog about cookies. */
+  isAboutCookies: boolean;
   /**
    * The addresses of the sites that get the data: first the one that the form or link leads to,
    * then the one whose scripts run in the frame of the control.
@@ -64,7 +74,7 @@ export function describePress(
     getProperty(one, 'parentElement') ?? (one.getRootNode() as ShadowRoot).host ?? null;
   const controls = 'a[href], button, input, select, textarea, summary, [role=button], [onclick]';
   const choices =
-    '[type=checkbox], [type=radio], [role=checkbox], [role=radio], [role=switch], [role=option]';
+    '[type=checkbox], [type=radio], [role=checkbox], [role=radio], [role=switch], [role=option], [aria-pressed]';
   /**
    * Returns the element that reacts to the click: the nearest control, else the outermost element
    * with a pointer cursor.
@@ -113,11 +123,28 @@ export function describePress(
       /^(INPUT|SELECT|TEXTAREA)$/.test(one.tagName) &&
       !/^(hidden|submit|button|image|reset)$/.test((one as HTMLInputElement).type),
   );
+  const texts = inputs.filter((one) => !/^(checkbox|radio|select-one|range)$/.test(one.type));
+  // Such a form has one field for text, whatever its name, and a button that says "Search".
+  const isSearchForm =
+    texts.length === 1 &&
+    controlsOfForm.some(
+      (one) =>
+        (one as HTMLInputElement).type === 'submit' &&
+        /^(?:search|find|suchen?|finden|buscar|rechercher|найти|искать|поиск)$/i.test(
+          getText(one) || (one as HTMLInputElement).value,
+        ),
+    );
   const isSearchField = (one: Element) =>
     one.matches('[type=search], [role=searchbox]') ||
     one.closest('[role=search], search') !== null ||
-    /^(q|search|keywords?)$/i.test(one.getAttribute('name') ?? '');
-  const texts = inputs.filter((one) => !/^(checkbox|radio|select-one|range)$/.test(one.type));
+    /^(q|search|keywords?)$/i.test(one.getAttribute('name') ?? '') ||
+    // "Search or add a label" may add one.
+    ['aria-label', 'placeholder'].some((name) =>
+      /^(?:search|filter|such|поиск|найти|искать)(?!.* (?:and|or|to|und|oder|и|или|чтобы) )/i.test(
+        one.getAttribute(name) ?? '',
+      ),
+    ) ||
+    (isSearchForm && one === texts[0]);
   // `method` is also "get" if the form does not set it, for example because a script sends the
   // data.
   const isSearch = form
@@ -135,6 +162,15 @@ export function describePress(
       ].join(' '),
     ),
   );
+  const isOpener =
+    isButton(pressed) &&
+    (pressed.matches('summary, [aria-expanded], [aria-haspopup], [aria-sort], [aria-sort] *') ||
+      /paginat(?:ion|or)/i.test(pressed.closest('nav, ul, ol')?.className ?? ''));
+  const banner = pressed.closest(
+    ':is(dialog, [role=dialog], [id*=cookie i], [class*=cookie i], [id*=consent i], [class*=consent i]):not(html, body)',
+  );
+  // Many banners stand in a frame of their own.
+  const bannerText = getText(banner ?? (window === window.top ? null : document.body));
   /** Returns the text around a control, without the control's own text, such as its options. */
   const getTextAround = (control: Element, node: Node): string => {
     if (node === control) return '';
@@ -195,11 +231,15 @@ export function describePress(
       : null,
     choice: pressed.matches(choices) ? (pressed.role === 'option' ? getText(pressed) : '') : null,
     isViewOption,
+    isOpener,
+    isAboutCookies: /cookie|куки/i.test(bannerText),
   };
 }
 
-export function submitsData({ labels, isLink, form }: Press): boolean {
-  if (form && !form.isSearch) return true;
+export function submitsData({ labels, isLink, form, typedField }: Press): boolean {
+  // Some pages use a form for a button such as "Show more" or "Download".
+  const isReading = form?.fields.length === 0 && !typedField && labels.some(isReadOnlyLabel);
+  if (form && !form.isSearch && !isReading) return true;
   const kind = form ? 'search' : isLink ? 'link' : 'button';
   return labels.some((label) => isSensitiveLabel(label, kind));
 }
@@ -218,8 +258,12 @@ export function mayOrder({ labels, form, typedField }: Press): boolean {
 /** Returns what a press does, as far as the page shows it. */
 export function getDeedKind(press: Press): Deed['kind'] {
   if (submitsData(press)) return 'press';
-  const isLook = (label: string) => isReadOnlyLabel(label) || isClosingLabel(label);
-  if (press.form !== null || press.isLink || press.labels.some(isLook)) return 'look';
+  const isLook = (label: string) =>
+    isReadOnlyLabel(label) ||
+    isClosingLabel(label) ||
+    (press.isAboutCookies && isConsentLabel(label));
+  if (press.form !== null || press.isLink || press.isOpener || press.labels.some(isLook))
+    return 'look';
   if (press.choice === null) return 'press';
   return press.isViewOption ? 'look' : 'entry';
 }

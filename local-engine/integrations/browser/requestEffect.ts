@@ -14,15 +14,15 @@ const trackerHosts = new RegExp(
 /** Words that name nothing which people keep: a "visit" or a "log" may be an entry of theirs. */
 const trackingPaths = new RegExp(
   `(?:^|[/._-])(?:${toAlternation(`
-    analytics beacon clicks? collect collector csp heartbeat hits? impressions? metrics? page-?views? pixel
-    ping presence rum stats? telemetry track tracker tracking vitals`)})(?=$|[/._-])`,
+    analytics beacon clicks? collect collector csp gen_204 heartbeat hits? impressions? metrics?
+    page-?views? pixel ping presence rum stats? telemetry track tracker tracking vitals`)})(?=$|[/._-])`,
   'i',
 );
 /** Addresses that only look something up, by the last word of their path. */
 const lookupPaths = new RegExp(
   `[/._-](?:${toAlternation(`
     autocomplete availability lookup prices? queries query search stock suggest suggestions?
-    typeahead`)})/?$`,
+    typeahead`)})(?:\\.(?:json|php|aspx?))?/?$`,
   'i',
 );
 /** Names of calls that only read, such as "getOrders" or "load-more". */
@@ -33,12 +33,15 @@ const orderWords = /order|check-?out|purchase|buy|pay(?!load)|click-(?:and-)?col
 /** The first letters of words that mean a change. */
 const changeStems = new RegExp(
   `^(?:${toAlternation(`
-    accept approv archiv assign basket book(?!mark) cancel cart charg clear confirm creat delet
-    disabl discard donat edit enabl invit log-?in log-?out mov mutation publish purg reject remov
-    renam renew replac reserv reset restor revok rotat sav send sign-?in sign-?up submit subscri
-    top-?up transfer trash unsubscri updat upload vot withdraw writ`)}|(?:add|place|set|share)(?:d|s|ing)?$)`,
+    accept approv archiv assign basket(?!ball) book(?!mark|s$) cancel cart charg clear confirm
+    creat(?!or) delet disabl discard donat edit(?!ion|or) enabl invit log-?in log-?out mov(?!ie)
+    mutation publish(?!er) purg reject remov renam renew replac reserv reset restor revok rotat
+    sav(?!ings) send sign-?in sign-?up submit subscri top-?up transfer trash unsubscri updat upload
+    vot withdraw writ(?!er)`)}|(?:add|share)(?:d|s|ing)?$|(?:place|set)(?:d|ing)?$)`,
   'i',
 );
+/** Where sites store the answer to their banner about cookies. */
+const consentPaths = /(?:cookies?|consent|gdpr|cmp)[/._-]save\/?$/i;
 /** Separates "placeOrder" and "place-order" into their words. */
 const listWords = (name: string): string[] => [
   ...name.split(/[^\p{L}-]+/u),
@@ -94,10 +97,15 @@ export function readTextFields(text: string): [name: string, value: string][] {
   return fields.map(([name, value]) => [name, isRecord(value) ? '' : String(value)]);
 }
 
-/** Returns the texts in the fields that say what a call does. */
+/**
+ * Returns the texts in the fields that say what a call does. An "event" is only one if it means a
+ * change: statistics have another one for each press.
+ */
 export const readCallNames = (text: string): string[] =>
   readTextFields(text).flatMap(([name, value]) =>
-    callFields.test(name) || eventFields.test(name) ? [value] : [],
+    callFields.test(name) || (eventFields.test(name) && (name !== 'event' || hasChangeWord(value)))
+      ? [value]
+      : [],
   );
 
 /** Livewire sends the names of its calls inside the parts of a page. */
@@ -170,7 +178,14 @@ export function isReading(sent: SentRequest): boolean {
   const isCounter = isPing && (!body || body === 'PING' || getSite(url) !== getSite(from));
   const isReadingField = ([name, value]: [string, string]) =>
     callFields.test(name) && readingCalls.test(value);
-  return isCounter || isLookup(pathname) || readTextFields(body).some(isReadingField);
+  // WooCommerce names its calls in the address.
+  const call = new URL(url).searchParams.get('wc-ajax') ?? '';
+  return (
+    isCounter ||
+    isLookup(pathname) ||
+    readingCalls.test(call) ||
+    readTextFields(body).some(isReadingField)
+  );
 }
 
 const isLookup = (pathname: string): boolean =>
@@ -190,6 +205,6 @@ export function namesChange(sent: SentRequest): boolean {
   return (
     fields.some(isChange) ||
     calls.some(hasChangeWord) ||
-    (!isLookup(pathname) && hasChangeWord(pathname))
+    (!isLookup(pathname) && !consentPaths.test(pathname) && hasChangeWord(pathname))
   );
 }

@@ -74,6 +74,8 @@ test.each([
   ['2', true],
   ['Apply filters', true],
   ['Показать ещё', true],
+  ['Umsätze anzeigen', true],
+  ['Next month', true],
   ['Next', false],
   ['Continue', false],
   ['See the terms and pay', false],

@@ -72,19 +72,24 @@ const readOnlyPhrases = new RegExp(
 
 /** Controls that begin with these words load more to read, whatever kind of request the page sends. */
 const browsingWords = matchLeading(
-  `show, view, see, load, more, search, find, filter, filters, sort, details, expand,
-  refresh(?= page| list| results|$),
-  apply filters?, (?:(?:next|previous|last|first) )?page, mehr, weitere, anzeigen, suchen, filtern,
-  sortieren, nächste seite, más, ver, buscar, filtrar, ordenar, plus, voir, afficher, rechercher,
-  filtrer, trier, ещё, еще, показать, найти, искать, фильтр, фильтры, сортировать, подробнее,
-  (?:следующая )?страница`,
+  `show, view, see, load, more, read more, search, find, filter, filters, sort, details, expand,
+  download, comments, reviews, older, newer, zoom, refresh(?= page| list| results|$),
+  apply filters?, (?:(?:next|previous|last|first) )?page, (?:next|previous) (?:day|week|month),
+  mehr, weitere, weiterlesen, anzeigen, suchen, filtern, sortieren, herunterladen, nächste seite,
+  (?:nächster|vorheriger) monat, más, ver, buscar, filtrar, ordenar, plus, voir, afficher,
+  rechercher, filtrer, trier, ещё, еще, показать, найти, искать, фильтр, фильтры, сортировать,
+  подробнее, скачать, читать, комментарии, отзывы, (?:следующая )?страница,
+  (?:следующий|предыдущий) месяц`,
   'загрузить ещё',
 );
+
+/** German puts its verbs last. */
+const endsWithBrowsing = / (?:anzeigen|ansehen|einblenden|herunterladen)$/i;
 
 export const isReadOnlyLabel = (label: string): boolean =>
   !isSensitiveLabel(label, 'button') &&
   !/&|,| (?:and|und|y|et|и) /i.test(label) &&
-  (browsingWords.test(label) || /^\d+$/.test(label.trim()));
+  (browsingWords.test(label) || endsWithBrowsing.test(label) || /^\d+$/.test(label.trim()));
 
 /** Returns whether a label may mean an order or a payment, and not only a message. */
 export const isOrderLabel = (label: string): boolean =>
@@ -125,3 +130,13 @@ const closingLabels = new RegExp(
 /** Returns whether a control only closes a dialog or a banner, such as the one about cookies. */
 export const isClosingLabel = (label: string): boolean =>
   closingLabels.test(label.replace(/[\s,.!]+/g, ' ').trim());
+
+const consentWords = new RegExp(
+  toAlternation(`
+    accept, agree, allow, reject, decline, refuse, essential, necessary, akzept, zustimm,
+    einverstanden, ablehn, notwendig, acept, rechaz, принять, принимаю, соглас, отклон, необходим`),
+  'iu',
+);
+
+/** Returns whether a button answers a banner about cookies. Elsewhere it may agree to anything. */
+export const isConsentLabel = (label: string): boolean => consentWords.test(label);

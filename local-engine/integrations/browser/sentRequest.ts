@@ -57,13 +57,13 @@ export const getKey = (sent: SentRequest): string => hashOf(readContent(sent));
 
 /**
  * Identifies the content without ids, numbers and times, which are new each time that a page
- * repeats a request.
+ * repeats a request. A site may have a number in its name.
  */
-export const getPattern = (sent: SentRequest): string =>
-  hashOf(
-    isTooLong(sent)
-      ? `${sent.method} ${sent.url.replace(/\d+/g, '0')} ${sent.body.length}`
-      : readContent(sent)
-          .replace(/(?:%[\da-f]{2})+/gi, decodeUrlPart)
-          .replace(/[\w-]+/g, (word) => (/\d/.test(word) ? '0' : word)),
-  );
+export function getPattern(sent: SentRequest): string {
+  const content = isTooLong(sent)
+    ? `${sent.method} ${sent.url.replace(/\d+/g, '0')} ${sent.body.length}`
+    : readContent(sent)
+        .replace(/(?:%[\da-f]{2})+/gi, decodeUrlPart)
+        .replace(/[\w-]+/g, (word) => (/\d/.test(word) ? '0' : word));
+  return hashOf(`${new URL(sent.url).host} ${content}`);
+}
