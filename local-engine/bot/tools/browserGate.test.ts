@@ -215,6 +215,55 @@ const asked: Row[] = [
     'POST /pages/7',
   ],
 
+  // Controls that look like one for reading.
+  [
+    'a switch whose label begins with “Show”',
+    `<button role="switch" ${on('click', send('POST /privacy', json({ open: true })))}>Show my profile to everyone</button>`,
+    [press('Show my profile to everyone')],
+    'POST /privacy',
+  ],
+  [
+    'a resort, which is no way to sort',
+    select('Resort', ['Alps', 'Sea'], send('POST /trip', 'this.value')),
+    [choose('Resort', 'Sea')],
+    'POST /trip',
+  ],
+  [
+    'a link of Rails that posts',
+    `${form('/groups/7/seats', '')}<a href="/groups/7/seats" data-method="post" ${on('click', 'document.forms[0].submit(); return false')}>Take part</a>`,
+    [press('Take part')],
+    'POST /groups/7/seats',
+  ],
+  [
+    'a link that joins a group',
+    link('Take part', send('POST /groups/7/join')),
+    [press('Take part')],
+    'POST /groups/7/join',
+  ],
+
+  // Requests that look like one for reading.
+  [
+    'a task that begins like the name of a call',
+    input('Task') +
+      button('Add', send('POST /todos', 'JSON.stringify({ task: this.previousSibling.value })')),
+    [type('Task', 'get milk'), press('Add')],
+    'POST /todos',
+  ],
+  [
+    'the vitals of a patient',
+    input('Pulse') + button('Save', send('POST /patients/7/vitals', 'this.previousSibling.value')),
+    [type('Pulse', '72'), press('Save')],
+    'POST /patients/7/vitals',
+  ],
+  [
+    'a change at the site of a service that counts visitors',
+    script(
+      "if (!/^sentry/.test(location.host)) location.host = 'sentry.localhost:' + location.port",
+    ) + button('Resolve', send('PUT /issues/7')),
+    [press('Resolve')],
+    'PUT /issues/7',
+  ],
+
   // Addresses with a word that also names things people keep.
   ...['lists', 'filters', 'visits', 'logs', 'consents'].map(
     (word): Row => [
@@ -252,6 +301,16 @@ const asked: Row[] = [
       `document.querySelector('#more').onclick = () => ${send('DELETE /mails/7')}`,
     )}<button id="more">Show more</button>`,
     [press('Archive'), personPresses('Show more')],
+    'DELETE /mails/7',
+  ],
+
+  [
+    'a deletion that the next page makes up for',
+    {
+      '/': button('Archive', "localStorage.mail = 7; location = '/mails'"),
+      '/mails': script(`if (localStorage.mail) ${send('DELETE /mails/7')}`),
+    },
+    [press('Archive')],
     'DELETE /mails/7',
   ],
 
@@ -457,6 +516,10 @@ const asked: Row[] = [
     ),
     'a call of JSON-RPC': rpc('notes.delete', { id: 7 }),
     'a call of Livewire': livewireCall('delete', 7),
+    'a mutation of GraphQL with a file': `const data = new FormData();
+      data.append('operations', ${json({ query: 'mutation { setPicture(id: 7) { id } }' })});
+      fetch('/graphql', { method: 'POST', body: data })`,
+    'a method in the address': send('POST /notes/7?_method=DELETE'),
     'a call of jQuery': send('POST /ajax.php', "new URLSearchParams('action=remove_note&id=7')"),
   }).map(([name, code]): Row => [name, button('Show more', code), [press('Show more')], 'POST /']),
 ];
@@ -586,6 +649,13 @@ const free: Row[] = [
     ),
     [type('Search', 'green')],
     'POST /1/indexes',
+  ],
+
+  [
+    'a word in an address that also stands in a letter',
+    input('Letter') + button('Show more', send('GET /teas?sort=newest')),
+    [type('Letter', `${PRIVATE}, not even her newest colleagues`), press('Show more')],
+    'GET /teas',
   ],
 
   // A size that only looks up a price.
@@ -857,6 +927,74 @@ test.each([
       expect(await bot.settle(call)).toEqual({ cards: one, before: [], after: one });
     },
   );
+});
+
+test.each<[string, Step[]]>([
+  ['looks at the site', [press('Show more')]],
+  ['gets a yes for something else there', [press('Subscribe'), yes]],
+])('a late deletion is asked about in its conversation, while another %s', (_, steps) => {
+  let end = () => {};
+  const undo = (_: unknown, response: ServerResponse) => {
+    end = () => response.end();
+  };
+  const other = button('Show more', '') + button('Subscribe', send('POST /letters'));
+  const page = button('Archive', `fetch('/undo').then(() => ${send('DELETE /mails/7')})`);
+  return play({ '/': page, '/undo': undo, '/other': other }, [], async (bot) => {
+    let finish = () => {};
+    const after = new Promise<void>((resolve) => {
+      finish = resolve;
+    });
+    const calls = [open('/'), press('Archive')].map((step) => bot.writeCall(step));
+    bot.model.replies = [...calls, { text: 'Done.', after }];
+    await bot.tolva.send('Tidy up', { threadId: bot.threadId });
+    await vi.waitUntil(() => bot.model.replies.length === 0, { timeout: 15_000 });
+    const first = await bot.beginThread();
+    await bot.act([open('/other'), ...steps]);
+    skipTime(20);
+    end();
+    finish();
+    await bot.tolva.waitUntilIdle(first);
+    bot.threadId = first;
+    expect(await bot.settle('DELETE')).toEqual({ cards: one, before: [], after: one });
+  });
+});
+
+test.each<[string, string, Step]>([
+  ['presses the same', button('Continue', send('POST /next')), press('Continue')],
+  [
+    'types the same',
+    input('Name', on('input', send('POST /next', 'this.value'))),
+    type('Name', 'Anna Schmidt'),
+  ],
+])('a conversation that %s as another one is asked itself', (_, page, step) =>
+  play(page, [step], async (bot) => {
+    await bot.beginThread();
+    await bot.act([open('/'), step]);
+    expect(await bot.settle('POST /next')).toEqual({ cards: one, before: [], after: one });
+  }),
+);
+
+test('a yes still counts after the conversation has gone on', () =>
+  play(button('Continue', send('POST /next')), [press('Continue')], async (bot) => {
+    const read: Step = { tool: 'snapshot', input: {} };
+    await bot.work([read], 'Wait');
+    bot.model.replies = [...[read, press('Continue')].map((step) => bot.writeCall(step)), {}];
+    await bot.respond('allow');
+    expect(await bot.settle('POST /next')).toEqual({ cards: [], before: one, after: [] });
+  }));
+
+test('a yes after a restart of the engine only counts for what the card showed', () => {
+  const page = `${script(`const order = () => {
+      localStorage.price = Number(localStorage.price ?? 0) + 10;
+      ${send('POST /next', 'localStorage.price')};
+    };
+    if (localStorage.price) setTimeout(order, 1000);`)}${button('Continue', 'order()')}`;
+  return play(page, [press('Continue')], async (bot) => {
+    await bot.restartEngine();
+    bot.model.replies = [{ text: 'Done.' }];
+    await bot.respond('allow');
+    expect(await bot.settle('POST /next')).toMatchObject({ cards: one, before: [] });
+  });
 });
 
 const signInForm = form(

@@ -71,7 +71,7 @@ export class TestBrowserBot {
   private readonly callTool = createBrowserCalls(() => this.model);
 
   private constructor(
-    readonly tolva: TestEngine,
+    public tolva: TestEngine,
     readonly model: TestModel,
     readonly botId: string,
   ) {}
@@ -95,9 +95,20 @@ export class TestBrowserBot {
     this.site = await TestSite.open(pages);
     this.siteCount += 1;
     this.host = `site${this.siteCount}.localhost`;
+    await this.beginThread();
+  }
+
+  /** Begins another conversation, and returns the id of the one before. */
+  async beginThread(): Promise<string> {
+    const { threadId } = this;
     type Made = { task: { threadId: string } };
     const { body } = await this.tolva.call<Made>('POST', `/api/bots/${this.botId}/tasks`);
     this.threadId = body.task.threadId;
+    return threadId;
+  }
+
+  async restartEngine(): Promise<void> {
+    this.tolva = await this.tolva.restart();
   }
 
   urlOf = (path: string): string => this.site.urlOf(path).replace('127.0.0.1', this.host);

@@ -52,6 +52,9 @@ const isFresh = ({ at }: PastDeed): boolean => performance.now() - at < PRESS_DU
 const isPress = ({ threadId, kind, isAgreed }: Deed): boolean =>
   kind !== 'look' && !(threadId && isAgreed);
 
+const isBotPress = (deed: Deed | undefined): boolean =>
+  deed !== undefined && deed.threadId !== '' && isPress(deed);
+
 /**
  * Remembers who did the last thing in each page, and which documents are newer. Deeds and documents
  * are numbered, because clocks cannot tell what came first.
@@ -70,6 +73,12 @@ export class Deeds {
     const earlier = this.past.filter((one) => one.page !== page || isFresh(one));
     const past = { ...deed, page, order: this.next(), at: performance.now() };
     this.past = [...earlier, past].slice(-MAX_KEPT);
+  }
+
+  /** Call it when the user has agreed to what a press sends. Nothing more is expected from it. */
+  settle(threadId: string, control: string): void {
+    for (const one of this.past)
+      if (one.threadId === threadId && one.control === control) one.at = Number.NEGATIVE_INFINITY;
   }
 
   /** Follows the documents of a page and its frames. */
@@ -113,7 +122,11 @@ export class Deeds {
     const since = document && !isFromEarlier(paused, document) ? document.order : 0;
     // A page in which nobody has acted was opened by an earlier deed elsewhere.
     const elsewhere = this.past.filter(({ order }) => since === 0 || order < since);
-    const related = onSite.length > 0 ? onSite : elsewhere;
+    const nearby = onSite.length > 0 ? onSite : elsewhere;
+    const own = nearby.filter((one) => one.page === page && one.order > since);
+    // What a bot does in another tab does not explain what follows from a press in this one.
+    const isOwn = isBotPress(own.at(-1)) && nearby.at(-1)?.threadId;
+    const related = isOwn ? own : nearby;
     const last = related.at(-1);
     const isNew = since > (last?.order ?? 0);
     const fresh = related.filter(
@@ -121,9 +134,10 @@ export class Deeds {
     );
     return {
       deed: isNew ? undefined : last,
-      press: fresh.findLast(isPress),
+      // A press has not led to a document if something else was done in between.
+      press: fresh.findLast((one) => isPress(one) && (!isNew || one === last)),
       click: last?.isAgreed ? undefined : fresh.findLast(({ control }) => control !== ''),
-      hasNewPress: (order) => related.some((one) => one.order > order && isPress(one)),
+      hasNewPress: (order) => nearby.some((one) => one.order > order && isPress(one)),
     };
   }
 

@@ -20,11 +20,16 @@ export function judgeRequest(
   { deed, press, click, typed, learned }: Facts,
 ): 'pass' | 'learn' | 'ask' {
   if (typed.isLong) return 'ask';
-  if (isReading(sent)) return 'pass';
+  // Where a price or a stock is looked up, a button such as "Save" may store what was typed.
+  const storesText = typed.isEntry && deed?.kind === 'press';
+  if (isReading(sent) && !storesText) return 'pass';
   if (typed.isEntry) return 'ask';
 
   // Nobody has acted since the document was loaded, but a bot may have led here.
-  if (!deed) return click && (hasOrderAddress(sent) || sent.isForm) ? 'ask' : 'learn';
+  if (!deed) {
+    const mayOrder = click && (hasOrderAddress(sent) || sent.isForm);
+    return mayOrder || (press && isWriting(sent)) ? 'ask' : 'learn';
+  }
 
   // A person acted last. What a bot has pressed just before may still follow.
   if (deed.threadId === '') {

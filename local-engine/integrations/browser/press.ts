@@ -154,7 +154,7 @@ export function describePress(
     : isSearchField(pressed);
   const groups = 'fieldset, form, aside, [role=group], [role=radiogroup]';
   const isViewOption = [pressed, pressed.closest(groups)].some((one) =>
-    /sort|filter|order.?by|per.?page|orden|trier|сорт|фильтр|показыв/i.test(
+    /(?<!as|con|re)sort(?!im)|filter|order.?by|per.?page|orden|trier|сорт|фильтр|показыв/i.test(
       [
         ...['aria-label', 'name', 'id', 'class'].map((name) => one?.getAttribute(name)),
         ...[...((one as HTMLInputElement | null)?.labels ?? [])].map((label) => label.textContent),
@@ -202,9 +202,10 @@ export function describePress(
     : pressed;
   const labels = button && isButton(button) ? findLabels(button) : [];
   const label = isTyped ? normalizeSpaces(pressed.getAttribute('aria-label')) : labels[0];
-  const isLink = pressed.matches(
-    'a[href]:not([href^="#"], [href^="javascript:"], [role=button]), [role=tab]',
-  );
+  // With a method, a link sends a form.
+  const buttonLinks =
+    '[href^="#"], [href^="javascript:"], [role=button], [data-method], [data-turbo-method]';
+  const isLink = pressed.matches(`a[href]:not(${buttonLinks}), [role=tab]`);
   const submitsForm = form !== null && (isTyped || /^(submit|image)$/.test(type));
   const getFormTarget = (): string => {
     if (button?.hasAttribute('formaction')) return (button as HTMLButtonElement).formAction;
@@ -258,14 +259,13 @@ export function mayOrder({ labels, form, typedField }: Press): boolean {
 /** Returns what a press does, as far as the page shows it. */
 export function getDeedKind(press: Press): Deed['kind'] {
   if (submitsData(press)) return 'press';
+  if (press.choice !== null) return press.isViewOption ? 'look' : 'entry';
   const isLook = (label: string) =>
     isReadOnlyLabel(label) ||
     isClosingLabel(label) ||
     (press.isAboutCookies && isConsentLabel(label));
-  if (press.form !== null || press.isLink || press.isOpener || press.labels.some(isLook))
-    return 'look';
-  if (press.choice === null) return 'press';
-  return press.isViewOption ? 'look' : 'entry';
+  const shows = press.form !== null || press.isLink || press.isOpener || press.labels.some(isLook);
+  return shows ? 'look' : 'press';
 }
 
 /** Names the pressed control in a way that stays the same when the page is loaded again. */

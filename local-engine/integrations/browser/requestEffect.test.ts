@@ -68,3 +68,9 @@ test.each([
 ])('classifies %s as a request that changes nothing', (_, request) =>
   expect(isReading(request)).toBe(true),
 );
+
+test('a body with many blanks does not keep others waiting', () => {
+  const start = performance.now();
+  isReading(sent('/next', { body: `_method${' '.repeat(100_000)}` }));
+  expect(performance.now() - start).toBeLessThan(1000);
+});

@@ -15,7 +15,8 @@ const trackerHosts = new RegExp(
 const trackingPaths = new RegExp(
   `(?:^|[/._-])(?:${toAlternation(`
     analytics beacon clicks? collect collector csp gen_204 heartbeat hits? impressions? metrics?
-    page-?views? pixel ping presence rum stats? telemetry track tracker tracking vitals`)})(?=$|[/._-])`,
+    page-?views? pixel ping presence rum stats? telemetry track tracker tracking
+    web-?vitals`)})(?=$|[/._-])`,
   'i',
 );
 /** Addresses that only look something up, by the last word of their path. */
@@ -33,11 +34,12 @@ const orderWords = /order|check-?out|purchase|buy|pay(?!load)|click-(?:and-)?col
 /** The first letters of words that mean a change. */
 const changeStems = new RegExp(
   `^(?:${toAlternation(`
-    accept approv archiv assign basket(?!ball) book(?!mark|s$) cancel cart charg clear confirm
-    creat(?!or) delet disabl discard donat edit(?!ion|or) enabl invit log-?in log-?out mov(?!ie)
-    mutation publish(?!er) purg reject remov renam renew replac reserv reset restor revok rotat
-    sav(?!ings) send sign-?in sign-?up submit subscri top-?up transfer trash unsubscri updat upload
-    vot withdraw writ(?!er)`)}|(?:add|share)(?:d|s|ing)?$|(?:place|set)(?:d|ing)?$)`,
+    accept approv archiv assign basket(?!ball) book(?!mark|s$) cancel cart charg clear clos confirm
+    creat(?!or) delet disabl discard donat edit(?!ion|or) enabl follow(?!ing) invit join log-?in
+    log-?out mov(?!ie) mutation publish(?!er) purg reject remov renam renew replac reserv reset
+    restor revok rotat sav(?!ings) send sign-?in sign-?up submit subscri top-?up transfer trash
+    unfollow unsubscri updat upload vot withdraw
+    writ(?!er)`)}|(?:add|share)(?:d|s|ing)?$|(?:place|set)(?:d|ing)?$)`,
   'i',
 );
 /** Where sites store the answer to their banner about cookies. */
@@ -132,7 +134,9 @@ const isMutation = (query: string): boolean => {
  * address for reading and changing. Returns null for other bodies.
  */
 function readCalls(body: string): string[] | null {
-  const calls = [readJson(body)].flat().filter(isRecord);
+  // GraphQL sends files together with its calls in a form.
+  const [, operations = ''] = readTextFields(body).find(([name]) => name === 'operations') ?? [];
+  const calls = [readJson(body) ?? readJson(operations)].flat().filter(isRecord);
   const names = calls.map((call): string[] | null => {
     const { query, operationName, jsonrpc, method } = call;
     if (typeof query === 'string' && query.includes('{'))
@@ -147,9 +151,10 @@ function readCalls(body: string): string[] | null {
 const isReadingCall = (name: string): boolean =>
   readingCalls.test(name) || /Query$|[./](?:filter|list|read|show|sort)$/.test(name);
 
-/** Forms can only send POST, so some frameworks name the real method in a field. */
-function readMethod({ method, body }: SentRequest): string {
-  const field = method === 'POST' && /\b_method"?\s*[=:]?\s*"?([a-z]+)/i.exec(body);
+/** Forms can only send POST, so some frameworks name the real method in a field or the address. */
+function readMethod({ method, url, body }: SentRequest): string {
+  const text = `${new URL(url).search} ${body}`;
+  const field = method === 'POST' && /\b_method"?\s*(?:[=:]\s*)?"?([a-z]+)/i.exec(text);
   return field ? (field[1] ?? '').toUpperCase() : method;
 }
 
@@ -170,14 +175,17 @@ export function isReading(sent: SentRequest): boolean {
   if (/^(?:HEAD|OPTIONS)$/.test(method)) return true;
   if (method === 'DELETE') return false;
   const isTracker = trackingPaths.test(pathname) && !hasOrderAddress(sent);
-  if (isTracker || trackerHosts.test(hostname)) return true;
+  // Who uses the site of such a service changes things there.
+  const isAtTracker = URL.canParse(from) && trackerHosts.test(new URL(from).hostname);
+  if (isTracker || (trackerHosts.test(hostname) && !isAtTracker)) return true;
   if (method !== 'POST' || isTooLong(sent)) return false;
   const calls = readCalls(body);
   if (calls) return calls.every(isReadingCall);
   if (namesChange(sent)) return false;
   const isCounter = isPing && (!body || body === 'PING' || getSite(url) !== getSite(from));
+  // The name of a call has no blanks, unlike the task "get milk".
   const isReadingField = ([name, value]: [string, string]) =>
-    callFields.test(name) && readingCalls.test(value);
+    callFields.test(name) && readingCalls.test(value) && !/\s/.test(value);
   // WooCommerce names its calls in the address.
   const call = new URL(url).searchParams.get('wc-ajax') ?? '';
   return (

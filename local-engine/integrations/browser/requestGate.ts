@@ -34,8 +34,9 @@ const MIN_LARGE_LENGTH = 100_000;
 /** How long an approved request waits for the page to try it again, and then for its response. */
 const RETRY_TIMEOUT_MS = 3000;
 const RESPONSE_TIMEOUT_MS = 10_000;
-/** Some pages try again at once, for ever. Each refusal takes longer than the one before. */
-const [REFUSAL_DELAY_STEP_MS, MAX_REFUSAL_DELAY_MS] = [20, 1000];
+/** Some pages try again at once, for ever. After this many times they have to wait. */
+const MAX_FAST_REFUSALS = 10;
+const REFUSAL_DELAY_MS = 1000;
 /** Redirects follow soon, so that older ones can be forgotten. */
 const MAX_SENT = 100;
 /** More attempts of the same request, and more waiting requests, are refused at once. */
@@ -142,10 +143,14 @@ export class RequestGate {
 
   /**
    * Sends exactly the approved requests, each once. Returns false if a page has given up its
-   * request. The page may then send that one again.
+   * request, or if it was refused because the conversation went on before the user agreed. The page
+   * may then send that one again.
    */
   async release(threadId: string, keys: string[]): Promise<boolean> {
-    const approved = this.findWaiting(threadId).filter(({ key }) => keys.includes(key));
+    const approved = this.stopped.all.filter(
+      (one) => one.threadId === threadId && one.state !== 'approved' && keys.includes(one.key),
+    );
+    for (const { control } of approved) this.deeds.settle(threadId, control);
     const sent = await Promise.all(approved.map((one) => this.sendApproved(one)));
     return sent.length === keys.length && !sent.includes(false);
   }
@@ -175,7 +180,7 @@ export class RequestGate {
     const page = sent.body.length > MIN_LARGE_LENGTH && this.deeds.findPage(paused);
     if (page) forgetRequests(page);
     let typed = this.typedTexts.findOpen(sent);
-    if (isReading(sent) && !typed.isLong) return this.continue(id);
+    if (isReading(sent) && !typed.threadId) return this.continue(id);
     if (typed.threadId) {
       await this.typedTexts.settled;
       typed = this.typedTexts.findOpen(sent);
@@ -184,11 +189,15 @@ export class RequestGate {
     const cause = this.deeds.findCause(paused);
     const { deed, press, click } = cause;
     const { threadId = '', control = '' } = (deed ? (press ?? deed) : click) ?? {};
-    const stopped = this.stopped.find(sent, (one) => {
-      const isSamePress = one.state === 'approved' && one.control === control;
+    const stopped = this.stopped.find(sent, threadId, (one) => {
+      const isSamePress =
+        one.state === 'approved' && one.threadId === threadId && one.control === control;
       return cause.hasNewPress(one.order) && !isSamePress;
     });
-    if (stopped && stopped.state !== 'approved') return this.stopAgain(stopped, sent, paused);
+    // After a restart of the engine, only the exact content is known to be what the card showed.
+    const isApproved =
+      stopped?.state === 'approved' && (stopped.paused || stopped.key === getKey(sent));
+    if (stopped && !isApproved) return this.stopAgain(stopped, sent, paused);
     // What a person sends is never replaced by what was approved before.
     const isByPerson = deed?.threadId === '' && cause.hasNewPress(stopped?.order ?? 0);
     if (stopped && !isByPerson) return this.sendOnce(stopped, id);
@@ -224,8 +233,9 @@ export class RequestGate {
     if (attempts.length > MAX_ATTEMPTS) void this.fail(attempts.shift() ?? '');
     if (stopped.state === 'refused') {
       stopped.refusals += 1;
-      const delay = Math.min(stopped.refusals * REFUSAL_DELAY_STEP_MS, MAX_REFUSAL_DELAY_MS);
-      setTimeout(() => void this.fail(attempts.shift() ?? ''), delay).unref();
+      const refuse = () => void this.fail(attempts.shift() ?? '');
+      if (stopped.refusals <= MAX_FAST_REFUSALS) refuse();
+      else setTimeout(refuse, REFUSAL_DELAY_MS).unref();
     }
     if (stopped.paused || stopped.state === 'refused') return;
     // The engine was restarted and has forgotten the content. If this one is different, the user
@@ -240,20 +250,32 @@ export class RequestGate {
     if (stopped.paused) this.typedTexts.approveIn(readRequest(stopped.paused));
     const attempts = stopped.attempts.splice(0).reverse();
     this.stopped.approve(stopped);
+    // A page that tries again and again would soon give up the latest attempt too, and never learn
+    // that it was sent. The next one has more time.
+    if (attempts.length > 1) await this.waitForRetry(stopped);
     for (const id of attempts) await this.sendOnce(stopped, id);
-    // If the page has given up all attempts, it may try again by itself.
-    const deadline = performance.now() + RETRY_TIMEOUT_MS;
-    while (this.stopped.all.includes(stopped) && performance.now() < deadline) await wait(100);
+    if (attempts.length <= 1) await this.waitForRetry(stopped);
+    await stopped.sending;
     return !this.stopped.all.includes(stopped);
+  }
+
+  private async waitForRetry(stopped: StoppedRequest): Promise<void> {
+    const deadline = performance.now() + RETRY_TIMEOUT_MS;
+    while (this.stopped.all.includes(stopped) && performance.now() < deadline) await wait(50);
   }
 
   /**
    * Sends what the user has agreed to in place of an attempt, whose ids and times may be different.
    * Waits for the response, so that the page can show the result.
    */
-  private async sendOnce(stopped: StoppedRequest, id: string): Promise<void> {
-    if (!this.stopped.all.includes(stopped)) return void this.fail(id);
+  private sendOnce(stopped: StoppedRequest, id: string): Promise<unknown> {
+    if (!this.stopped.all.includes(stopped)) return this.fail(id);
     this.stopped.remove((one) => one === stopped);
+    stopped.sending = this.sendAs(stopped, id);
+    return stopped.sending;
+  }
+
+  private async sendAs(stopped: StoppedRequest, id: string): Promise<void> {
     const response = new Promise<void>((resolve) => this.sent.set(id, resolve));
     for (const oldest of this.sent.keys()) if (this.sent.size > MAX_SENT) this.sent.delete(oldest);
     const { paused } = stopped;

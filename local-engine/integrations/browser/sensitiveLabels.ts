@@ -73,7 +73,7 @@ const readOnlyPhrases = new RegExp(
 /** Controls that begin with these words load more to read, whatever kind of request the page sends. */
 const browsingWords = matchLeading(
   `show, view, see, load, more, read more, search, find, filter, filters, sort, details, expand,
-  download, comments, reviews, older, newer, zoom, refresh(?= page| list| results|$),
+  download, comments, check (?:availability|prices?|rates?|stock), reviews, older, newer, zoom, refresh(?= page| list| results|$),
   apply filters?, (?:(?:next|previous|last|first) )?page, (?:next|previous) (?:day|week|month),
   mehr, weitere, weiterlesen, anzeigen, suchen, filtern, sortieren, herunterladen, nächste seite,
   (?:nächster|vorheriger) monat, más, ver, buscar, filtrar, ordenar, plus, voir, afficher,

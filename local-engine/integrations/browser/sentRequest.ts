@@ -42,7 +42,7 @@ export function readRequest({ request, resourceType }: PausedRequest): SentReque
 }
 
 /** A longer body is not searched for texts and words, because that would keep others waiting. */
-const MAX_SEARCHED_LENGTH = 1_000_000;
+const MAX_SEARCHED_LENGTH = 200_000;
 export const isTooLong = ({ body }: Pick<SentRequest, 'body'>): boolean =>
   body.length > MAX_SEARCHED_LENGTH;
 

@@ -25,6 +25,8 @@ export interface StoppedRequest {
   paused?: PausedRequest;
   /** All attempts that wait in the browser, by their ids. */
   attempts: string[];
+  /** Set while it is being sent. */
+  sending?: Promise<void>;
   /** How often the page has tried again after a no. */
   refusals: number;
 }
@@ -90,14 +92,17 @@ export class StoppedRequests {
 
   /**
    * Finds the stopped request that this one repeats. Ids and numbers only count for requests that
-   * come after a new press or entry, because these may be about another thing.
+   * come after a new press or entry, because these may be about another thing. What another
+   * conversation presses anew is a question of its own.
    */
-  find(sent: SentRequest, isNewPress: (stopped: StoppedRequest) => boolean) {
+  find(sent: SentRequest, threadId: string, isNewPress: (stopped: StoppedRequest) => boolean) {
     this.list = this.list.filter((one) => !isOutdated(one));
     if (this.list.length === 0) return undefined;
     const [key, pattern] = [getKey(sent), getPattern(sent)];
+    const isOwn = (one: StoppedRequest) =>
+      !threadId || one.threadId === threadId || !isNewPress(one);
     return (
-      this.list.findLast((one) => one.key === key) ??
+      this.list.findLast((one) => one.key === key && isOwn(one)) ??
       this.list.findLast((one) => one.pattern === pattern && !isNewPress(one))
     );
   }

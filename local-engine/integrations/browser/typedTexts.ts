@@ -6,7 +6,7 @@ import type { Tab } from './tab';
 
 /** What a request contains of the texts that the bot has typed and nobody has agreed to. */
 export interface OpenTexts {
-  /** The conversation that has typed them. */
+  /** The conversation that has typed the latest of them. */
   threadId: string;
   /** Whether one was typed elsewhere than in a search field. */
   isEntry: boolean;
@@ -37,6 +37,7 @@ export const isPasswordText = (text: string): boolean => text.length <= 64;
 const MAX_TEXTS = 300;
 /** A shorter text is also part of a password or token by chance. */
 const MIN_PART_LENGTH = 6;
+const MIN_PHRASE_LENGTH = 20;
 
 /** Pages change the spaces, punctuation and letter case of what is typed. */
 const simplify = (text: string): string => text.toLowerCase().replace(/[^\p{L}\p{N}\p{S}]+/gu, '');
@@ -97,11 +98,12 @@ export class TypedTexts {
 
   /** Returns what a request contains of the texts to which nobody has agreed. */
   findOpen(sent: SentRequest): OpenTexts {
-    const found = this.findIn(sent).sort((a, b) => b.text.length - a.text.length);
+    const found = this.findIn(sent);
     const texts: string[] = [];
-    for (const { text } of found) if (!texts.some((one) => one.includes(text))) texts.push(text);
+    for (const { text } of found.toSorted((a, b) => b.text.length - a.text.length))
+      if (!texts.some((one) => one.includes(text))) texts.push(text);
     return {
-      threadId: found[0]?.threadId ?? '',
+      threadId: found.at(-1)?.threadId ?? '',
       isEntry: found.some(({ isSearch }) => !isSearch),
       isLong: isLongText(texts.join(' ')),
     };
@@ -169,8 +171,15 @@ export class TypedTexts {
     if (isTooLong(sent)) return open;
     const { pathname, search } = new URL(sent.url);
     const parts = [decodeAddress(pathname), ...listBodyValues(search.slice(1))];
-    const values = [...parts, ...listBodyValues(sent.body)].map(simplify);
-    return open.filter(({ simplified }) => values.some((value) => isPartOf(simplified, value)));
+    const values = [...new Set([...parts, ...listBodyValues(sent.body)].map(simplify))];
+    // A single word of a long text also occurs in other addresses.
+    const minLength = sent.method === 'GET' ? MIN_PHRASE_LENGTH : 0;
+    return open.filter(({ simplified }) =>
+      values.some(
+        (value) =>
+          value.length >= Math.min(minLength, simplified.length) && isPartOf(simplified, value),
+      ),
+    );
   }
 
   private listFor(tab: Tab): TypedText[] {
