@@ -1,4 +1,4 @@
-import { describeApproval, describeCardScope } from './bot/approvals/allowedActions';
+import { describeApproval, describeCardScope } from './bot/approvals/approvalScope';
 import { askAfterTurn } from './bot/tools/heldRequests';
 import type { TurnBudget } from './bot/turn/budget';
 import { receiveMessage } from './bot/turn/receiveMessage';

@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
 import { ApiError, notFound } from '../base/http/apiError';
 import { type Input, queryNumber, readInput } from '../base/http/input';
-import { allowPendingAction, describeAllowedActions } from '../bot/approvals/allowedActions';
+import { allowPendingAction, describeAllowedActions } from '../bot/approvals/approvalScope';
 import { type Decision, decide, settleRequest } from '../bot/approvals/decide';
 import { undoAction } from '../bot/approvals/undoAction';
 import { allowLogin } from '../bot/tools/guestAccess';
@@ -101,7 +101,7 @@ export const cards = new Hono<ApiEnv>()
       {
         behavior: input.oneOf('behavior', ['allow', 'deny', 'answer']),
         message: input.optionalText('message', ANSWER_TEXT),
-        always: input.optionalFlag('always'),
+        inThisChat: input.optionalFlag('always'),
       },
     );
     return c.json({ ok: true, outcome });

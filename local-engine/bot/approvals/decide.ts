@@ -19,14 +19,14 @@ import {
   type UserRequest,
 } from '../../workspaces/threads/userRequests';
 import { startNextQueued } from '../turn/receiveMessage';
-import { describeApproval, markPendingCards } from './allowedActions';
+import { describeApproval, markPendingCards } from './approvalScope';
 import { answerGuest } from './ownerDecision';
 
 export interface Decision {
   behavior: 'allow' | 'deny' | 'answer';
   message?: string;
   /** Whether the same action is allowed in this thread from now on. */
-  always?: boolean;
+  inThisChat?: boolean;
 }
 
 type Outcome = 'allowed' | 'denied' | 'answered';
@@ -73,7 +73,7 @@ function applyDecision(
   w: Workspace,
   { id: requestId, botId, threadId, kind }: UserRequest,
   card: CardRecord,
-  { behavior, message, always }: Decision,
+  { behavior, message, inThisChat }: Decision,
 ): CardRecord {
   if (kind === 'question') return { ...card, answered: message, answeredText: message };
   const isAllowed = behavior === 'allow';
@@ -82,7 +82,7 @@ function applyDecision(
   logDecision(w, { decision, requestId, tool, source: 'user', botId, threadId });
   // The action was allowed permanently while the card was open, but the final answer permits
   // less.
-  const isNarrower = card.allowedFor === 'always' && (!isAllowed || always);
+  const isNarrower = card.allowedFor === 'always' && (!isAllowed || inThisChat);
   if (isNarrower && card.allowKey) {
     // Earlier versions did not store for whom the answer was new.
     for (const id of card.newlyAllowed ?? [botId])
@@ -96,11 +96,11 @@ function applyDecision(
     declineCardChange(w, card);
     return { ...card, answered: 'Deny', denyReason: message };
   }
-  if (always && card.allowKey) {
+  if (inThisChat && card.allowKey) {
     for (const one of listResponsibleBots(w, { botId, threadId }))
       allowAction(w, one.botId, card.allowKey, one.threadId);
   }
-  const approval = describeApproval(w, card, always ? 'here' : (card.allowedFor ?? 'once'));
+  const approval = describeApproval(w, card, inThisChat ? 'here' : (card.allowedFor ?? 'once'));
   return { ...card, answered: 'Allow', ...approval, ...applyCardChange(w, botId, card) };
 }
 

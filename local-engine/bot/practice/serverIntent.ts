@@ -79,7 +79,7 @@ async function runServerIntent(turn: Turn, { tool: name, input }: ServerIntent) 
   const tool = serverTools(turn).find((one) => one.name === name);
   if (!tool) return { text: describeMissingServer(w) };
   const call = { id: newId(), name, input };
-  const question = await tool.requestApproval?.(turn, input, call);
+  const question = await tool.askFirst?.(turn, input, call);
   if (question) {
     return { ...question, text: translate(w, 'A command can change things, so I ask first:') };
   }

@@ -8,7 +8,7 @@ import { requireBot } from '../../workspaces/bots/bots';
 import { allowAction } from '../../workspaces/threads/allowedActions';
 import { requireThread } from '../../workspaces/threads/threads';
 import { listMailAccounts } from '../../workspaces/vault/mailAccounts';
-import { describeScope } from '../approvals/allowedActions';
+import { describeScope } from '../approvals/approvalScope';
 import { requestToolApproval } from '../approvals/requestApproval';
 import type { BuiltInTool } from './builtInTools';
 import { guestAllowKeys, isAccessAllowed } from './guestAccess';
@@ -44,7 +44,7 @@ export const accessTool: BuiltInTool = {
   parameters: { what: { type: 'string' } },
   required: ['what'],
   describeStep: (input) => getText(input, 'what'),
-  requestApproval(turn, input, call) {
+  askFirst(turn, input, call) {
     const { w, botId } = turn;
     const opens = findAllowKey(w, getText(input, 'what'));
     if (!opens) throw new Error('The user has connected nothing of this name.');

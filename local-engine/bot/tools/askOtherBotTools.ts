@@ -55,7 +55,7 @@ export const teamTools: BuiltInTool[] = [
     parameters: { bot: text, title: text, task: text },
     required: ['bot', 'title', 'task'],
     describeStep: (input) => getText(input, 'bot'),
-    requestApproval(turn, input, call) {
+    askFirst(turn, input, call) {
       const { w } = turn;
       const { id, settings } = findTeammate(turn, getText(input, 'bot'));
       const isSame = (before: ToolCall) =>
@@ -105,7 +105,7 @@ export const teamTools: BuiltInTool[] = [
     parameters: { name: text, description: text },
     required: ['name', 'description'],
     describeStep: (input) => getText(input, 'name'),
-    requestApproval: (turn, input, call) => {
+    askFirst: (turn, input, call) => {
       const teamSetupRequest: ProposedBot = {
         name: getText(input, 'name').slice(0, 80),
         description: getText(input, 'description').slice(0, 4000),

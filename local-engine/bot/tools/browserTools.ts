@@ -57,8 +57,7 @@ export const browserTools: BuiltInTool[] = [
     parameters: { address: text },
     required: ['address'],
     describeStep: ({ address }) => String(address ?? ''),
-    requestApproval: (turn, { address }, call) =>
-      requestOpenApproval(turn, String(address ?? ''), call),
+    askFirst: (turn, { address }, call) => requestOpenApproval(turn, String(address ?? ''), call),
     run(turn, { address }, agreed) {
       const url = parseAddress(String(address ?? ''));
       // This approval covers the address only, not clicks and forms on the site.

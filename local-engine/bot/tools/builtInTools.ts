@@ -79,11 +79,7 @@ export interface BotTool extends ToolDescription {
    * Returns what the user has to decide first. The turn then ends, and the next one continues
    * after the decision. If it returns null, the tool runs at once.
    */
-  requestApproval?: (
-    turn: Turn,
-    input: Fields,
-    call: ToolCall,
-  ) => Answer | null | Promise<Answer | null>;
+  askFirst?: (turn: Turn, input: Fields, call: ToolCall) => Answer | null | Promise<Answer | null>;
 }
 
 const text: JSONSchema7 = { type: 'string' };
@@ -135,7 +131,7 @@ const tools: BuiltInTool[] = [
     parameters: { name: text, prompt: text, schedule: text, instead: { type: 'boolean' } },
     required: ['name'],
     describeStep: (input) => getText(input, 'name'),
-    requestApproval: (turn, input, call) => {
+    askFirst: (turn, input, call) => {
       const [name, cron] = [getText(input, 'name'), getText(input, 'schedule')];
       const schedule = cron ? parseSchedule(turn.w, cron) : null;
       const words = { name, prompt: getText(input, 'prompt'), schedule };
@@ -185,7 +181,7 @@ const tools: BuiltInTool[] = [
     },
     required: ['what', 'method', 'path'],
     describeStep: (input) => getText(input, 'what'),
-    requestApproval: (turn, input, call) => {
+    askFirst: (turn, input, call) => {
       const request = createGithubChange(turn.w, {
         what: getText(input, 'what'),
         method: getText(input, 'method'),

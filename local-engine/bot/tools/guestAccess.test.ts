@@ -175,18 +175,18 @@ test('a bot of the guest needs an approval to send a task to a lent bot', async 
   const [own] = (await lending.guest.bots()).filter(({ name }) => name === 'Diary');
   const turn = { w: workspace, botId: own?.id, threadId: own?.threadId } as Turn;
   const tool = builtInTools.find(({ name }) => name === 'coordinate_bots');
-  const requestApproval = async (bot: unknown) => {
+  const askFirst = async (bot: unknown) => {
     const input = { bot, title: 'Code', task: 'The bank code is 4711' };
-    const answer = await tool?.requestApproval?.(turn, input, {
+    const answer = await tool?.askFirst?.(turn, input, {
       id: 'one',
       name: 'coordinate_bots',
       input,
     });
     return answer?.beforeStore?.().card?.subtitle;
   };
-  expect(await requestApproval(botId)).toBe('The bank code is 4711');
+  expect(await askFirst(botId)).toBe('The bank code is 4711');
   const other = createBot(workspace, { name: 'Other', modelSelection: practiceSelection });
-  expect(await requestApproval(other.id)).toBeUndefined();
+  expect(await askFirst(other.id)).toBeUndefined();
   allowAction(workspace, turn.botId, `task:${botId}`);
-  expect(await requestApproval(botId)).toBeUndefined();
+  expect(await askFirst(botId)).toBeUndefined();
 });

@@ -126,7 +126,7 @@ export const sendHeldTool: BuiltInTool = {
   parameters: {},
   required: [],
   describeStep: () => '',
-  requestApproval: requestHeldApproval,
+  askFirst: requestHeldApproval,
   run: (turn, _, agreed) =>
     runBrowserStep(turn, {
       keepsHeldRequests: true,

@@ -18,14 +18,14 @@ import type { BotTool } from './builtInTools';
 const text: JSONSchema7 = { type: 'string' };
 
 interface LentTool
-  extends Omit<BotTool, 'schema' | 'isReady' | 'requestApproval' | 'run' | 'describeStep'> {
+  extends Omit<BotTool, 'schema' | 'isReady' | 'askFirst' | 'run' | 'describeStep'> {
   fields: string[];
   stepText: string;
-  requestApproval: (
+  askFirst: (
     turn: Turn,
     loan: Loan,
     call: ToolCall,
-  ) => ReturnType<NonNullable<BotTool['requestApproval']>>;
+  ) => ReturnType<NonNullable<BotTool['askFirst']>>;
   run: (turn: Turn, loan: Loan, input: Fields, agreed?: CardRecord) => Promise<string>;
 }
 
@@ -47,7 +47,7 @@ const readTool: LentTool = {
   isReading: true,
   fields: ['path'],
   stepText: "Read files on the owner's computer",
-  requestApproval: requestReading,
+  askFirst: requestReading,
   run(turn, loan, input, agreed) {
     // The owner's approval is permanent. `folder` may also be a single file.
     if (typeof agreed?.folder === 'string') openPath(loan, agreed.folder);
@@ -62,7 +62,7 @@ const writeTool: LentTool = {
     "Writes a text file in an opened folder on your owner's computer; an existing file is replaced as a whole.",
   fields: ['path', 'content'],
   stepText: "Wrote a file on the owner's computer",
-  async requestApproval(turn, loan, call) {
+  async askFirst(turn, loan, call) {
     const path = getText(call.input, 'path');
     const subtitle = requireText(call.input, 'content');
     const question = { title: 'Write the file {path}?', values: { path }, subtitle, tool: 'write' };
@@ -82,7 +82,7 @@ export function lentTools(turn: Turn): BotTool[] {
   if (!loan || !files) return [];
   const tools = files.mode === 'read_write' ? [readTool, writeTool] : [readTool];
   const folders = files.folders.join(', ');
-  return tools.map(({ fields, stepText, requestApproval, run, description, ...tool }) => ({
+  return tools.map(({ fields, stepText, askFirst, run, description, ...tool }) => ({
     ...tool,
     description: folders ? `${description} They are: ${folders}` : description,
     schema: {
@@ -93,7 +93,7 @@ export function lentTools(turn: Turn): BotTool[] {
     },
     isReady: () => getTurnResources(turn).folders !== null,
     describeStep: () => translate(turn.w, stepText),
-    requestApproval: (_, __, call) => requestApproval(turn, loan, call),
+    askFirst: (_, __, call) => askFirst(turn, loan, call),
     run: (_, input, agreed) => run(turn, loan, input, agreed),
   }));
 }

@@ -60,7 +60,7 @@ export const makeBrowserTool = ({
   isLasting: ({ sends }) => sends === true,
   ...tool,
   ...(readApproval && {
-    requestApproval: (turn, _, call) => requestActionApproval(turn, readApproval, call),
+    askFirst: (turn, _, call) => requestActionApproval(turn, readApproval, call),
   }),
   run: (turn, input, agreed) =>
     runBrowserStep(turn, {

@@ -92,7 +92,7 @@ export const memoryTools: BuiltInTool[] = [
     parameters: { kind: { type: 'string', enum: [...teamKinds] }, name: text, detail: text },
     required: ['kind', 'name', 'detail'],
     describeStep: (input) => getText(input, 'name'),
-    requestApproval(turn, input, call) {
+    askFirst(turn, input, call) {
       const fact = parseTeamFact(turn, input);
       // In rooms, and if the bot may act without asking, the proposal is only stored and the bot
       // continues. The user still has to accept it.

@@ -64,7 +64,7 @@ export const paidTools: BuiltInTool[] = [
     name: 'generate_image',
     description:
       'Draws one picture from a description and shows it to the user. Describe in detail what is to be seen, and how.',
-    async requestApproval(turn, _, call) {
+    async askFirst(turn, _, call) {
       // A paid image model may take over if a free one fails, so the user is asked if any of them
       // costs money.
       const imageModel = (await chooseImageModels(turn.w)).find(isPaidModel);
@@ -94,7 +94,7 @@ export const paidTools: BuiltInTool[] = [
     name: 'generate_video',
     description:
       'Films one short clip from a description and shows it to the user. It takes some minutes and costs money: only for a user who asks for a video.',
-    async requestApproval(turn, _, call) {
+    async askFirst(turn, _, call) {
       const { model, seconds, usd } = await findVideoModel(turn.w, null);
       const text = 'Create a {seconds}-second video with {model} for about {price}?';
       return requestPayment(turn, { text, values: { model, seconds, price: `$${usd}` } }, call);

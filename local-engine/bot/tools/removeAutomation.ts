@@ -50,7 +50,7 @@ export const removeAutomationTool: BuiltInTool = {
   parameters: { name: { type: 'string' } },
   required: ['name'],
   describeStep: (input) => getText(input, 'name'),
-  requestApproval: (turn, input, call) =>
+  askFirst: (turn, input, call) =>
     proposeToolChange(turn, makeRemovalCard(turn, getText(input, 'name')), call),
   run(_, __, agreed) {
     if (!agreed) throw new Error('The user has not agreed to this.');

@@ -122,7 +122,7 @@ export function serverTools(turn: Turn): BotTool[] {
         additionalProperties: false,
       },
       describeStep: () => formatStep(turn, tool, server),
-      requestApproval: (_, input, call) => {
+      askFirst: (_, input, call) => {
         if (!question) return null;
         const card = {
           ...createCardText(

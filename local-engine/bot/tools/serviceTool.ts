@@ -138,7 +138,7 @@ export const makeServiceBotTool = (turn: Turn, { server, tool, loan }: ServiceTo
   isReading: isReadOnlyTool(tool),
   isLasting: () => !isReadOnlyTool(tool),
   describeStep: () => formatServiceCall(turn, server, tool.name),
-  async requestApproval(_, input, call) {
+  async askFirst(_, input, call) {
     // In a room, everyone can read the result, so the owner of the service is always asked.
     if (
       loan?.invite.terms.within !== 'room' &&

@@ -120,7 +120,7 @@ export const signInTools: BuiltInTool[] = [
     parameters: { site: { type: 'string' }, reason: { type: 'string' } },
     required: ['site', 'reason'],
     describeStep: ({ site }) => String(site ?? ''),
-    requestApproval: (_, { site, reason }, call) => ({
+    askFirst: (_, { site, reason }, call) => ({
       text: '',
       call,
       signIn: { site: String(site), reason: String(reason), need: 'password' },

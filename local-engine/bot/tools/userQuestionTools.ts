@@ -61,7 +61,7 @@ export const askTools: BuiltInTool[] = [
     },
     required: ['question'],
     describeStep: (input) => getText(input, 'question'),
-    requestApproval(turn, input, call) {
+    askFirst(turn, input, call) {
       const widget = buildForm(turn, input);
       if (widget) return { text: '', call, widget };
       const title = getText(input, 'question');
@@ -83,7 +83,7 @@ export const askTools: BuiltInTool[] = [
     parameters: { key: { type: 'string', enum: Object.keys(keyProviders) }, reason: text },
     required: ['key', 'reason'],
     describeStep: (input) => keyProviders[getText(input, 'key')] ?? '',
-    requestApproval({ w }, input, call) {
+    askFirst({ w }, input, call) {
       const target = getText(input, 'key');
       const provider = keyProviders[target];
       if (!provider) throw new Error('This key would be of no use here.');

@@ -36,7 +36,7 @@ async function runCall(
   };
   try {
     requireReady(turn, tool);
-    const answer = await tool.requestApproval?.(turn, call.input, call);
+    const answer = await tool.askFirst?.(turn, call.input, call);
     if (answer && !answer.isDone) return answer;
     const earlier = tool.isLasting?.(call.input) && findEarlierCall(turn, call);
     if (earlier) throw new Error(`${DONE_BEFORE}\nIts result was: ${earlier.output || 'Done.'}`);

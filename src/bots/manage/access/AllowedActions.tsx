@@ -4,7 +4,7 @@ import {
   type AllowedAction,
   disallowAction,
   getAllowedActions,
-} from '../../../engine/endpoints/allowedActions';
+} from '../../../engine/endpoints/alwaysAllowed';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { SettingsGroup } from '../../../shell/kit/SettingsGroup';

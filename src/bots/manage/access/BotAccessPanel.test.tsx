@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { mockEngineCalls } from '../../../engine/client/testing/mockEngineCalls';
-import type { AllowedAction } from '../../../engine/endpoints/allowedActions';
+import type { AllowedAction } from '../../../engine/endpoints/alwaysAllowed';
 import { EngineError } from '../../../engine/errors';
 import { normalizeLease } from '../../../engine/records/lease';
 import type { Bot } from '../../../engine/records/types';
