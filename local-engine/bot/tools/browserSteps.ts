@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Dialog } from 'playwright-core';
 import { ApiError } from '../../base/http/apiError';
 import { scaleTimeout } from '../../base/scaleTimeout';
@@ -20,6 +21,7 @@ import { formatPage } from './formatPage';
 const OPEN_TIMEOUT = scaleTimeout(30_000);
 const LOAD_TIMEOUT = 5000;
 const DOWNLOAD_TIMEOUT = 3000;
+const HELD_GRACE_MS = 2000;
 
 const IS_OUTDATED =
   'The user has used the browser in the meantime, or the tab was closed, so nothing was done. This is how it looks now:';
@@ -57,7 +59,10 @@ async function runOnPage(
   };
   page.on('dialog', handleDialog);
   try {
-    await Promise.race([work(), dialogOpened, gate.waitForHeld()]);
+    const action = work();
+    // A request can be held before the action has happened, which must not get lost then.
+    const held = gate.waitForHeld().then(() => Promise.race([action, wait(HELD_GRACE_MS)]));
+    await Promise.race([action, dialogOpened, held]);
   } finally {
     page.off('dialog', handleDialog);
   }
@@ -108,27 +113,35 @@ interface RunningStep extends BrowserStep {
   signal: AbortSignal;
 }
 
+/** Some pages never finish loading, and none does while a request is held. */
+async function waitForLoad(
+  { turn, open, signal }: RunningStep,
+  { dialog, page }: Tab,
+): Promise<void> {
+  if (dialog || open.gate.findHeld(turn.threadId).length > 0) return;
+  const loading = page.waitForLoadState('load', { timeout: LOAD_TIMEOUT, signal }).catch(() => {});
+  await Promise.race([loading, open.gate.waitForHeld()]);
+}
+
 /**
  * Runs the action in a tab and waits for what it loads. Returns what the page says meanwhile, and
  * the action as the user reads it.
  */
 async function act(
-  { work, handlesDialog, describe, turn, open, signal }: RunningStep,
+  step: RunningStep,
   tab: Tab,
 ): Promise<{ messages: string[]; done?: string | undefined }> {
+  const { work, handlesDialog, describe, turn, open, signal } = step;
   if (!work) return { messages: [], done: await describe?.(tab) };
   if (tab.dialog && !handlesDialog) return { messages: [] };
   const action = await open.actIn(tab, async () => {
     const done = await describe?.(tab);
-    return { done, messages: await runOnPage(open, async () => work(open, signal)) };
+    const messages = await runOnPage(open, async () => work(open, signal));
+    await turn.pause(500);
+    await waitForLoad(step, tab);
+    return { done, messages };
   });
-  await turn.pause(500);
-  // Some pages never finish loading, so the wait has a time limit.
-  const options = { timeout: LOAD_TIMEOUT, signal };
-  if (!open.active.dialog && open.gate.findHeld(turn.threadId).length === 0) {
-    const loading = open.active.page.waitForLoadState('load', options).catch(() => {});
-    await Promise.race([loading, open.gate.waitForHeld()]);
-  }
+  await waitForLoad(step, open.active);
   return action;
 }
 

@@ -338,7 +338,7 @@ test('nothing is pressed in another tab once the tab that the bot has read is cl
   await second?.page.close();
   model.replies = [callTool('click', { ref: 'Next' }), { text: 'It is closed.' }];
   await tolva.ask('Press it');
-  expect(lastResult()).toMatch(/nothing was done.*<page title="Twin"/s);
+  expect(lastResult()).toContain('the tab was closed, so nothing was done');
   expect(site.requests.map(({ path }) => path)).not.toContain('/pressed');
 });
 

@@ -311,18 +311,23 @@ test('control taken before a window shows the browser passes to that window', as
   await control('release');
 });
 
-test('a tab that a page opens while a bot acts is only shown afterwards', async () => {
+test.each([
+  ['shown afterwards', '/', true],
+  ['not shown if the action has led to another page', '/next', false],
+])('a tab that a page opens while a bot acts is %s', async (_, path, isShown) => {
   const open = await browser.open();
   const tab = open.active;
   const count = open.tabs.length;
   await tab.page.goto(site.urlOf('/'));
   await open.actIn(tab, async () => {
-    await tab.page.evaluate("void window.open('/next')");
+    if (path !== '/') await tab.page.goto(site.urlOf(path));
+    await tab.page.evaluate('void window.open(location)');
     await expect.poll(() => open.tabs.length, longTimeout).toBe(count + 1);
     expect(open.active).toBe(tab);
   });
-  expect(open.active).toBe(open.tabs.at(-1));
-  await open.closePage(open.active.page);
+  const opened = open.tabs.at(-1);
+  expect(open.active).toBe(isShown ? opened : tab);
+  await opened?.page.close();
 });
 
 test('a crashed page does not end the browser', async () => {

@@ -12,8 +12,8 @@ export interface Facts extends Pick<Cause, 'deed' | 'press' | 'click'> {
 }
 
 /**
- * Decides whether a page may send a request without a question to the user. The first rule that
- * fits decides. "learn" is for what a page sends by itself, or while a bot only looks around.
+ * Decides whether a page may send a request without a question to the user, unless `RequestGate`
+ * finds an earlier answer. The first rule that fits decides. "learn" is for what a page sends by itself, or while a bot only looks around.
  */
 export function judgeRequest(
   sent: SentRequest,

@@ -154,9 +154,13 @@ export class OpenBrowser {
     await Promise.all([tab.page.bringToFront(), tab.page.setViewportSize(this.size)]);
   }
 
-  /** Acts in a tab and then shows the tab that this has opened, if any. */
+  /**
+   * Acts in a tab. Afterwards a new tab is shown, unless the first one has loaded another page: then
+   * the action has led there, and the page has opened the new tab by itself.
+   */
   async actIn<Result>(tab: Tab, act: () => Promise<Result>): Promise<Result> {
     const earlier = [...this.tabs];
+    const { documentId } = tab;
     this.keptTab = tab;
     try {
       if (this.activeTab !== tab) await this.show(tab);
@@ -164,7 +168,8 @@ export class OpenBrowser {
     } finally {
       this.keptTab = null;
       const opened = this.tabs.findLast((one) => !earlier.includes(one));
-      if (opened && this.activeTab === tab) await this.show(opened).catch(() => {});
+      const isUnchanged = this.activeTab === tab && tab.documentId === documentId;
+      if (opened && isUnchanged) await this.show(opened).catch(() => {});
     }
   }
 

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { CDPSession, Page } from 'playwright-core';
 import { forgetRequests } from './browserProcess';
-import { type Deed, Deeds } from './deeds';
+import { type Cause, type Deed, Deeds } from './deeds';
 import { judgeRequest } from './gateRules';
 import { LearnedRequests } from './learnedRequests';
 import { isReading, orderAddresses } from './requestEffect';
@@ -167,20 +167,20 @@ export class RequestGate {
     return this.stopped.all.filter((one) => isWaiting(one) && one.threadId === threadId);
   }
 
-  private async handle(paused: PausedRequest): Promise<unknown> {
+  private async handle(paused: PausedRequest): Promise<void> {
     const { requestId: id, redirectedRequestId = '', resourceType } = paused;
     const onResponse = this.sent.get(id) ?? this.sent.get(redirectedRequestId);
     if (onResponse) {
       onResponse();
       this.sent.set(id, onResponse);
-      return this.continue(id);
+      return void this.continue(id);
     }
     if (resourceType === 'Document') this.deeds.onNavigation(paused);
     const sent = readRequest(paused);
     const page = sent.body.length > MIN_LARGE_LENGTH && this.deeds.findPage(paused);
     if (page) forgetRequests(page);
     let typed = this.typedTexts.findOpen(sent);
-    if (isReading(sent) && !typed.threadId) return this.continue(id);
+    if (isReading(sent) && !typed.threadId) return void this.continue(id);
     if (typed.threadId) {
       await this.typedTexts.settled;
       typed = this.typedTexts.findOpen(sent);
@@ -189,24 +189,34 @@ export class RequestGate {
     const cause = this.deeds.findCause(paused);
     const { deed, press, click } = cause;
     const { threadId = '', control = '' } = (deed ? (press ?? deed) : click) ?? {};
+    if (this.answerLikeBefore(sent, paused, { ...cause, threadId, control })) return;
+    const verdict = judgeRequest(sent, { ...cause, typed, learned: this.learned });
+    if (verdict === 'learn') this.learned.add(sent, deed === undefined);
+    if (verdict !== 'ask') return void this.continue(id);
+    this.stop(sent, paused, { threadId: typed.threadId || threadId, control });
+  }
+
+  /** Returns false if the user has not been asked about this request, or presses the same anew. */
+  private answerLikeBefore(
+    sent: SentRequest,
+    paused: PausedRequest,
+    { deed, hasNewPress, threadId, control }: Cause & { threadId: string; control: string },
+  ): boolean {
     const stopped = this.stopped.find(sent, threadId, (one) => {
       const isSamePress =
         one.state === 'approved' && one.threadId === threadId && one.control === control;
-      return cause.hasNewPress(one.order) && !isSamePress;
+      return hasNewPress(one.order) && !isSamePress;
     });
+    if (!stopped) return false;
     // After a restart of the engine, only the exact content is known to be what the card showed.
     const isApproved =
-      stopped?.state === 'approved' && (stopped.paused || stopped.key === getKey(sent));
-    if (stopped && !isApproved) return this.stopAgain(stopped, sent, paused);
+      stopped.state === 'approved' && (stopped.paused || stopped.key === getKey(sent));
     // What a person sends is never replaced by what was approved before.
-    const isByPerson = deed?.threadId === '' && cause.hasNewPress(stopped?.order ?? 0);
-    if (stopped && !isByPerson) return this.sendOnce(stopped, id);
-    if (stopped) this.stopped.remove((one) => one === stopped);
-
-    const verdict = judgeRequest(sent, { ...cause, typed, learned: this.learned });
-    if (verdict === 'learn') this.learned.add(sent, deed === undefined);
-    if (verdict !== 'ask') return this.continue(id);
-    this.stop(sent, paused, { threadId: typed.threadId || threadId, control });
+    const isByPerson = deed?.threadId === '' && hasNewPress(stopped.order);
+    if (!isApproved) this.stopAgain(stopped, sent, paused);
+    else if (isByPerson) this.stopped.remove((one) => one === stopped);
+    else void this.sendOnce(stopped, paused.requestId);
+    return !isApproved || !isByPerson;
   }
 
   private stop(

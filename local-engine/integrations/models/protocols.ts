@@ -43,8 +43,11 @@ interface ModelSettings {
 
 const unchanged = (url: string) => url;
 
+/** For a server without a key, people type any word, also one that a header cannot contain. */
+const encodeKey = (key: string) => key.replace(/[^ -~]+/gu, encodeURIComponent);
+
 const createChatAdapter = (provider: Parameters<typeof formatRequestFor>[0]): ProtocolAdapter => ({
-  authHeaders: (key) => ({ authorization: `Bearer ${key}` }),
+  authHeaders: (key) => ({ authorization: `Bearer ${encodeKey(key)}` }),
   baseUrl: unchanged,
   modelListPath: '/models',
   createModel: ({ key: _, ...settings }, id) =>

@@ -70,6 +70,12 @@ test('an API key and secret headers are not sent after the server address change
   expect((await change(id, { url: `${first.url}/v1`, apiKey: 'k-1' })).status).toBe(200);
 });
 
+test('a server without a key accepts any word as its key, in any language', async () => {
+  const server = await serve();
+  const { snapshot, models } = await find(await add(server, 'нет'));
+  expect([snapshot.state, models.options.length]).toEqual(['available', 2]);
+});
+
 test('a secret header can be kept, replaced and deleted, and is never returned', async () => {
   const server = await serve();
   const id = await add(server);
