@@ -28,7 +28,8 @@ const MAX_PRICES = 5;
 const matchWholeWords = (words: string): string =>
   `(?<!\\p{L})(?:${words
     .trim()
-    .split(/\s*,\s*/)
+    .split(',')
+    .map((word) => word.trim())
     .join('|')})(?!\\p{L})`;
 
 const totalWords = matchWholeWords(`
