@@ -9,6 +9,7 @@ it.each([
   ['12,345,678.9', 12_345_678.9],
   ['1 000,50 $', 1000.5],
   ['$50', 50],
+  ['$', Number.NaN],
   ['5 euros', Number.NaN],
   ['1,2,3', Number.NaN],
 ])('reads the amount "%s" as %f', (text, amount) => {

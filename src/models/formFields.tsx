@@ -11,14 +11,15 @@ export const clampNumber = (value: number, min: number, max: number, fallback: n
  * Reads numbers such as "5,50", "1,000" or "50 $". Their field must not have the type "number":
  * browsers then drop the comma, and "5,50" becomes 550.
  */
-export const parseAmount = (text: string): number =>
-  Number(
-    text
-      .replace(/[\s$]/g, '')
-      // A comma before three digits separates thousands, but not in "0,125".
-      .replace(/(?<!^0?),(?=\d{3}(?!\d))/g, '')
-      .replace(',', '.'),
-  );
+export function parseAmount(text: string): number {
+  const number = text
+    .replace(/[\s$]/g, '')
+    // A comma before three digits separates thousands, but not in "0,125".
+    .replace(/(?<!^0?),(?=\d{3}(?!\d))/g, '')
+    .replace(',', '.');
+  // A single "$" is no zero, which would mean that there is no limit.
+  return number === '' && text.trim() !== '' ? Number.NaN : Number(number);
+}
 
 interface NumberFieldProps {
   label: string;

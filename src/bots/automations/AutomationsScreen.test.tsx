@@ -2,7 +2,7 @@ import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testi
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../engine/errors';
 import { emitPageEvent } from '../../engine/pageEvents';
-import type { Routine, RoutineRun } from '../../engine/records/types';
+import type { Routine, RoutineRun, Session } from '../../engine/records/types';
 import { createStore } from '../../engine/store';
 import { makeBot } from '../../shell/engineState/testEngine';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
@@ -98,6 +98,20 @@ it('shows the last run, the next run and the history of a routine', () => {
 
   fireEvent.click(screen.getByRole('switch', { name: 'Pause News' }));
   expect(engine.toggleRoutine).toHaveBeenCalledWith(routine('News'));
+});
+
+it('opens no form on a device that may only chat', async () => {
+  const setNotice = vi.fn();
+  Object.assign(engine.state, { setNotice });
+  const session = { kind: 'session', scopes: ['client'] } as Session;
+  act(() => engine.set({ session }));
+  show();
+  const buttons = screen.getAllByRole('button', { name: /^(Create routine|New|New entry)$/ });
+  expect(buttons).toHaveLength(4);
+  for (const button of buttons) fireEvent.click(button);
+  await waitFor(() => expect(setNotice).toHaveBeenCalledTimes(4));
+  expect(setNotice).toHaveBeenCalledWith(expect.stringContaining('full rights'));
+  expect(buttons.every(({ isConnected }) => isConnected)).toBe(true);
 });
 
 it.each([

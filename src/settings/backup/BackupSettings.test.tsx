@@ -3,7 +3,7 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../engine/errors';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeClient, fakeEngine } from '../../shell/stores/testing/fakes';
-import { BackupSettings } from './BackupSettings';
+import { BACKUP_SECTION_ID, BackupSettings } from './BackupSettings';
 
 afterEach(cleanup);
 
@@ -36,6 +36,12 @@ it('offers the download at once if the archive is ready when the engine responds
   await press('Export all');
   expect(screen.getByRole('button', { name: 'Download a.tolva' })).toBeTruthy();
   expect(screen.getByRole('status').textContent).toBe('Archive status updated.');
+});
+
+it('can get the focus when the settings search leads to it', () => {
+  open();
+  document.getElementById(BACKUP_SECTION_ID)?.focus();
+  expect(document.activeElement?.id).toBe(BACKUP_SECTION_ID);
 });
 
 it('scrolls to the outcome, which appears below everything else', async () => {

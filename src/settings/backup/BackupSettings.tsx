@@ -18,7 +18,7 @@ export function BackupSettings() {
   const [password, setPassword] = useState('');
   const part = { action, password, isLongEnough: password.length >= MIN_PASSWORD_LENGTH };
   return (
-    <section id={BACKUP_SECTION_ID} className="settings-card" data-backup-settings="">
+    <section id={BACKUP_SECTION_ID} className="settings-card" tabIndex={-1} data-backup-settings="">
       <header className="settings-card__head">
         <span className="eyebrow">{t('Резервная копия')}</span>
         <h3>{t('Полная резервная копия Tolva')}</h3>

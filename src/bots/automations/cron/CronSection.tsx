@@ -6,6 +6,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { Row } from '../../../shell/kit/Row';
 import { useStore } from '../../../shell/kit/useStore';
+import { refuseOnLimitedDevice } from '../../../shell/screens/missingRights';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { cronScheduleOf } from '../schedule';
 import { CronRoutineForm } from './CronRoutineForm';
@@ -64,7 +65,7 @@ export function CronSection({ botId }: { botId: string | undefined }) {
             size="sm"
             data-auto590-cron-new=""
             disabled={!botId}
-            onClick={() => setEditedRoutine('new')}
+            onClick={() => refuseOnLimitedDevice(engine) || setEditedRoutine('new')}
           >
             <Plus size={14} aria-hidden="true" />
             {t('Новая запись')}

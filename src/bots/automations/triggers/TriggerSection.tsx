@@ -6,6 +6,8 @@ import { Pill } from '../../../shell/kit/Pill';
 import { Row } from '../../../shell/kit/Row';
 import { Skeleton } from '../../../shell/kit/Skeleton';
 import { useAction } from '../../../shell/kit/useAction';
+import { refuseOnLimitedDevice } from '../../../shell/screens/missingRights';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { AutomationStatusMessage } from '../AutomationStatusMessage';
 import type { TriggerList } from './useTriggerList';
 import './TriggerSection.css';
@@ -41,6 +43,7 @@ interface TriggerSectionProps<Entry> {
 export function TriggerSection<Entry>(props: TriggerSectionProps<Entry>) {
   const { kind, icon, title, loadingLabel, emptyText, newLabel, list, form, onNew, renderEntry } =
     props;
+  const { engine } = useWorkspace();
   return (
     <section
       className="auto590-section"
@@ -60,7 +63,7 @@ export function TriggerSection<Entry>(props: TriggerSectionProps<Entry>) {
             size="sm"
             autoFocus={form === 'closed'}
             disabled={!onNew}
-            onClick={onNew}
+            onClick={() => refuseOnLimitedDevice(engine) || onNew?.()}
             {...createDataAttribute(kind, '-new')}
           >
             <Plus size={14} aria-hidden="true" />
