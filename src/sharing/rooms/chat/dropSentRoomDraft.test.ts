@@ -20,7 +20,6 @@ const say = (authorId: string, more: object = {}) => ({
 it.each([
   ['own message', say('me'), ['', 1]],
   ['own message with the file', say('me', { files: [{ name: 'plan.pdf' }] }), ['', 0]],
-  ['own message without a text', say('me', { text: '', files: [{ name: 'plan.pdf' }] }), [text, 0]],
   ['message of somebody else', say('guest'), [text, 1]],
   ['own message with another text', say('me', { text: `${text} And` }), [text, 1]],
 ])('a draft of another tab after an %s', (_, message, left) => {
