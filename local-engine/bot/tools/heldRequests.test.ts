@@ -203,7 +203,7 @@ async function waitForRepetitions(): Promise<void> {
   await expect.poll(() => page.evaluate('attempts'), longTimeout).toBeGreaterThan(count + 2);
 }
 
-/** Requests are attributed to a press for half a minute. Approvals are valid for five minutes. */
+/** A press counts for ten seconds. Approvals are valid for five minutes. */
 function skipTime(seconds = 31): void {
   const now = performance.now.bind(performance);
   vi.spyOn(performance, 'now').mockImplementation(() => now() + seconds * 1000);
