@@ -8,6 +8,7 @@ import { resolveModelSelection } from '../../integrations/models/modelEfforts';
 import {
   isContextTooLong,
   isKeyRejected,
+  isRequestTooLarge,
   ModelError,
   readReason,
 } from '../../integrations/models/modelErrors';
@@ -202,6 +203,7 @@ class ModelConversation {
         return response;
       } catch (error) {
         turn.signal.throwIfAborted();
+        if (unsupported.limitFiles(error, messages)) continue;
         if (await this.canReducePrompt(error, beside)) continue;
         const notices = unsupported.learnFromError(error, sent);
         for (const notice of notices ?? []) addNoticeOnce(turn, notice);
@@ -254,7 +256,7 @@ class ModelConversation {
     });
     try {
       await response.readStream(fullStream, () => {
-        this.unsupported.files.learnFromResponse();
+        this.unsupported.learnFromResponse();
         noticeSkippedFiles(turn, messages, this.unsupported.files);
       });
       this.promptBuilder.learnFromUsage(response.usage.inputTokens);
@@ -273,7 +275,8 @@ class ModelConversation {
   private async canReducePrompt(error: unknown, beside: PromptExtras): Promise<boolean> {
     const message = APICallError.isInstance(error) ? readReason(error) : asFields(error).message;
     const reason = String(message);
-    if (isContextTooLong(error)) return this.promptBuilder.shrink(reason, beside);
+    if (isContextTooLong(error) || isRequestTooLarge(error))
+      return this.promptBuilder.shrink(reason, beside);
     return reasoningErrorPattern.test(reason) && this.promptBuilder.adaptReasoning(reason);
   }
 

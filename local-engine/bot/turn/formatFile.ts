@@ -23,6 +23,8 @@ export interface SupportedInputs {
   protocol: Protocol;
   /** Ids of the files that the server does not accept in their original format. */
   refused?: Set<string>;
+  /** Ids of older files that do not fit into the request with the newer ones. */
+  omitted?: Set<string>;
   /** The number of pictures that the server accepts in a request. */
   maxPictures?: number | undefined;
 }
@@ -81,6 +83,12 @@ export interface FormatOptions {
   maxTokens: number;
 }
 
+const makeNotePart = (text: string): UserPart => ({ type: 'text', text: formatNote(text) });
+
+/** Names an older picture that is left out of the request. */
+export const makeOmittedPicture = (name: string): UserPart =>
+  makeNotePart(`The picture ${name}: read_file shows it again`);
+
 const countPages = (text: string | null, { bytes }: StoredFile): number =>
   text?.match(/^\[Page \d+\]$/gm)?.length ?? bytes / SCANNED_PAGE_BYTES;
 
@@ -91,21 +99,28 @@ const countPages = (text: string | null, { bytes }: StoredFile): number =>
 async function formatNatively(
   w: Workspace,
   file: StoredFile,
-  { inputs: { seesPictures, opensPdfs, protocol, refused }, maxTokens }: FormatOptions,
+  { inputs, maxTokens }: FormatOptions,
 ): Promise<UserPart | SkipReason | null> {
+  const { seesPictures, opensPdfs, protocol, refused, omitted } = inputs;
   if (!seesPictures) return null;
   const { id, name } = file;
   const path = w.files.pathOf(id);
   if (rasterImage.test(file.mime)) {
     if (refused?.has(id)) return 'refused';
+    if (omitted?.has(id)) return makeOmittedPicture(name);
     const picture = await prepareImage(path, file, w.accountId);
     if (picture === null || picture === 'damaged') return picture;
     return { type: 'image', ...picture, providerOptions: { tolva: { id, name } } };
   }
   if (!isPdf(file) || !opensPdfs || file.bytes > maxPdfBytes[protocol]) return null;
   const text = await readFileText(w, file);
-  // The text of a refused PDF is sent instead.
+  // The text of such a PDF is sent instead.
   if (refused?.has(id)) return text === null ? 'refused' : null;
+  if (omitted?.has(id) && text !== null) return null;
+  if (omitted?.has(id)) {
+    const reason = `The PDF ${name} has no text and does not fit beside the newer files`;
+    return makeNotePart(`${reason}: if you need it, ask the user to send it again`);
+  }
   const problem = findReadingProblem(file);
   // The provider may have more time.
   if (problem && problem !== 'slow') return problem;
@@ -126,9 +141,8 @@ export async function formatFile(
   { path, name }: AttachmentRecord,
   options: FormatOptions,
 ): Promise<UserPart> {
-  const toNotePart = (text: string): UserPart => ({ type: 'text', text: formatNote(text) });
   const stored = findFileByPath(w, path);
-  if (!stored) return toNotePart(`The file ${name} is not there any more`);
+  if (!stored) return makeNotePart(`The file ${name} is not there any more`);
   const file = { ...stored, name };
   const native = await formatNatively(w, file, options);
   if (native && typeof native !== 'string') return native;
@@ -136,11 +150,11 @@ export async function formatFile(
   const skipped = native ?? (text === null && findReadingProblem(file));
   if (skipped) {
     const note = `The file ${name} ${skipReasons[skipped]}: it was left out, and the user knows`;
-    return { ...toNotePart(note), ...markSkipped({ id: file.id, name, skipped }) };
+    return { ...makeNotePart(note), ...markSkipped({ id: file.id, name, skipped }) };
   }
   if (text === null) {
     const what = file.mime.startsWith('image/') ? 'a picture that you cannot see' : 'without text';
-    return toNotePart(`The file ${name}, ${what}: tell the user that you cannot read it`);
+    return makeNotePart(`The file ${name}, ${what}: tell the user that you cannot read it`);
   }
   const part = formatTextPart(text, { name, from: 0, length: text.length }, options.maxTokens);
   const isRefused = options.inputs.refused?.has(file.id);

@@ -22,6 +22,8 @@ export interface LearnedLimits {
   tools?: Record<string, string>;
   /** The number of pictures that the server accepts in a request. */
   pictures?: number;
+  /** The size of all pictures and PDFs together that the server accepts in a request, in bytes. */
+  fileBytes?: number;
   /** Ids of the files that the server does not accept in their original format. */
   files?: string[];
   /** Ids of files of which the server does not accept at least one. */
@@ -48,7 +50,8 @@ export function readLearnedLimits(
 ): LearnedLimits {
   const stored = readStoredLimits(w, instanceId)[model] ?? { scale: 1 };
   if ((stored.until ?? 0) > w.clock.now()) return stored;
-  const { window, thoughts, lacks, pictures, files, suspects, until, ...lasting } = stored;
+  const { window, thoughts, lacks, pictures, fileBytes, files, suspects, until, ...lasting } =
+    stored;
   return lasting;
 }
 

@@ -20,7 +20,7 @@ import { requireThread } from '../../workspaces/threads/threads';
 import { formatCalledSkill } from '../tools/skills';
 import { describeDecision } from './describeDecision';
 import { describeEarlierChanges } from './earlierChanges';
-import { formatFile, type SupportedInputs, type UserPart } from './formatFile';
+import { formatFile, makeOmittedPicture, type SupportedInputs, type UserPart } from './formatFile';
 import { DECISION } from './lateDecisions';
 import type { ReasoningMode } from './learnedLimits';
 import { formatNote, makeNote, wrapInTag } from './notes';
@@ -230,7 +230,7 @@ class HistoryBuilder {
     const maxTokens = (reader.window * MAX_SHARE.files) / Math.max(1, attachments.length);
     const show = async (one: AttachmentRecord): Promise<UserPart> =>
       this.omittedPictures.has(one)
-        ? { type: 'text', text: formatNote(`The picture ${one.name}: read_file shows it again`) }
+        ? makeOmittedPicture(one.name)
         : formatFile(w, one, { inputs: reader.inputs, maxTokens });
     return Promise.all(attachments.map(show));
   }

@@ -3,12 +3,11 @@ import type { AttachmentRecord, MessageRecord } from '../../wire';
 import { findFileByPath } from '../../workspaces/files/files';
 import { MAX_IMAGE_BYTES } from '../../workspaces/files/prepareImage';
 import { PICTURE_TOKENS } from './messageTokens';
+import { MAX_FILE_BYTES } from './sentFiles';
 
 /** The share of the context window for pictures from tools, and for all pictures. */
 const SHARE = { fromTools: 1 / 4, all: 1 / 2 };
 const MAX_FROM_TOOLS = 10;
-/** Providers accept requests of at least 20 MB. Base64 encoding makes pictures a third larger. */
-const MAX_BYTES = 14 * 1024 * 1024;
 
 const countFitting = (tokens: number): number => Math.max(1, Math.floor(tokens / PICTURE_TOKENS));
 
@@ -31,7 +30,7 @@ function findPicturesOverLimit(
   let bytes = 0;
   return pictures.toReversed().filter(({ path }, index) => {
     bytes += Math.min(findFileByPath(w, path)?.bytes ?? 0, MAX_IMAGE_BYTES);
-    return index >= limit || bytes > MAX_BYTES;
+    return index >= limit || bytes > MAX_FILE_BYTES;
   });
 }
 

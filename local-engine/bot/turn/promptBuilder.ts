@@ -22,6 +22,7 @@ import { buildHistory, type HistoryEntry, type HistoryReader } from './modelHist
 import { makeNote, wrapInTag } from './notes';
 import { getReasoningKey } from './reasoning';
 import { recallMemory } from './recallMemory';
+import { findFilesOverLimit } from './sentFiles';
 import { buildSystemPrompt } from './systemPrompt';
 import { countTokens } from './tokens';
 import { trimToolResults } from './trimToolResults';
@@ -192,7 +193,7 @@ export class PromptBuilder {
     addedNotes: Map<string, string>,
   ): Promise<ModelMessage[]> {
     const { w, threadId } = this.turn;
-    const [head, shown] = await this.readMessages(reader);
+    const [head, shown] = await this.readFittingMessages(reader);
     for (const { message, modelMessages } of shown) {
       const added = addedNotes.get(message.id);
       if (added) modelMessages.unshift(makeNote('New in your notes:', wrapInTag('notes', added)));
@@ -219,6 +220,18 @@ export class PromptBuilder {
       this.failedAt = length;
       return '';
     }
+  }
+
+  /** Reads the messages again without the older files if all files together are too large. */
+  private async readFittingMessages(
+    reader: HistoryReader,
+  ): ReturnType<PromptBuilder['readMessages']> {
+    const [head, shown] = await this.readMessages(reader);
+    const messages = [...head, ...shown.flatMap((one) => one.modelMessages)];
+    const omitted = findFilesOverLimit(messages, this.limits.fileBytes);
+    if (omitted.length === 0) return [head, shown];
+    const inputs = { ...reader.inputs, omitted: new Set(omitted) };
+    return this.readMessages({ ...reader, inputs });
   }
 
   /**

@@ -27,6 +27,27 @@ export function listSentFiles(messages: ModelMessage[]): SentFile[] {
   return [...new Map(files.reverse().map((file) => [file.id, file])).values()];
 }
 
+/** Providers accept requests of at least 20 MB. Base64 encoding makes files a third larger. */
+export const MAX_FILE_BYTES = 14 * 1024 * 1024;
+
+const countBytes = ({ data }: SentFile): number => (data instanceof Uint8Array ? data.length : 0);
+
+export const countFileBytes = (messages: ModelMessage[]): number =>
+  listSentFiles(messages).reduce((sum, file) => sum + countBytes(file), 0);
+
+/**
+ * Returns the ids of the older files that exceed the limit together with the newer ones. The newest
+ * file always fits.
+ */
+export function findFilesOverLimit(messages: ModelMessage[], maxBytes = MAX_FILE_BYTES): string[] {
+  let bytes = 0;
+  const older = listSentFiles(messages).filter((file, index) => {
+    bytes += countBytes(file);
+    return index > 0 && bytes > maxBytes;
+  });
+  return older.map(({ id }) => id);
+}
+
 /** Returns the file at the place that an error names, such as `messages.2.content.1.image`. */
 export function findNamedFile(
   reason: string,

@@ -81,6 +81,14 @@ test('after an error about their number, only as many pictures are sent as the s
   expect([refused.maxPictures, refused.files.list().size]).toEqual([2, 0]);
 });
 
+test('a picture that a request contains twice counts twice', () => {
+  const refused = new UnsupportedFeatures({ scale: 1 }, () => 0);
+  const error = createError(400, 'At most 1 image(s) may be provided in one prompt.');
+  const messages = listPictures('photo', 'photo');
+  refused.learnFromError(error, { effort: undefined, tools: {}, messages });
+  expect([refused.maxPictures, refused.files.list().size]).toEqual([1, 0]);
+});
+
 test('a refused tool is offered again after its description has changed', () => {
   const measured = { scale: 1 };
   const refused = new UnsupportedFeatures(measured, () => 0);

@@ -2,12 +2,16 @@ import { APICallError, type ModelMessage, type ToolSet } from 'ai';
 import { asFields } from '../../base/http/input';
 import { hashOf } from '../../base/ids';
 import type { TextValues } from '../../base/texts/language';
-import { isContextTooLong, readReason } from '../../integrations/models/modelErrors';
+import {
+  isContextTooLong,
+  isRequestTooLarge,
+  readReason,
+} from '../../integrations/models/modelErrors';
 import type { ModelAbility } from '../../integrations/models/modelServer';
 import { deniesAbility, parsePictureLimit } from '../../integrations/models/refusalReasons';
 import { type LearnedLimits, recordRefusal } from './learnedLimits';
 import { RefusedFiles } from './refusedFiles';
-import { findNamedFile, listSentFiles } from './sentFiles';
+import { countFileBytes, findNamedFile, listParts, listSentFiles } from './sentFiles';
 import { shortenList } from './shorten';
 
 /** The parts of a request that a server may reject. */
@@ -45,9 +49,13 @@ const makeToolsNotice = (names: string[]): Notice => ({
 const historyPattern = /tool.?(result|call.?id|use.?id)|tool_calls|role\W{1,4}tool/i;
 const effortPattern = /\beffort\b|reasoning.?effort|thinking.?(level|budget)/i;
 const toolsPattern = /\btools?\b|\bfunctions?\b|function.?declaration/i;
-/** Also matches errors that give no reason, as Google and some gateways send for a file. */
+/**
+ * Matches errors that may not return: they give no reason, or they come from a gateway, which may
+ * pass the next request to another server.
+ */
+const passingPattern = /invalid argument|provider returned error|'tool_choice' value/i;
 const filesPattern =
-  /image|picture|vision|multimodal|media|mime|base64|content.?part|\b(pdfs?|documents?|files?)\b|invalid argument|provider returned error/i;
+  /image|picture|vision|multimodal|media|mime|base64|content.?part|\b(pdfs?|documents?|files?)\b/i;
 
 /** Matches errors of local programs about a picture, for which they use the status of a crash. */
 const brokenPicturePattern = /(load|decode|process|open|read|identify)\w* .{0,10}(image|picture)/i;
@@ -79,6 +87,8 @@ export class UnsupportedFeatures {
   readonly files: RefusedFiles;
   /** The server rejects one of the tools, but does not say which. They stay out of this answer. */
   private hasUnclearTool = false;
+  /** The request was repeated after an error that may not return. */
+  private isRepetition = false;
 
   constructor(
     private readonly limits: LearnedLimits,
@@ -99,21 +109,31 @@ export class UnsupportedFeatures {
   }
 
   /**
-   * Finds out which part of the request an error is about and omits it from now on. Returns
-   * notices for the user, or null if omitting something would not help.
+   * Finds out which part of the request an error is about and omits it from now on. After an error
+   * that may not return, the same request is first sent again. Returns notices for the user, or
+   * null if omitting something would not help.
    */
   learnFromError(error: unknown, { effort, tools, messages }: SentRequest): Notice[] | null {
     if (!APICallError.isInstance(error) || isContextTooLong(error)) return null;
     const { statusCode: status = 500, message, requestBodyValues } = error;
     if (status > 500 || [401, 402, 429].includes(status)) return null;
     const reason = `${message} ${readReason(error)}`.slice(0, MAX_REASON_LENGTH);
+    const isPassing = passingPattern.test(reason);
+    if (isPassing && !this.isRepetition) {
+      this.isRepetition = true;
+      return [];
+    }
     const denied = (['tools', 'pdfs', 'pictures'] as const).filter((one) =>
       deniesAbility(reason, one),
     );
-    if (status === 500 && denied.length === 0 && !brokenPicturePattern.test(reason)) return null;
+    const pictures = listParts(messages).filter(({ type }) => type === 'image');
+    const most = parsePictureLimit(reason, pictures.length);
+    const isClear = denied.length > 0 || most || brokenPicturePattern.test(reason);
+    if (status === 500 && !isClear) return null;
     if (effort && effortPattern.test(reason)) return [this.omitFeature('effort')];
     const names = Object.keys(tools);
-    if (names.length > 0 && toolsPattern.test(reason) && !historyPattern.test(reason)) {
+    const isAboutTools = denied.includes('tools') || toolsPattern.test(reason);
+    if (names.length > 0 && isAboutTools && !historyPattern.test(reason)) {
       if (denied.includes('tools')) return [this.omitFeature('tools')];
       const named = findNamedTools(reason, names);
       if (named.length > 0) return [this.omitTools(named, tools)];
@@ -125,8 +145,8 @@ export class UnsupportedFeatures {
       files.some(({ isPdf }) => one === (isPdf ? 'pdfs' : 'pictures')),
     );
     if (lacking) return [this.omitFeature(lacking)];
-    if (files.length === 0 || status === 404 || !filesPattern.test(reason)) return null;
-    const most = parsePictureLimit(reason, files.filter(({ isPdf }) => !isPdf).length);
+    if (files.length === 0 || status === 404) return null;
+    if (!isPassing && !filesPattern.test(reason)) return null;
     if (most && most < (this.maxPictures ?? Number.POSITIVE_INFINITY)) {
       recordRefusal(this.limits, { pictures: most }, this.now());
       return [];
@@ -134,6 +154,27 @@ export class UnsupportedFeatures {
     const named = findNamedFile(reason, requestBodyValues, files);
     const ids = files.map(({ id }) => id);
     return this.files.tryWithoutOthers(ids, named) ? [] : null;
+  }
+
+  /** Remembers what the last errors were about, once the server has accepted a request. */
+  learnFromResponse(): void {
+    this.isRepetition = false;
+    this.files.learnFromResponse();
+  }
+
+  /**
+   * If the request was too large, lowers the limit for the size of all files together, or leaves out
+   * the only one. Returns false if there was none.
+   */
+  limitFiles(error: unknown, messages: ModelMessage[]): boolean {
+    const [newest, ...older] = isRequestTooLarge(error) ? listSentFiles(messages) : [];
+    if (!newest) return false;
+    const refused =
+      older.length > 0
+        ? { fileBytes: countFileBytes(messages) / 2 }
+        : { files: [...(this.limits.files ?? []), newest.id] };
+    recordRefusal(this.limits, refused, this.now());
+    return true;
   }
 
   /** Returns the notices about features that are omitted because of earlier errors. */

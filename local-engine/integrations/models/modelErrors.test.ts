@@ -1,6 +1,6 @@
 import { APICallError } from 'ai';
 import { expect, test } from 'vitest';
-import { isContextTooLong, toModelError } from './modelErrors';
+import { isContextTooLong, isRequestTooLarge, toModelError } from './modelErrors';
 
 test.each([
   [400, 'prompt is too long: 210331 tokens > 200000 maximum', true],
@@ -15,6 +15,7 @@ test.each([
   [400, 'the request exceeds the available context size, try increasing it', true],
   [429, 'Request too large for it on tokens per min (TPM): Limit 30000, Requested 35000.', true],
   [429, 'Rate limit reached on tokens per min: Limit 30000, Used 29000. Try again in 9s.', false],
+  [400, 'Request payload size exceeds the limit: 20971520 bytes.', false],
   [400, 'The temperature is too high', false],
   [500, 'prompt is too long', false],
 ])(
@@ -25,6 +26,21 @@ test.each([
     expect(isContextTooLong(error)).toBe(isAboutLength);
   },
 );
+
+test.each([
+  [400, 'Request payload size exceeds the limit: 20971520 bytes.', true],
+  [413, '{"type":"request_too_large","message":"Request exceeds the maximum size"}', true],
+  [413, '<html><title>413 Request Entity Too Large</title></html>', true],
+  [500, 'PayloadTooLargeError: request entity too large', true],
+  [413, 'Request too large for it on tokens per minute (TPM): Limit 6000, Requested 8000', false],
+  [413, 'Request body too large for gpt-4o model. Max size: 8000 tokens.', false],
+  [400, 'This request exceeds the available context size', false],
+  [400, 'The request exceeds the limit of 5 images', false],
+  [400, 'messages.0.content.1.image.source.base64: image exceeds 5 MB maximum', false],
+])('recognizes whether error %i “%s” means too many bytes: %s', (statusCode, message, isLarge) => {
+  const facts = { url: '', requestBodyValues: {}, responseBody: message };
+  expect(isRequestTooLarge(new APICallError({ message, statusCode, ...facts }))).toBe(isLarge);
+});
 
 const page = '<!doctype html><title>Blocked</title><script>const context = window.length</script>';
 

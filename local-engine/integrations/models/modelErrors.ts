@@ -30,6 +30,8 @@ const tooLongPattern = new RegExp(
   ].join('|'),
   'i',
 );
+const tooLargePattern =
+  /\b(request|payload|body|entity)( \w+){0,2} too large\b|\b(request|payload|body) size exceeds\b/i;
 const wrongKeyPattern =
   /(incorrect|invalid|not valid).{0,20}api.?key|api.?key.{0,20}(incorrect|invalid|not valid)/i;
 
@@ -83,6 +85,18 @@ export function isContextTooLong(error: unknown): boolean {
   }
   // An error within the response stream is a plain object.
   return isRecord(error) && typeof error.message === 'string' && tooLongPattern.test(error.message);
+}
+
+/**
+ * Whether the request has too many bytes, which files cause and not the length of the conversation.
+ * Some providers also use status 413 for too many tokens.
+ */
+export function isRequestTooLarge(error: unknown): boolean {
+  if (!APICallError.isInstance(error)) return false;
+  const reason = readReason(error);
+  return (
+    (error.statusCode === 413 || tooLargePattern.test(reason)) && !/token|context/i.test(reason)
+  );
 }
 
 /**

@@ -144,13 +144,16 @@ export const acceptsPdfs = (access: ServerAddress): boolean =>
 export const effortOption = (effort: string | undefined) =>
   effort ? { tolva: { effort } } : undefined;
 
-/** Middleware that translates the options and tools of a request for the provider. */
+/**
+ * Middleware that translates the options and tools of a request for the provider. The choice of
+ * tools is never sent: "auto" is the default everywhere, and some servers refuse the field.
+ */
 export const adaptRequest = ({
   requestOptions,
   adaptTool,
 }: ProtocolAdapter): LanguageModelMiddleware => ({
   specificationVersion: 'v3',
-  async transformParams({ params, model }) {
+  async transformParams({ params: { toolChoice: _, ...params }, model }) {
     const { effort } = params.providerOptions?.tolva ?? {};
     const tools = params.tools?.map((one) =>
       one.type === 'function' ? { ...one, ...adaptTool?.(one) } : one,

@@ -34,13 +34,14 @@ const createPattern = ({ things, fields }: AbilityWords): RegExp =>
     [
       `(?:\\bnot?|n't|cannot|endpoints found that) (?:yet )?(?:support|accept|allow|handle|process|use)(?: any| the use of)? (?:${things})\\b${restriction}`,
       `(?:^|[^\\w ] ?|\\bthe )(?:${things}|${fields})\\b\\W{0,2} (?:is|are) (?:currently )?(?:not|only) (?:yet )?(?:supported|enabled|allowed|available|accepted)(?! (?:for|in) (?:files|images|format))`,
-      `(?:parameters?|arguments?|supplied|permitted|name|variant|value|tag|content|type)(?!\\.|":)\\W{1,4}(?:${fields})(?:$|[^\\w[. /]|[. ](?!\\w))`,
+      `(?:param(?:eter)?s?|arguments?|supplied|permitted|name|variant|value|tag|content|type)(?!\\.|":)\\W{1,4}(?:${fields})(?:$|[^\\w[. /]|[. ](?!\\w))`,
     ].join('|'),
     'i',
   );
 
 const otherPatterns = {
-  tools: /tools? (param|choice) requires --|"tools"\],"msg":"extra inputs/i,
+  tools:
+    /tools?(_choice)? (param|choice) requires --|"tools"\],"msg":"extra inputs|unsupported tool_call_parser|endpoints found that (support the provided 'tool_choice'|can handle the requested param)/i,
   pictures:
     /not a multi-?modal model|at most 0 image|missing data required for image|content\W.{0,30}must be a string/i,
   pdfs: /^$/,
@@ -59,15 +60,19 @@ const patterns = {
 export const deniesAbility = (reason: string, ability: keyof typeof patterns): boolean =>
   patterns[ability].test(reason) || otherPatterns[ability].test(reason);
 
+const onePicturePattern =
+  /\b(?:a single|multiple|(?:only|than|most|supports?|accepts?|allows?) one) (?:images?|pictures?)\b/i;
 const tooManyPicturesPattern =
-  /too many (?:images|pictures|media)|too much media|(?:number|count) of (?:images|pictures)|(?:at most|up to) \d+ (?:images?|pictures)\b/i;
+  /too many (?:images|pictures|media)|too much media|(?:number|count) of (?:images|pictures)|image (?:count|limit)|(?:at most|up to|only|than|maximum of|passed) \d+ (?:images?|pictures?)\b/i;
 
 /**
  * Returns how many of the sent pictures the server accepts in a request, if an error says that
  * there are too many. If it does not say how many are accepted, half of them are tried.
  */
 export function parsePictureLimit(reason: string, sent: number): number | undefined {
-  if (sent < 2 || !tooManyPicturesPattern.test(reason)) return undefined;
+  if (sent < 2) return undefined;
+  if (onePicturePattern.test(reason)) return 1;
+  if (!tooManyPicturesPattern.test(reason)) return undefined;
   const numbers = (reason.match(/\b\d{1,3}\b/g) ?? []).map(Number);
   const limits = numbers.filter((number) => number > 0 && number < sent);
   return limits.length > 0 ? Math.max(...limits) : Math.floor(sent / 2);

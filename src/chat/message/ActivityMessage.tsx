@@ -1,4 +1,5 @@
 import { Check, CircleAlert, Cog } from 'lucide-react';
+import { getErrorWords } from '../../engine/records/errorWords';
 import type { Message } from '../../engine/records/types';
 import { isAuthErrorLine, isQuotaErrorLine } from '../../i18n/botText';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -18,7 +19,7 @@ export function ActivityMessage({ message, onConnectAI }: ActivityMessageProps) 
   const { t } = useI18n();
   const { name = '', failed = false } = message.activity ?? {};
   const id = `message-${message.id}`;
-  if (isAuthErrorLine(name)) {
+  if (isAuthErrorLine(getErrorWords(message))) {
     return (
       <div id={id} className="activity-message activity-message--auth">
         <CircleAlert aria-hidden="true" />
@@ -32,7 +33,7 @@ export function ActivityMessage({ message, onConnectAI }: ActivityMessageProps) 
       </div>
     );
   }
-  if (isQuotaErrorLine(name)) return null;
+  if (isQuotaErrorLine(getErrorWords(message))) return null;
   const EndIcon = failed ? CircleAlert : Check;
   return (
     <div id={id} className={failed ? 'activity-message is-failed' : 'activity-message'}>

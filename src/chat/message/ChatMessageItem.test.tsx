@@ -40,6 +40,17 @@ it('shows "No model was connected" in place of a sign-in error', async () => {
   expect(screen.queryByText(/not logged in/)).toBeNull();
 });
 
+it('shows an answer that speaks of a sign-in error', async () => {
+  const text = 'Error: you are not logged in. Sign in again.';
+  for (const mark of [{ turnTerminal: true }, { itemId: 'written before a step' }] as const) {
+    const message = makeMessage('m', 1, { text, ...mark });
+    const parts = makeChatParts(await createEngineWithMessages([message]));
+    renderInChat(<ChatMessageItem as="message" message={message} isContinued={false} />, parts);
+    expect(await screen.findByText(text)).toBeTruthy();
+    cleanup();
+  }
+});
+
 it.each([
   ['quota', { text: 'Error: usage limit reached' }],
   ['screen', { kind: 'screen' }],

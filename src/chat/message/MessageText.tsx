@@ -1,5 +1,6 @@
 import { Suspense, useMemo } from 'react';
 import { MessageMarkdown } from '../../content/markdown/MessageMarkdown';
+import { getErrorWords } from '../../engine/records/errorWords';
 import type { Message } from '../../engine/records/types';
 import { isAuthNotice } from '../../i18n/botText';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -45,7 +46,7 @@ export function MessageText({ message, partial, draftKey }: MessageTextProps) {
   const isStreaming = !message && !partial;
   if (!text) return null;
   const isBot = message?.role === 'bot';
-  if (isBot && isAuthNotice(text)) {
+  if (message && isAuthNotice(getErrorWords(message))) {
     return (
       <Suspense fallback={null}>
         <ModelNotConnectedNote />

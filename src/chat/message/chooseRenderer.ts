@@ -1,3 +1,4 @@
+import { getErrorWords, isDigestText } from '../../engine/records/errorWords';
 import type { Message } from '../../engine/records/types';
 import { isAuthErrorLine, isAuthNotice, isQuotaErrorLine, isQuotaNotice } from '../../i18n/botText';
 import type { ToolActivityMode } from '../activity/toolMode';
@@ -14,8 +15,6 @@ export type MessageRenderer =
   | 'quota'
   | null;
 
-const isDigestText = (text: string) => /^\s*\[digest\]/i.test(text);
-
 const hasChanges = ({ digest }: Message) => {
   const { changed = [], added = [], deleted = [] } = digest?.files ?? {};
   return Boolean(digest?.memory?.length || changed.length || added.length || deleted.length);
@@ -27,14 +26,14 @@ const hasChanges = ({ digest }: Message) => {
  */
 export const isGroupedStep = (message: Message): boolean =>
   message.kind === 'activity' &&
-  !isAuthErrorLine(message.activity?.name) &&
-  !isQuotaErrorLine(message.activity?.name);
+  !isAuthErrorLine(getErrorWords(message)) &&
+  !isQuotaErrorLine(getErrorWords(message));
 
 /** Returns how to render a message, or null to hide it. The first matching rule counts. */
 export function chooseRenderer(message: Message, mode: ToolActivityMode): MessageRenderer {
-  const { kind, role, text, activity } = message;
-  const isBot = role === 'bot';
-  const isSignInNotice = isAuthNotice(text);
+  const { kind } = message;
+  const errorWords = getErrorWords(message);
+  const isSignInNotice = isAuthNotice(errorWords);
   const isFromTeam = message.digest ?? message.handoff ?? message.threadRef ?? message.comm;
 
   if (isFromTeam && !isSignInNotice) {
@@ -42,13 +41,13 @@ export function chooseRenderer(message: Message, mode: ToolActivityMode): Messag
     return hasChanges(message) ? 'agent-with-changes' : 'agent';
   }
   if (kind === 'activity') {
-    if (isQuotaErrorLine(activity?.name)) return null;
-    if (isAuthErrorLine(activity?.name) || mode === 'detailed') return 'step';
+    if (isQuotaErrorLine(errorWords)) return null;
+    if (isAuthErrorLine(errorWords) || mode === 'detailed') return 'step';
     return mode === 'hidden' ? null : 'run';
   }
   if (kind === 'screen') return 'screen';
-  if (isBot && isQuotaNotice(text)) return 'quota';
-  if ((kind === 'digest' || isDigestText(text)) && !(isBot && isSignInNotice)) return null;
+  if (isQuotaNotice(errorWords)) return 'quota';
+  if ((kind === 'digest' || isDigestText(errorWords)) && !isSignInNotice) return null;
   return 'message';
 }
 

@@ -13,6 +13,9 @@ it('finds the latest quota error since the last question', () => {
   expect(keyOf([user, notice, step], null)).toBe('msg:s');
   expect(keyOf([notice, user], null)).toBeUndefined();
   expect(keyOf([user, makeMessage('t', 2, { text: `On limits: ${quota}` })], null)).toBeUndefined();
+  const isFine = { tool: { name: 'read_file', ok: true } };
+  expect(keyOf([user, { ...step, ...isFine }], null)).toBeUndefined();
+  expect(keyOf([user, { ...notice, turnTerminal: true }], null)).toBeUndefined();
   expect(keyOf([], quota)).toBe(`send:${quota}`);
   expect(keyOf([], 'Error: you are signed out')).toBeUndefined();
 });

@@ -1,3 +1,4 @@
+import { getErrorWords } from '../../engine/records/errorWords';
 import type { Message } from '../../engine/records/types';
 import { isAuthErrorLine, isQuotaErrorLine } from '../../i18n/botText';
 import type { QuotaNotice } from './types';
@@ -7,9 +8,10 @@ const noticeStart = /^\s*(?:\[digest\]|error:|notice:)/i;
 const isQuotaFailure = (text: string | null | undefined): text is string =>
   isQuotaErrorLine(text) && !isAuthErrorLine(text);
 
-function getQuotaText({ kind, activity, text }: Message): string | null {
-  const candidate = kind === 'activity' ? activity?.name : noticeStart.test(text) && text;
-  return candidate && isQuotaFailure(candidate) ? candidate : null;
+function getQuotaText(message: Message): string | null {
+  const words = getErrorWords(message);
+  const isNotice = message.kind === 'activity' || noticeStart.test(words);
+  return isNotice && isQuotaFailure(words) ? words : null;
 }
 
 /** Returns the latest quota error, unless the user has written a message since. */

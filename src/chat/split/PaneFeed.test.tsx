@@ -38,6 +38,13 @@ it('shows all loaded messages, but not thousands that the main chat shows as wel
   expect(screen.getAllByRole('article')).toHaveLength(60);
 });
 
+it('shows an answer that speaks of a sign-in error, but not the error itself', async () => {
+  const text = 'Error: you are not logged in. Sign in again.';
+  show([makeMessage('answer', 1, { text, turnTerminal: true }), makeMessage('error', 2, { text })]);
+  expect(await screen.findAllByText(text)).toHaveLength(1);
+  expect(screen.getAllByText('No model was connected')).toHaveLength(1);
+});
+
 it('lists files only below the text, and shows the data of pages as a list', async () => {
   const attachments = [
     { kind: 'file', name: 'notes.txt', path: 'files/notes.txt' },

@@ -2,6 +2,7 @@ import { memo, Suspense, useMemo } from 'react';
 import { ChatMascot } from '../../bots/avatar/ChatMascot';
 import { OpenInCanvasButton } from '../../content/canvas/OpenInCanvasButton';
 import { MessageMarkdown } from '../../content/markdown/MessageMarkdown';
+import { getErrorWords } from '../../engine/records/errorWords';
 import type { Message } from '../../engine/records/types';
 import { isAuthNotice } from '../../i18n/botText';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -86,7 +87,7 @@ function PaneText({ parts: { view, target }, message, draftKey }: PaneTextProps)
   );
   const text = message ? getDisplayText(message) : (draft ?? '');
   if (!text.trim()) return null;
-  if (message?.role === 'bot' && isAuthNotice(text)) return <ModelNotConnectedNote />;
+  if (message && isAuthNotice(getErrorWords(message))) return <ModelNotConnectedNote />;
   return (
     <MessageMarkdown
       text={text}

@@ -17,6 +17,7 @@ import {
 } from './coerce';
 import { copyFlags, copyIds, copyNumbers } from './copyFields';
 import { normalizeTurnDigest } from './digest';
+import { isDigestText } from './errorWords';
 import { normalizeHandoff } from './handoff';
 import { readActivity, readComm, readRoomRequest, readThreadRef, readTool } from './messageParts';
 import type {
@@ -76,7 +77,8 @@ function readHtml(raw: RawRecord): HtmlArtifact | undefined {
 
 function shownText(raw: RawRecord, kind: string, hasArtifact: boolean): string {
   const text = replaceAttachmentTags(raw.text);
-  if ((kind === 'digest' || /^\s*\[digest\]/i.test(text)) && isAuthErrorLine(text)) {
+  const isDigest = kind === 'digest' || (!raw.itemId && isDigestText(text));
+  if (isDigest && isAuthErrorLine(text)) {
     return 'error: authentication required · not logged in';
   }
   // A text that begins with "[App]" is only the caption of an app. The app itself is shown

@@ -18,8 +18,8 @@ async function open() {
   });
   const handoff = createHandoff(engine);
   handoff.watch();
-  const answer = (text: string) =>
-    engine.mergeThreadSeq70('a-main', [makeMessage('reply', 6, { text })]);
+  const answer = (text: string, values = {}) =>
+    engine.mergeThreadSeq70('a-main', [makeMessage('reply', 6, { text, ...values })]);
   return { engine, calls, handoff, answer };
 }
 
@@ -70,6 +70,15 @@ it('ignores a summary after cancelling, and does not use an error as the summary
   answer('Error: usage limit reached, try again in 5 minutes');
   await settle();
   expect(handoff.get()).toEqual({ phase: 'error', error: "Couldn't send. Try again." });
+  expect(calls.createThread).not.toHaveBeenCalled();
+});
+
+it('does not use the reason of a failed answer as the summary', async () => {
+  const { calls, handoff, answer } = await open();
+  await handoff.start();
+  answer('This answer was cut off.', { turnTerminal: true, hasFailed: true });
+  await settle();
+  expect(handoff.get().phase).toBe('error');
   expect(calls.createThread).not.toHaveBeenCalled();
 });
 
@@ -128,5 +137,5 @@ it.each([
     'one',
   ],
 ])('finds the summary reply only when it is complete: %s', (_, messages, isBusy, expected) => {
-  expect(findSummaryReply(messages, request, isBusy)).toBe(expected);
+  expect(findSummaryReply(messages, request, isBusy)?.text ?? null).toBe(expected);
 });

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { sendMessage } from '../../../engine/endpoints/sendMessage';
 import { createThread } from '../../../engine/endpoints/threads';
 import { newUuid } from '../../../engine/newUuid';
+import { getErrorWords } from '../../../engine/records/errorWords';
 import type { Message } from '../../../engine/records/types';
 import { createStore } from '../../../engine/store';
 import { isAuthNotice, isQuotaNotice } from '../../../i18n/botText';
@@ -19,12 +20,12 @@ interface SummaryRequest {
 const textKinds = ['', 'message', 'text', 'chat'];
 const isFromBot = ({ role }: Message) => role === 'bot';
 
-/** Returns the bot's summary as soon as it is complete. */
+/** Returns the message with the bot's summary as soon as it is complete. */
 export function findSummaryReply(
   messages: Message[],
   { text, sentAt }: SummaryRequest,
   isBusy: boolean,
-): string | null {
+): Message | null {
   const requestIndex = messages.findLastIndex(
     (message) => message.role === 'user' && message.text.trim() === text.trim(),
   );
@@ -37,7 +38,7 @@ export function findSummaryReply(
       isFromBot(message) && textKinds.includes(message.kind ?? '') && message.text.trim() !== '',
   );
   if (!reply || (isBusy && reply === after.findLast(isFromBot))) return null;
-  return reply.text.trim();
+  return reply;
 }
 
 export const SUMMARY_WAIT_MS = 180_000;
@@ -110,8 +111,10 @@ export function createHandoff(engine: EngineState) {
     const reply = findSummaryReply(selectedMessages, pending, busy);
     if (reply === null) return;
     // The reply is an error message of the model, not a summary.
-    if (isAuthNotice(reply) || isQuotaNotice(reply)) fail(sendErrorText);
-    else void moveToNewThread(pending, reply);
+    const errorWords = getErrorWords(reply);
+    if (reply.hasFailed || isAuthNotice(errorWords) || isQuotaNotice(errorWords))
+      fail(sendErrorText);
+    else void moveToNewThread(pending, reply.text.trim());
   }
 
   return {

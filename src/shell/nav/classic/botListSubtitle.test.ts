@@ -29,6 +29,11 @@ it.each([
     { messages: [createMessage('You have hit your usage limit')] },
     "No reply: this model's quota ran out",
   ],
+  [
+    { messages: [makeMessage('Error 401 means: unauthorized', 1, { turnTerminal: true })] },
+    'Error 401 means: unauthorized',
+  ],
+  [{ messages: [makeMessage('What is my quota?', 1, { role: 'user' })] }, 'What is my quota?'],
   [{ description: 'Plans trips' }, 'Plans trips'],
   [{}, 'Open main thread'],
 ])('the row of a bot with %j shows "%s"', (values, subtitle) => {

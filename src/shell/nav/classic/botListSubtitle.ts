@@ -1,4 +1,5 @@
 import { activityLabel } from '../../../chat/activity/toolText';
+import { getErrorWords } from '../../../engine/records/errorWords';
 import type { Bot } from '../../../engine/records/types';
 import { cutText } from '../../../engine/shortenText';
 import { isAuthErrorLine, isQuotaErrorLine, replaceAttachmentTags } from '../../../i18n/botText';
@@ -19,10 +20,11 @@ export function botListSubtitle(bot: Bot): string {
     ({ kind, text }) => kind !== 'activity' && text.trim() !== '',
   );
   if (!message) return bot.description || translate('Открыть основной диалог');
-  if (isAuthErrorLine(message.text)) {
+  const errorWords = getErrorWords(message);
+  if (isAuthErrorLine(errorWords)) {
     return translate('Модель не подключена · откройте настройки ИИ');
   }
-  if (isQuotaErrorLine(message.text)) return translate('quota88p1.inline');
+  if (isQuotaErrorLine(errorWords)) return translate('quota88p1.inline');
   // A row shows only one line, and an answer can be very long.
   return replaceAttachmentTags(cutText(message.text, 2000)).replace(/\s+/g, ' ').trim();
 }
