@@ -14,6 +14,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { Database } from './base/database/database';
 import { StartFailure } from './base/startFailure';
 import { workspaceOf } from './context';
+import { TestModel } from './integrations/models/testModel';
 import { readLocalHostName } from './people/accounts';
 import { RoomClient } from './rooms/testRoom';
 import { Guest } from './sharing/testSharing';
@@ -100,6 +101,35 @@ test('a room and a lent bot of an earlier release still work', async () => {
   expect(texts).toEqual(['When do I cut roses?', 'An old answer.']);
   expect(await bea.lease()).toMatchObject({ status: 'active', bot_id: lent?.id });
   await engine.stop();
+});
+
+test('copies of chats from an earlier release know what the others have done', async () => {
+  restoreRelease('copies-2026');
+  const [engine, model] = await Promise.all([start(), TestModel.start()]);
+  await engine.connectModel(model, 'large');
+  const read = async (title: string): Promise<string> => {
+    const sql = 'SELECT id FROM threads WHERE title = ?';
+    const threadId = engine.engine.db.first<{ id: string }>(sql, title)?.id;
+    model.replies = [{ text: 'Yes.' }];
+    await engine.send('Is it done?', { threadId });
+    expect((await engine.waitUntilIdle(threadId)).at(-1)?.text).toBe('Yes.');
+    return JSON.stringify(model.requests.findLast(({ stream }) => stream)?.messages);
+  };
+  const isNoted = /<output>\\+nmcp__notes__add_note.*Milk.*Note 1 is kept\..*Is it done/;
+  for (const title of ['Forked early', 'Forked late', 'Forked twice']) {
+    const messages = await read(title);
+    expect(messages).toMatch(isNoted);
+    expect(messages.split('Note 1 is kept.')).toHaveLength(2);
+  }
+  const notes = await read('Notes');
+  // The chat itself shows the note about milk, and another version of it the one about tea.
+  expect(notes.split('Note 1 is kept.')).toHaveLength(2);
+  expect(notes).toMatch(/<output>\\+nmcp__notes__add_note.*Tea.*Note 2 is kept\..*Is it done/);
+  expect(await read('Plans')).toMatch(
+    /This is done: Roses.*trigger .*Roses.*The user has undone this/,
+  );
+  expect(await read('Forked summary')).toMatch(/Salt waits for a yes\..*Note 3 is kept\./);
+  await Promise.all([engine.stop(), model.stop()]);
 });
 
 test.each<[string, () => void, RegExp]>([

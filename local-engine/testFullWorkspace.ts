@@ -28,8 +28,10 @@ import { saveLimits } from './workspaces/settings/limits';
 import { addSkill } from './workspaces/skills/skills';
 import { assignSkills, setLibrarySkillEnabled } from './workspaces/skills/skillsLibrary';
 import { allowAction } from './workspaces/threads/allowedActions';
+import { addDeed } from './workspaces/threads/deeds';
+import { annotateMessage } from './workspaces/threads/messages';
 import { closeQueueItem, enqueue } from './workspaces/threads/queue';
-import { changeThread, createThread } from './workspaces/threads/threads';
+import { changeThread, createThread, requireThread } from './workspaces/threads/threads';
 import { saveMailAccount } from './workspaces/vault/mailAccounts';
 import { addSecret } from './workspaces/vault/secrets';
 
@@ -107,6 +109,10 @@ async function addContents(w: Workspace, botId: string, threadId: string): Promi
   saveSpendRules(w, { stops: 'unattended', server: caps, bots: { [botId]: caps } });
   recordCost({ id: 't', w, botId, threadId }, selection, 0.01);
   closeQueueItem(w, enqueue(w, { botId, threadId, text: 'Later', sendId: 'later' }), 'sent');
+  const { leafId } = requireThread(w, threadId);
+  addDeed(w, threadId, leafId ?? '');
+  const told = { [botId]: { upTo: 'd', before: '[Tea is ready]', after: '[It was undone]' } };
+  annotateMessage(w, threadId, leafId ?? '', { told, heardBy: 't' });
   const agent = { platform: 'grok_bot' as const, owner: 'ada', agentId: 'p1' };
   saveImportedAgent(w, agent, botId);
   const card = {

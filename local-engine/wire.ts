@@ -124,6 +124,13 @@ export interface TextPart {
   path?: string;
 }
 
+interface ToldNews {
+  /** The id of the last deed that the bot knew then. */
+  upTo: string;
+  before?: string;
+  after?: string;
+}
+
 /** The optional fields of a message. */
 export interface MessageParts {
   kind?: string;
@@ -181,12 +188,12 @@ export interface MessageParts {
   call?: ToolCall;
   /** Further tool calls of the same response. They wait for the user's decision. */
   callsBehind?: ToolCall[];
-  /**
-   * What the bot has done outside of this conversation, for the model: with a question, the steps
-   * and cards that followed the decision about it; with another message, those of other versions.
-   * Stored only in copies, where a question without such steps has an empty list.
-   */
-  elsewhere?: MessageRecord[];
+  /** The deeds that are news at this message, by the id of the bot that reads them. */
+  told?: Record<string, ToldNews>;
+  /** The turn that continued after the user's answer, if nothing was said in between. */
+  heardBy?: string | undefined;
+  /** In a copied chat: the id of the first original of this message. */
+  copyOf?: string;
   digest?: Record<string, unknown>;
   /** The practice bot wrote this message. */
   isPractice?: true;

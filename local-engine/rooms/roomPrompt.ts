@@ -58,8 +58,8 @@ export function formatHistoryForBot(turn: Turn, branch: MessageRecord[]): Messag
   if (!findRoom(w, w.accountId)) return branch;
   const getName = createNameReader(w);
   const history = branch.flatMap((message): MessageRecord[] => {
-    const { id, at, parentId, role, kind, text, authorId, from, attachments } = message;
-    const common = { id, at, parentId, kind: 'text', role: 'user' as const };
+    const { id, at, parentId, role, kind, text, authorId, from, attachments, told } = message;
+    const common = { id, at, parentId, told, kind: 'text', role: 'user' as const };
     if (role === 'user') {
       const restoredName = from && `${from.name} (from a backup)`;
       const author = authorId ? formatLine(w, getName(authorId)) : (restoredName ?? 'Planned');
@@ -68,7 +68,8 @@ export function formatHistoryForBot(turn: Turn, branch: MessageRecord[]): Messag
       ];
     }
     if (authorId === botId) return [message];
-    if (kind !== 'text' || !text.trim()) return [];
+    if (kind !== 'text' || !text.trim())
+      return told?.[botId]?.after ? [{ ...common, kind: 'activity', role: 'bot', text: '' }] : [];
     const author = from?.name ?? (authorId ? getBotName(w, authorId) : 'A bot');
     return [{ ...common, text: formatWithAuthor(`${author} (a bot)`, text) }];
   });

@@ -74,6 +74,18 @@ test('a bot uses a service in a room only after the owner of the service approve
   const second = (await ownersRoom.waitUntilIdle()).messages.at(-1);
   expect(second).toMatchObject({ turnState: 'awaiting_owner' });
   expect(second?.text).toContain('Text: Buy beans');
+
+  // The room has talked on when the owner answers.
+  model.replies.push({ text: 'Good morning.' }, { text: 'Then not.' });
+  await adasRoom.send('Hello', [botId]);
+  await adasRoom.waitUntilIdle();
+  await adasRoom.send('Nice weather');
+  const refusal = { approvalId: second?.decision?.approvalId, decision: 'declined' };
+  await ownersRoom.call('POST', `/turns/${second?.turnId}/c9`, refusal);
+  expect((await ownersRoom.waitUntilIdle()).messages.at(-1)?.text).toBe('Then not.');
+  expect(JSON.stringify(model.requests.at(-1)?.messages)).toMatch(
+    /has not answered yet.*Good morning\..*Buy beans.*needs said no/,
+  );
 });
 
 test.each([

@@ -1120,4 +1120,104 @@ export const migrations = [
   CREATE INDEX messagesWithFiles ON messages (accountId, threadId)
     WHERE instr(record, '"attachments":');
   `,
+  `
+  -- What bots have done and users have decided, besides the words of a chat. All copies of a chat
+  -- have one list, the "family", whose name is the id of the first chat.
+  CREATE TABLE deeds (
+    seq INTEGER PRIMARY KEY,
+    id TEXT NOT NULL UNIQUE,
+    accountId TEXT NOT NULL,
+    family TEXT NOT NULL,
+    threadId TEXT NOT NULL REFERENCES threads (id) ON DELETE CASCADE,
+    messageId TEXT NOT NULL REFERENCES messages (id) ON DELETE CASCADE,
+    what TEXT NOT NULL
+  );
+  CREATE INDEX deedsOfFamily ON deeds (accountId, family);
+  CREATE INDEX deedsOfThread ON deeds (threadId);
+  CREATE INDEX deedsOfMessage ON deeds (messageId);
+  DROP INDEX undoneChanges;
+
+  -- Earlier versions did not store which chat was copied, but a copy has turns of its original.
+  CREATE TABLE copiedThreads AS
+    SELECT messages.threadId AS id, turns.threadId AS family, MIN(messages.seq) AS seq
+      FROM messages JOIN turns ON turns.id = turnId AND turns.accountId = messages.accountId
+      WHERE turns.threadId <> messages.threadId GROUP BY messages.threadId;
+  UPDATE threads SET record = json_set(record, '$.family', copiedThreads.family)
+    FROM copiedThreads WHERE copiedThreads.id = threads.id AND json_valid(record);
+  -- Copied messages keep their time, which no two messages of a chat share.
+  CREATE TABLE familyMessages AS
+    SELECT IFNULL(family, threadId) AS family, at, messages.seq, messages.id
+      FROM messages LEFT JOIN copiedThreads ON copiedThreads.id = threadId
+      WHERE family IS NOT NULL OR threadId IN (SELECT family FROM copiedThreads);
+  CREATE INDEX familyMessagesByTime ON familyMessages (family, at, seq);
+  UPDATE messages SET record = json_set(record, '$.copyOf', original.id)
+    FROM familyMessages AS copy JOIN familyMessages AS original
+      ON original.seq = (SELECT MIN(seq) FROM familyMessages AS one
+        WHERE one.family = copy.family AND one.at = copy.at)
+    WHERE messages.seq = copy.seq AND original.seq < copy.seq AND json_valid(record);
+  DROP TABLE familyMessages;
+
+  -- Decisions stay at their questions, where models have read them until now.
+  UPDATE messages SET record = json_set(record, '$.heardBy', IFNULL(turnId, ''))
+    WHERE (instr(record, '"card":') OR instr(record, '"widget":') OR instr(record, '"secret":')
+        OR instr(record, '"signIn":') OR instr(record, '"mutation":'))
+      AND json_valid(record) AND COALESCE(record ->> '$.card.answered',
+        record ->> '$.widget.settled.values', record ->> '$.secret.savedAt',
+        record ->> '$.secret.provided', record ->> '$.secret.dismissed', record ->> '$.signIn.done',
+        record ->> '$.signIn.cancelled', record ->> '$.mutation.outcome') IS NOT NULL;
+
+  INSERT INTO deeds (id, accountId, family, threadId, messageId, what)
+    SELECT lower(hex(randomblob(16))), accountId, IFNULL(family, threadId), threadId, messages.id,
+        'done'
+      FROM messages LEFT JOIN copiedThreads ON copiedThreads.id = threadId
+      WHERE instr(record, '"call":') AND json_valid(record) AND record ->> '$.copyOf' IS NULL AND (
+        record ->> '$.card.autoApplied'
+        OR record ->> '$.mutation.state' IN ('succeeded', 'uncertain')
+        OR (record ->> '$.kind' = 'activity'
+          AND (record ->> '$.tool.ok'
+            OR record ->> '$.tool.output' LIKE 'This was cut off before its result came.%')
+          AND record ->> '$.tool.name' <> 'data_sql'
+          AND IIF(record ->> '$.call.name' GLOB 'agent_browser_*'
+              OR record ->> '$.call.name' = 'fill_login',
+            record ->> '$.call.name' = 'agent_browser_send' OR record ->> '$.call.input.sends' IS 1,
+            record ->> '$.call.name' NOT IN ('attach_file', 'data_describe', 'data_export',
+              'data_show', 'find_tools', 'generate_speech', 'github_read', 'list_bots',
+              'memory_read', 'memory_update', 'read', 'read_chat', 'read_file', 'read_mail',
+              'session_search', 'skill', 'write_file')))
+      ) ORDER BY messages.seq;
+  -- Some cards show what other calls of their turn have changed.
+  INSERT INTO deeds (id, accountId, family, threadId, messageId, what)
+    SELECT lower(hex(randomblob(16))), card.accountId, IFNULL(family, card.threadId), card.threadId,
+        IFNULL(step.id, card.id), 'undone'
+      FROM messages AS card LEFT JOIN copiedThreads ON copiedThreads.id = card.threadId
+        LEFT JOIN messages AS step ON step.turnId = card.turnId AND step.threadId = card.threadId
+          AND step.id IN (SELECT messageId FROM deeds) AND card.record -> '$.call' IS NULL
+          AND step.record ->> '$.call.name' GLOB
+            IIF(card.record -> '$.card.dataRequest' IS NULL,
+              card.record ->> '$.card.tool', 'data_*')
+      WHERE instr(card.record, '"undone":') AND json_valid(card.record)
+        AND card.record ->> '$.card.undone' AND card.record ->> '$.copyOf' IS NULL
+      ORDER BY card.seq;
+  DROP TABLE copiedThreads;
+
+  -- Copies held what was done in their originals. It is only needed if the original is gone.
+  UPDATE messages SET record = json_set(record, '$.told', json_object(lost.botId, json_object(
+      'upTo', '', 'after', '[You have done this outside of this copy of the conversation:]'
+        || char(10) || '<output>' || char(10) || lost.steps || char(10) || '</output>')))
+    FROM (
+      SELECT messages.seq, botId, group_concat(replace(step.value ->> '$.call.name' || ' '
+          || (step.value -> '$.call.input') || ': '
+          || IFNULL(step.value ->> '$.tool.output', 'Done.'), '</', '<\\/'), char(10)) AS steps
+        FROM messages JOIN threads ON threads.id = threadId
+          JOIN json_each(IIF(json_valid(messages.record), messages.record, '{}'), '$.elsewhere')
+            AS step
+        WHERE instr(messages.record, '"elsewhere":') AND botId IS NOT NULL
+          AND step.value ->> '$.tool.ok' AND step.value -> '$.call' IS NOT NULL
+          AND NOT EXISTS (SELECT 1 FROM messages AS one WHERE one.id = step.value ->> '$.id')
+        GROUP BY messages.seq
+    ) AS lost WHERE messages.seq = lost.seq;
+  UPDATE messages SET record = json_remove(record, '$.elsewhere')
+    WHERE instr(record, '"elsewhere":') AND json_valid(record);
+  UPDATE turns SET call = json_set(call, '$.isDeed', json('true')) WHERE json_valid(call);
+  `,
 ];

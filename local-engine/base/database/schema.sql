@@ -99,6 +99,22 @@ CREATE TABLE decisions (
 
 CREATE INDEX decisionsOfAccount ON decisions (accountId, seq);
 
+CREATE TABLE deeds (
+  seq INTEGER PRIMARY KEY,
+  id TEXT NOT NULL UNIQUE,
+  accountId TEXT NOT NULL,
+  family TEXT NOT NULL,
+  threadId TEXT NOT NULL REFERENCES threads (id) ON DELETE CASCADE,
+  messageId TEXT NOT NULL REFERENCES messages (id) ON DELETE CASCADE,
+  what TEXT NOT NULL
+);
+
+CREATE INDEX deedsOfFamily ON deeds (accountId, family);
+
+CREATE INDEX deedsOfMessage ON deeds (messageId);
+
+CREATE INDEX deedsOfThread ON deeds (threadId);
+
 CREATE TABLE demos (
   id TEXT PRIMARY KEY,
   listingId TEXT NOT NULL REFERENCES listings (id) ON DELETE CASCADE,
@@ -374,8 +390,6 @@ CREATE INDEX messagesWithParts ON messages (threadId) WHERE instr(record, '"part
 
 CREATE INDEX messagesWithRoutines ON messages (accountId)
   WHERE instr(record, '"routineRequest":');
-
-CREATE INDEX undoneChanges ON messages (threadId) WHERE instr(record, '"undoneAt":');
 
 CREATE VIEW messageTexts AS
   SELECT seq, replace(replace(concat_ws(char(10),

@@ -12,10 +12,12 @@ import { sendMutation, uncertainOutcome } from '../../integrations/connectors/se
 import { findServiceAccess, type ServiceAccess } from '../../integrations/connectors/serviceAccess';
 import { publishBot } from '../../workspaces/bots/bots';
 import { logDecision } from '../../workspaces/threads/decisionLog';
+import { addAnswerDeed } from '../../workspaces/threads/deeds';
 import { guardRow } from '../../workspaces/threads/guardRow';
-import { changeMessage, findMessage } from '../../workspaces/threads/messages';
+import { addMessage, changeMessage, findMessage } from '../../workspaces/threads/messages';
 import { closeRequest, findRequest } from '../../workspaces/threads/userRequests';
 import { finishRun } from '../routineRuns/routineScheduler';
+import { describeDoneInCopy, findDoneInCopy } from '../turn/doneBefore';
 import { settleRequest } from './decide';
 
 const CHECK_INTERVAL = 1000;
@@ -31,8 +33,24 @@ export function approveMutation(w: Workspace, id: string): void {
     const access = findServiceAccess(w, mutation);
     changeMutationState(w, id, 'pending_approval', 'approved');
     recordDecision(w, mutation, 'user-approved');
+    if (endIfDoneInCopy(w, mutation)) return;
     w.db.afterCommit(() => void sendApproved(w, mutation, access).catch(console.error));
   });
+}
+
+/** Ends an approved request that a copy of the chat has sent since the user was asked. */
+function endIfDoneInCopy(w: Workspace, mutation: Mutation): boolean {
+  const { id, threadId } = mutation;
+  const { messageId = '' } = findRequest(w, threadId, id) ?? {};
+  const question = findMessage(w, threadId, messageId);
+  const earlier = question && findDoneInCopy(w, threadId, question);
+  if (!earlier) return false;
+  const { text, done: label } = describeDoneInCopy(w, earlier);
+  changeMutationState(w, id, 'approved', 'succeeded');
+  const tool = { name: 'service_request', label, ok: true };
+  addMessage(w, threadId, { role: 'bot', kind: 'activity', text: '', tool });
+  resumeBot(w, mutation, 'succeeded', text);
+  return true;
 }
 
 function requireConfirmable({ riskTier, method, url }: Mutation): void {
@@ -153,7 +171,11 @@ function expirePending(engine: Engine): void {
       const outcome = 'Nobody confirmed this in time, so nothing was sent.';
       const mutation = { intentId: id, state: 'expired', outcome };
       if (findMessage(w, threadId, messageId)) {
-        changeMessage(w, threadId, messageId, () => ({ mutation }));
+        addAnswerDeed(
+          w,
+          threadId,
+          changeMessage(w, threadId, messageId, () => ({ mutation })),
+        );
       }
       closeRequest(w, request);
       finishRun(w, threadId, { state: 'broken', text: outcome });

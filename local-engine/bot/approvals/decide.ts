@@ -8,6 +8,7 @@ import { listResponsibleBots } from '../../workspaces/bots/delegatedJobs';
 import { allowAction, disallowAction } from '../../workspaces/threads/allowedActions';
 import { applyCardChange, declineCardChange } from '../../workspaces/threads/cardChanges';
 import { logDecision } from '../../workspaces/threads/decisionLog';
+import { addAnswerDeed } from '../../workspaces/threads/deeds';
 import { publishInbox } from '../../workspaces/threads/inboxRows';
 import { changeMessage, requireMessage } from '../../workspaces/threads/messages';
 import { enqueue } from '../../workspaces/threads/queue';
@@ -18,6 +19,7 @@ import {
   requireOpenRequest,
   type UserRequest,
 } from '../../workspaces/threads/userRequests';
+import { findDoneInCopy } from '../turn/doneBefore';
 import { startNextQueued } from '../turn/receiveMessage';
 import { describeApproval, markPendingCards } from './approvalScope';
 import { answerGuest } from './ownerDecision';
@@ -39,8 +41,10 @@ export function settleRequest(
 ): void {
   const { id: requestId, botId, threadId, messageId } = request;
   w.db.transaction(() => {
-    const { card } = changeMessage(w, threadId, messageId, change);
+    const message = changeMessage(w, threadId, messageId, change);
+    const { card } = message;
     closeRequest(w, request);
+    addAnswerDeed(w, threadId, message);
     if (card?.guestWish) {
       answerGuest(w, card);
       return;
@@ -63,8 +67,8 @@ export function decide(w: Workspace, threadId: string, id: string, decision: Dec
   if (!isPermission && !decision.message?.trim()) {
     throw new ApiError(400, 'empty_answer', 'Write an answer first.', 'message');
   }
-  settleRequest(w, request, ({ card }) => ({
-    card: card && applyDecision(w, request, card, decision),
+  settleRequest(w, request, (message) => ({
+    card: message.card && applyDecision(w, request, { ...message, card: message.card }, decision),
   }));
   return ({ allow: 'allowed', deny: 'denied', answer: 'answered' } as const)[decision.behavior];
 }
@@ -72,9 +76,10 @@ export function decide(w: Workspace, threadId: string, id: string, decision: Dec
 function applyDecision(
   w: Workspace,
   { id: requestId, botId, threadId, kind }: UserRequest,
-  card: CardRecord,
+  question: MessageRecord & { card: CardRecord },
   { behavior, message, inThisChat }: Decision,
 ): CardRecord {
+  const { card } = question;
   if (kind === 'question') return { ...card, answered: message, answeredText: message };
   const isAllowed = behavior === 'allow';
   const tool = card.tool ?? 'tool';
@@ -101,7 +106,9 @@ function applyDecision(
       allowAction(w, one.botId, card.allowKey, one.threadId);
   }
   const approval = describeApproval(w, card, inThisChat ? 'here' : (card.allowedFor ?? 'once'));
-  return { ...card, answered: 'Allow', ...approval, ...applyCardChange(w, botId, card) };
+  const doneInCopy = findDoneInCopy(w, threadId, question);
+  const change = doneInCopy ? { doneInCopy } : applyCardChange(w, botId, card);
+  return { ...card, answered: 'Allow', ...approval, ...change };
 }
 
 /**

@@ -4,6 +4,7 @@ import { findLentGrant } from '../../sharing/grants';
 import { isLoanActive } from '../../sharing/loan';
 import type { GuestRequest } from '../../sharing/ownerRequest';
 import type { CardRecord } from '../../wire';
+import { addAnswerDeed } from '../../workspaces/threads/deeds';
 import { changeMessage } from '../../workspaces/threads/messages';
 import { enqueue } from '../../workspaces/threads/queue';
 import {
@@ -29,7 +30,7 @@ export function answerGuest(owner: Workspace, { answered, denyReason, ...card }:
   if (!isOwn || !canUseAnswer(guest, request)) throw alreadyDecided();
   // Stored in English and translated when a page reads it.
   const answeredText = answered === 'Allow' ? 'The owner said yes' : 'The owner said no';
-  changeMessage(guest, threadId, request.messageId, ({ ownerAsked }) => ({
+  const answer = changeMessage(guest, threadId, request.messageId, ({ ownerAsked }) => ({
     card: ownerAsked && {
       ...ownerAsked.card,
       requestId: wishId,
@@ -39,6 +40,7 @@ export function answerGuest(owner: Workspace, { answered, denyReason, ...card }:
     },
   }));
   closeRequest(guest, request);
+  addAnswerDeed(guest, threadId, answer);
   enqueue(guest, { botId: request.botId, threadId, requestId: wishId, text: '' });
   guest.db.afterCommit(() => startNextQueued(guest, threadId));
 }

@@ -15,7 +15,7 @@ import { isActionAllowed } from '../../workspaces/threads/allowedActions';
 import { applyCardChange } from '../../workspaces/threads/cardChanges';
 import { logDecision } from '../../workspaces/threads/decisionLog';
 import { requireThread } from '../../workspaces/threads/threads';
-import { findEarlierCall } from '../turn/earlierChanges';
+import { findEarlierCall } from '../turn/doneBefore';
 import { formatAnswer } from '../turn/formatAnswer';
 import type { Answer, Turn } from '../turn/turn';
 
@@ -119,10 +119,9 @@ function explainRepeat(turn: Turn, card: Proposal, call: ToolCall): Proposal {
   const { words } = card;
   const earlier = findEarlierCall(turn, call);
   if (!words || !earlier) return card;
-  const text =
-    earlier.state === 'done'
-      ? 'This was already done for an earlier version of this answer.'
-      : 'This may already have been done for an earlier version of this answer.';
+  const text = earlier.isUnclear
+    ? 'This may already have been done for an earlier version of this answer.'
+    : 'This was already done for an earlier version of this answer.';
   return { ...card, ...createCardText(turn.w, words.head, { text }, '', ...words.lines) };
 }
 

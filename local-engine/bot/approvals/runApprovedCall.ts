@@ -10,6 +10,7 @@ import { lentTools } from '../tools/lentTools';
 import { findApprovedServerTools } from '../tools/serverTools';
 import { callServiceTool, formatServiceCall, type ServiceCall } from '../tools/serviceTool';
 import { requireReady } from '../tools/toolbox';
+import { describeDoneInCopy, findDoneInCopy } from '../turn/doneBefore';
 import type { StepOptions } from '../turn/steps';
 import type { Turn } from '../turn/turn';
 
@@ -70,10 +71,17 @@ export async function runApprovedCall(
   { threadId, messageId }: UserRequest,
 ): Promise<string | undefined> {
   const message = requireMessage(turn.w, threadId, messageId);
-  const { card, call } = message;
-  if (!card || !call || !isApprovedCall(message)) return undefined;
-  const step = makeStep(turn, card, call);
+  const { card, heardBy } = message;
+  if (!card || !message.call || !isApprovedCall(message)) return undefined;
+  // If the model has read that the question was open, this is a call of its own for it, without the
+  // reasoning that led to the first one.
+  const call = heardBy ? message.call : { ...message.call, thought: undefined };
+  const earlier = card.doneInCopy ?? findDoneInCopy(turn.w, threadId, message);
+  const options = earlier
+    ? { work: () => describeDoneInCopy(turn.w, String(earlier)) }
+    : { isDeed: true };
   try {
+    const step = { ...makeStep(turn, card, call), ...options };
     const output = await turn.steps.run({ ...step, delayMs: 0, call });
     return card.serverCall ? output : undefined;
   } catch {

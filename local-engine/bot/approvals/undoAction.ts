@@ -5,6 +5,7 @@ import type { CardRecord } from '../../wire';
 import { type DataUndo, restoreData } from '../../workspaces/data/botData';
 import { revertCardChange } from '../../workspaces/threads/cardChanges';
 import { logDecision } from '../../workspaces/threads/decisionLog';
+import { addUndoneDeeds } from '../../workspaces/threads/deeds';
 import { changeMessage, requireMessage } from '../../workspaces/threads/messages';
 import { findRequest, type UserRequest } from '../../workspaces/threads/userRequests';
 
@@ -15,7 +16,12 @@ async function revertAction(w: Workspace, request: UserRequest, card: CardRecord
     const head = card.words?.head ?? card.title;
     const cardText = createCardText(w, head, revertCardChange(w, card));
     const undone = { undone: true, undoneAt: w.clock.now() };
-    changeMessage(w, threadId, messageId, () => ({ card: { ...card, ...cardText, ...undone } }));
+    const change = { card: { ...card, ...cardText, ...undone } };
+    addUndoneDeeds(
+      w,
+      threadId,
+      changeMessage(w, threadId, messageId, () => change),
+    );
     const tool = card.tool ?? 'tool';
     logDecision(w, { decision: 'user-undone', requestId, tool, source: 'user', botId, threadId });
   });

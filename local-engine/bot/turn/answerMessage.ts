@@ -12,6 +12,7 @@ import { answerWithPracticeBot } from '../practice/practiceBot';
 import { formatServerOutput } from '../practice/serverIntent';
 import { addNoticeOnce } from './addNoticeOnce';
 import { answerWithModel } from './answerWithModel';
+import { hearDecision, tellNews } from './news';
 import type { TurnHandler } from './turn';
 import {
   lacksInstructions,
@@ -44,6 +45,7 @@ export const answerMessage =
         text: getHostedPlace(turn) === 'room' ? NO_INSTRUCTIONS_IN_ROOM : NO_INSTRUCTIONS,
       });
     }
+    tellNews(turn);
     return answerWithModel(turn, { isUnattended });
   };
 
@@ -52,6 +54,7 @@ export const continueAfterDecision =
   (w: Workspace, request: UserRequest): TurnHandler =>
   async (turn) => {
     requireTurnResources(turn);
+    hearDecision(turn, request.messageId);
     const output = await runApprovedCall(turn, request);
     turn.isPractice = usesPracticeBot(turn);
     if (turn.isPractice) {

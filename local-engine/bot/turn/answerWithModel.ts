@@ -18,7 +18,7 @@ import { effortOption, type Protocol } from '../../integrations/models/protocols
 import { findModel } from '../../integrations/models/providers';
 import { TurnAborted } from '../../integrations/models/turnErrors';
 import { LentBudget } from '../../sharing/lentBudget';
-import type { ModelSelection, ToolCall } from '../../wire';
+import type { ModelSelection } from '../../wire';
 import { requireBot } from '../../workspaces/bots/bots';
 import { isLentModel } from '../../workspaces/bots/lentModelId';
 import { readBranch } from '../../workspaces/threads/threadContext';
@@ -231,7 +231,6 @@ class ModelConversation {
         refused: unsupported.files.list(),
         maxPictures: unsupported.maxPictures,
       },
-      isLasting: ({ name, input }: ToolCall) => tools.find(name)?.isLasting?.(input) === true,
       effort: unsupported.supports('effort') ? effort : undefined,
     };
   }

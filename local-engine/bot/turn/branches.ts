@@ -6,6 +6,7 @@ import { guestIdOf, type Workspace } from '../../context';
 import { requireAnswerable } from '../../sharing/loan';
 import type { MessageRecord } from '../../wire';
 import { publishBot } from '../../workspaces/bots/bots';
+import { familyOf } from '../../workspaces/threads/deeds';
 import {
   findMessageBySendId,
   findNewestLeaf,
@@ -26,14 +27,6 @@ import {
 } from '../../workspaces/threads/threads';
 import { closeRequestParts, withdrawRequests } from '../approvals/decide';
 import { answerMessage } from './answerMessage';
-import {
-  type CopiedBranch,
-  copyDecisionTurns,
-  copyOutcomes,
-  describeSummarizedCalls,
-} from './copyOutcomes';
-import { DecisionTurns } from './decisionTurns';
-import { OPEN_IN_ORIGINAL } from './describeDecision';
 import { addUserMessage } from './receiveMessage';
 
 function requireIdle(w: Workspace, thread: Thread): void {
@@ -98,21 +91,18 @@ export async function forkThread(w: Workspace, thread: Thread, messageId: string
   const { botId, settings } = thread;
   const title = translate(w, 'Forked conversation');
   // Imported chats are read-only, but a copy can be continued.
-  const copiedSettings = { ...settings, importedFrom: undefined, importedTitle: undefined };
+  const ownSettings = { importedFrom: undefined, importedTitle: undefined };
+  const copiedSettings = { ...settings, ...ownSettings, family: familyOf(thread) };
   const forkId = createHiddenThread(w, { botId, title, settings: copiedSettings });
   const ids = new Map<string | null | undefined, string>();
-  const messages: MessageRecord[] = [];
-  const turns = new DecisionTurns(w, thread.id);
-  const turnIds: CopiedBranch['turnIds'] = new Map(
-    turns.list().map(({ turnId }) => [turnId, newId()]),
-  );
-  const copied: CopiedBranch = { thread, copyId: forkId, messages, ids, turns, turnIds };
+  const messages: Pick<MessageRecord, 'id' | 'turnId'>[] = [];
   const copyMessage = (id: string) => {
     const message = requireMessage(w, thread.id, id);
-    messages.push({ ...message, text: '', tool: undefined });
+    messages.push({ id, turnId: message.turnId });
     const copy = { ...message, ...closeRequestParts(w, message), id: newId(), sendId: undefined };
-    copy.mutation = message.mutation && { outcome: OPEN_IN_ORIGINAL, ...message.mutation };
-    copy.turnId = turnIds.get(message.turnId) ?? message.turnId;
+    copy.copyOf = message.copyOf ?? id;
+    // What followed the user's answer to the last question is not copied.
+    if (id === messageId) copy.heardBy = undefined;
     copy.parentId = ids.get(message.parentId) ?? null;
     copy.replyToId = ids.get(message.replyToId);
     copy.saidBefore = ids.get(message.saidBefore);
@@ -126,18 +116,13 @@ export async function forkThread(w: Workspace, thread: Thread, messageId: string
       w.db.transaction(() => path.slice(at, at + COPY_BATCH).forEach(copyMessage));
       await letOthersPass();
     }
-    await copyOutcomes(w, copied);
     return w.db.transaction(() => {
-      copyDecisionTurns(w, copied);
       for (const answer of listStoppedAnswers(w, thread.id, messages)) {
         const afterId = ids.get(answer.afterId);
         if (afterId) copyStoppedAnswer(w, forkId, { ...answer, afterId });
       }
       touchThread(w, forkId);
-      changeThread(w, forkId, {
-        contextFrom: ids.get(settings.contextFrom),
-        contextOutcomes: describeSummarizedCalls(w, copied),
-      });
+      changeThread(w, forkId, { contextFrom: ids.get(settings.contextFrom) });
       publishBot(w, botId, forkId);
       return requireThread(w, forkId);
     });

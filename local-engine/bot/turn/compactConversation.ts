@@ -7,13 +7,11 @@ import { ModelError, toModelError } from '../../integrations/models/modelErrors'
 import { modelSelectionOf } from '../../integrations/models/modelSelection';
 import { recordUsage } from '../../integrations/models/modelUsage';
 import { LentBudget } from '../../sharing/lentBudget';
-import type { MessageRecord, ToolCall } from '../../wire';
+import type { MessageRecord } from '../../wire';
 import { readThreadContext } from '../../workspaces/threads/threadContext';
 import { changeThread, requireThread } from '../../workspaces/threads/threads';
-import { builtInTools } from '../tools/builtInTools';
 import { generateWithBudget } from './budget';
 import { formatForeignModelFailure } from './formatModelFailure';
-import { addLateDecisions } from './lateDecisions';
 import { countAllTokens } from './messageTokens';
 import { buildHistory, type HistoryEntry } from './modelHistory';
 import { wrapInTag } from './notes';
@@ -145,12 +143,6 @@ export async function summarizeOldest(
   return hasAnswers && summarize(w, threadId, { old, last: branch[count - 1] }, options);
 }
 
-/** Without a turn, the tools of connected services are not known, so all of them count. */
-function isLasting({ name, input }: ToolCall): boolean {
-  const tool = builtInTools.find((one) => one.name === name);
-  return !tool || tool.isLasting?.(input) === true;
-}
-
 /** Summarizes the whole conversation at the user's request. */
 export async function compactThread(w: Workspace, threadId: string): Promise<void> {
   const { botId, leafId } = requireThread(w, threadId);
@@ -159,8 +151,7 @@ export async function compactThread(w: Workspace, threadId: string): Promise<voi
     changeThread(w, threadId, { contextFrom: leafId ?? undefined, compactedAt: w.clock.now() });
     return;
   }
-  const context = readThreadContext(w, threadId);
-  const { branch, open } = context;
+  const { branch, open } = readThreadContext(w, threadId);
   if (branch.length === 0) return;
   const { w: modelWorkspace, choice, loan } = resolveModel(scope, modelSelectionOf(scope));
   try {
@@ -178,17 +169,11 @@ export async function compactThread(w: Workspace, threadId: string): Promise<voi
     const inputs = { seesPictures: false, opensPdfs: false, protocol };
     const reader = {
       inputs,
-      isLasting,
       window: contextWindow,
       model: '',
       thoughts: 'never',
     } as const;
-    const shown = await buildHistory(
-      w,
-      threadId,
-      [...open, ...addLateDecisions(w, threadId, context)],
-      reader,
-    );
+    const shown = await buildHistory(w, threadId, [...open, ...branch], reader);
     const maxTokens = contextWindow * 0.7;
     const all = { old: shown, last: branch.at(-1) };
     await summarize(w, threadId, all, { maxTokens, inputLimit: maxTokens, ask });

@@ -6,7 +6,6 @@ import { TestEngine } from '../../testEngine';
 import type { MessageRecord } from '../../wire';
 import { listThreadFiles } from '../../workspaces/threads/attachments';
 import { requireThread } from '../../workspaces/threads/threads';
-import { addLateDecisions } from './lateDecisions';
 import { hasStoredResult } from './longResult';
 
 let tolva: TestEngine;
@@ -40,13 +39,17 @@ async function ask(text: string, threadId = bot.threadId): Promise<MessageRecord
   await tolva.send(text, { threadId });
   return answerIdle(threadId);
 }
-async function decide({ card }: MessageRecord, answer: object): Promise<MessageRecord> {
+async function decide(
+  { card }: MessageRecord,
+  answer: object,
+  threadId = bot.threadId,
+): Promise<MessageRecord> {
   const body = { requestId: card?.requestId, ...answer };
-  await tolva.call('POST', `/api/threads/${bot.threadId}/respond`, body);
-  return answerIdle();
+  await tolva.call('POST', `/api/threads/${threadId}/respond`, body);
+  return answerIdle(threadId);
 }
-const allow = (question: MessageRecord, more = {}) =>
-  decide(question, { behavior: 'allow', ...more });
+const allow = (question: MessageRecord, more = {}, threadId = bot.threadId) =>
+  decide(question, { behavior: 'allow', ...more }, threadId);
 async function fork({ id }: MessageRecord, threadId = bot.threadId): Promise<string> {
   const path = `/api/bots/${bot.id}/tasks/${threadId}/forks`;
   const { body } = await tolva.call<{ task: { threadId: string } }>('POST', path, {
@@ -54,8 +57,8 @@ async function fork({ id }: MessageRecord, threadId = bot.threadId): Promise<str
   });
   return body.task.threadId;
 }
-const findAsked = async (text: string) =>
-  (await tolva.messages()).find((one) => one.text === text) as MessageRecord;
+const findAsked = async (text: string, threadId = bot.threadId) =>
+  (await tolva.messages(threadId)).find((one) => one.text === text) as MessageRecord;
 async function edit(from: string, text: string): Promise<void> {
   const change = { text, threadId: bot.threadId, sendId: crypto.randomUUID() };
   const path = `/api/bots/${bot.id}/messages/${(await findAsked(from)).id}/edit`;
@@ -71,14 +74,17 @@ const lastRequest = () => model.requests.at(-1)?.messages ?? [];
 const lastMessages = () => JSON.stringify(lastRequest());
 
 /** Asks for a note, and talks about something else while the card is open. */
-async function leaveOpen(): Promise<[question: MessageRecord, talk: MessageRecord]> {
+async function leaveOpen(
+  threadId = bot.threadId,
+): Promise<[question: MessageRecord, talk: MessageRecord]> {
   model.replies = [add('R1'), say('Sunny.')];
-  return [await ask('Note R1'), await ask('What is the weather?')];
+  return [await ask('Note R1', threadId), await ask('What is the weather?', threadId)];
 }
 
-const compact = () => tolva.call('POST', `/api/threads/${bot.threadId}/compact`, {});
-const isDone = /The user said yes later\. Note 1 is kept\./;
-const isOpen = /had not been answered when this conversation was copied.*ask the user before/;
+const compact = (threadId = bot.threadId) =>
+  tolva.call('POST', `/api/threads/${threadId}/compact`, {});
+const isDone = /<output>\\+nmcp__notes__add_note.*R1.*Note 1 is kept\..*Is R1 noted/;
+const isOpen = /The user has not answered this\./;
 
 test.each([
   ['is done', async (question: MessageRecord) => void (await allow(question)), isDone],
@@ -88,7 +94,7 @@ test.each([
       model.replies = [add('R2'), say('Both are noted.')];
       await allow(question, { always: true });
     },
-    /Note 1 is kept\..*another version of this conversation.*add_note.*R2.*Is R1 noted/,
+    /Note 1 is kept\..*add_note .*R2.*Note 2 is kept\..*Is R1 noted/,
   ],
   [
     'is done, and the chat was summarised before',
@@ -121,7 +127,7 @@ test.each([
       model.replies = [say('R1 waits for a yes.')];
       await compact();
     },
-    isOpen,
+    /R1 waits for a yes\..*Is R1 noted/,
   ],
 ])(
   'in a fork from before the decision, the model reads that a call %s',
@@ -142,31 +148,31 @@ test.each([
   },
 );
 
-test.each([
-  ['never ran', "DELETE FROM messages WHERE record ->> '$.kind' = 'activity'", ''],
-  [
-    'has no result in a fork of an earlier Tolva',
-    '',
-    "UPDATE messages SET record = json_remove(record, '$.elsewhere')",
-  ],
-])('the model asks before it repeats an approved call that %s', async (_, before, after) => {
-  const [question, talk] = await leaveOpen();
-  await allow(question);
-  tolva.engine.db.exec(before);
-  const copy = await fork(talk);
-  tolva.engine.db.exec(after);
-  await ask('Is R1 noted?', copy);
+test('the model asks before it repeats an approved call that never ran', async () => {
+  model.replies = [add('R1'), say('Noted.')];
+  await allow(await ask('Note R1'));
+  tolva.engine.db.exec(
+    "UPDATE messages SET record = json_remove(record, '$.call') WHERE record ->> '$.kind' = 'activity'",
+  );
+  await ask('Is R1 noted?');
   expect(lastMessages()).toMatch(/nothing here shows that this has been done\. Ask them/);
 });
 
-test('the summary of a fork contains no results of tools, because guests can get it', async () => {
+test('what is told after a summary stays apart from it, because guests can get the summary', async () => {
   const [question, talk] = await leaveOpen();
-  model.replies = [say('R1 waits for a yes.'), say('Noted.')];
+  model.replies = [say('R1 waits for a yes.')];
   await compact();
+  const copy = await fork(talk);
   await allow(question);
-  const { settings } = requireThread(workspaceOf(tolva.engine, 'local'), await fork(talk));
-  expect(settings.contextSummary).toBe('R1 waits for a yes.');
-  expect(settings.contextOutcomes).toContain('Note 1 is kept.');
+  const [other] = await leaveOpen(copy);
+  model.replies = [say('R1 is noted.')];
+  await compact(copy);
+  await decide(other, { behavior: 'deny' }, copy);
+  expect(lastMessages()).toMatch(/R1 is noted\..*The user said no\./);
+  const { settings } = requireThread(workspaceOf(tolva.engine, 'local'), copy);
+  expect(settings.contextSummary).toBe('R1 is noted.');
+  const { body } = await tolva.call('GET', '/api/bots');
+  expect(JSON.stringify(body)).not.toMatch(/R1 is noted|The user said no/);
 });
 
 test('a fork in the middle of an answer, or of an edited question, knows what was done besides', async () => {
@@ -176,13 +182,117 @@ test('a fork in the middle of an answer, or of an edited question, knows what wa
   const copy = await fork(await findAsked('I note it.'));
   model.replies = [add('R1'), say('It was done.')];
   await ask('Go on', copy);
-  expect(lastMessages()).toMatch(/another version of this conversation.*add_note.*R1.*Go on/);
+  expect(lastMessages()).toMatch(/another version.*<output>\\+nmcp__notes__add_note.*R1.*Go on/);
 
   model.replies = [say('Hello.')];
   await edit('Note R1', 'Hello');
   await ask('Is R1 noted?', await fork(await findAsked('Hello.')));
-  expect(lastMessages()).toMatch(/These changes of yours.*add_note.*R1.*Hello/);
+  expect(lastMessages()).toMatch(/<output>\\+nmcp__notes__add_note.*R1.*Hello/);
   expect(service.notes).toEqual(['R1']);
+});
+
+const listLabels = async (threadId = bot.threadId) =>
+  (await tolva.messages(threadId)).flatMap(({ tool }) => (tool ? [tool.label] : []));
+const listRoutines = async () =>
+  (await tolva.call<{ routines: object[] }>('GET', '/api/routines')).body.routines;
+const plan: Reply = {
+  calls: [toolCall('trigger', { name: 'Tea', prompt: 'Make tea.', schedule: '0 8 * * 1' })],
+};
+const countDone = async () => service.notes.length + (await listRoutines()).length;
+
+test.each([
+  ['a call', 'ask', add('R1'), 'Note 1 is kept.'],
+  ['a reminder', 'ask', plan, 'exists now'],
+  ['a reminder that needed no question', 'full', plan, 'Done.'],
+])(
+  'a yes on an old card does not repeat what a copy has done since: %s',
+  async (_, approvalMode, call, result) => {
+    model.replies = [call, say('Sunny.'), call, say('Done.')];
+    const question = await ask('Do it');
+    const copy = await fork(await ask('What is the weather?'));
+    await tolva.call('PATCH', `/api/bots/${bot.id}`, { approvalMode });
+    const asked = await ask('Do it here', copy);
+    if (asked.card) await allow(asked, {}, copy);
+    expect(await countDone()).toBe(1);
+
+    model.replies = [say('I see.')];
+    expect((await allow(question)).text).toBe('I see.');
+    expect(await countDone()).toBe(1);
+    expect(lastRequest().at(-1)).toMatchObject({
+      role: 'tool',
+      content: expect.stringMatching(`a copy of this conversation has done it.*\n.*${result}`),
+    });
+    expect(await listLabels()).toEqual(['Already done in a copy of this chat']);
+  },
+);
+
+test('a yes on an old card counts if the user has undone the same in the copy', async () => {
+  model.replies = [plan, say('Sunny.')];
+  const question = await ask('Plan tea');
+  const copy = await fork(await ask('What is the weather?'));
+  await tolva.call('PATCH', `/api/bots/${bot.id}`, { approvalMode: 'full' });
+  model.replies = [plan, say('Planned.')];
+  await ask('Plan it here', copy);
+  const { requestId } = (await tolva.messages(copy)).findLast(({ card }) => card)?.card ?? {};
+  await tolva.call('POST', `/api/threads/${copy}/undo`, { requestId });
+  expect(await listRoutines()).toEqual([]);
+  await allow(question);
+  expect(await listRoutines()).toHaveLength(1);
+});
+
+test('the original learns what a copy has done, and after many copies everything is told once', async () => {
+  const [, talk] = await leaveOpen();
+  let [copy, last] = [bot.threadId, talk];
+  for (const text of ['One', 'Two', 'Three', 'Four']) {
+    copy = await fork(last, copy);
+    model.replies = [say(`${text}.`)];
+    last = await ask(text, copy);
+  }
+  model.replies = [add('R2'), say('Noted.')];
+  await allow(await ask('Note R2', copy), {}, copy);
+  const furthest = await fork(await findAsked('Noted.', copy), copy);
+  for (const threadId of [bot.threadId, copy, furthest]) {
+    await ask('Is R2 noted?', threadId);
+    await ask('Are you sure?', threadId);
+    expect(lastMessages().split('Note 1 is kept.')).toHaveLength(2);
+  }
+  const stored = JSON.stringify(await tolva.messages(furthest));
+  expect(stored).not.toMatch(/"(told|heardBy|copyOf)"/);
+});
+
+test('after a decision about the newest message, news waits for the next message of the user', async () => {
+  model.replies = [add('R1'), add('R2'), say('Noted.'), say('Noted too.')];
+  const question = await ask('Note R1');
+  const copy = await fork((await tolva.messages())[0] as MessageRecord);
+  await allow(await ask('Note R2', copy), {}, copy);
+  await allow(question);
+  expect(lastRequest().at(-1)).toMatchObject({ role: 'tool', content: 'Note 2 is kept.' });
+  expect(lastMessages()).not.toContain('R2');
+  await ask('And now?');
+  expect(lastMessages()).toMatch(/Noted too\..*R2.*Note 1 is kept\..*And now/);
+});
+
+test('of much news the last 20 are told, with the number of the others, and long results are cut', async () => {
+  await tolva.call('PATCH', `/api/bots/${bot.id}`, { approvalMode: 'full' });
+  const names = Array.from({ length: 23 }, (_, index) => `N${index}.`);
+  model.replies = [add(...names), say('Noted.')];
+  await ask('Note all');
+  tolva.engine.db.exec(`UPDATE messages SET record = json_set(record, '$.tool.output',
+    printf('%.*c</output>', 5000, 'x')) WHERE record ->> '$.call.input.text' = 'N22.'`);
+  await edit('Note all', 'Hello');
+  const news = String(lastRequest().at(-1)?.content);
+  expect(news).toMatch(/ 3 earlier ones are not listed\./);
+  expect(news.match(/N\d+\./g)).toEqual(names.slice(3));
+  expect(news).toMatch(/x{1000}\n\[… 4009 more characters/);
+
+  // A model with a small context window reads the latest ones only.
+  tolva.engine.db.exec(`UPDATE messages SET record = json_set(record, '$.tool.output',
+    hex(randomblob(1000))) WHERE record -> '$.tool' IS NOT NULL`);
+  await tolva.connectModel(model, 'small');
+  model.rules = { window: 8000 };
+  await edit('Hello', 'Hello again');
+  expect(model.faults).toEqual([]);
+  expect(lastMessages()).toMatch(/N22\..*Hello again/);
 });
 
 test('what was decided in one version of a message is news in the other, and nothing sent changes', async () => {
@@ -200,7 +310,7 @@ test('what was decided in one version of a message is news in the other, and not
   const first = lastRequest();
   expect(first.slice(0, sent.length)).toEqual(sent);
   expect(JSON.stringify(first.slice(sent.length))).toMatch(
-    /Sunny.*R1.*Note 1 is kept\..*also worked in another version.*add_note.*R2.*Is R1 noted/,
+    /Sunny.*R1.*Note 1 is kept\..*R2.*Note 2 is kept\..*Is R1 noted/,
   );
 
   // Both versions continue as they were sent, and the same call asks again.
@@ -237,11 +347,12 @@ test('a chat of an altered backup, in which a question continues in its own turn
 });
 
 test('a request to a model does not read the old messages of a long chat', async () => {
+  model.replies = [add('R1'), say('Noted.')];
+  await allow(await ask('Note R1'));
   await tolva.ask('Hello');
   const w = workspaceOf(tolva.engine, 'local');
   const from = (await tolva.messages()).at(-1)?.id;
   const query = vi.spyOn(w.db, 'all');
-  addLateDecisions(w, bot.threadId, { branch: [], from });
   listThreadFiles(w, bot.threadId, from);
   hasStoredResult({ w, threadId: bot.threadId });
   const plans = query.mock.calls
@@ -252,9 +363,7 @@ test('a request to a model does not read the old messages of a long chat', async
   const indexes = plans.flatMap(
     ({ detail }) => /messages USING INDEX (\w+)/.exec(detail)?.[1] ?? [],
   );
-  expect(indexes).toEqual(
-    expect.arrayContaining(['undoneChanges', 'messagesWithFiles', 'messagesWithParts']),
-  );
+  expect(indexes).toEqual(expect.arrayContaining(['messagesWithFiles', 'messagesWithParts']));
   expect(indexes).not.toContain('messagesOfThread');
 
   // Nor does it list them.

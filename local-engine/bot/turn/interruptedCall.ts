@@ -4,6 +4,8 @@ export interface RunningCall {
   name: string;
   label: string;
   call: ToolCall;
+  /** Whether it may have changed something. */
+  isDeed: boolean;
 }
 
 const output =
@@ -15,7 +17,7 @@ export const isInterrupted = ({ tool }: MessageRecord): boolean => tool?.output 
  * Returns the message for a tool call that was interrupted. Without a result, the model would
  * simply repeat the call.
  */
-export const makeInterruptedCall = ({ name, label, call }: RunningCall) => ({
+export const makeInterruptedCall = ({ name, label, call }: Omit<RunningCall, 'isDeed'>) => ({
   kind: 'activity',
   text: '',
   tool: { name, label, ok: false, output },

@@ -87,18 +87,13 @@ export function truncateResult(
 
 type ThreadScope = Pick<Turn, 'w' | 'threadId'>;
 
-/** SQL for the steps that a copied conversation keeps with its messages. */
-const copiedSteps = "json_each(messages.record, '$.elsewhere') AS step";
-
 /** Returns the tool result of this conversation that has the given file name. */
 function findToolResult({ w, threadId }: ThreadScope, name: string): MessageRecord['tool'] {
   const [, id] = /^result-([\w-]+)\.txt$/.exec(name) ?? [];
   if (!id) return undefined;
   const row = w.db.first<{ record: string }>(
-    `SELECT record FROM (
-        SELECT seq, record FROM messages WHERE threadId = ?1
-        UNION ALL SELECT seq, step.value FROM messages JOIN ${copiedSteps} WHERE threadId = ?1
-      ) WHERE record ->> '$.call.id' = ?2 AND record -> '$.tool' IS NOT NULL ORDER BY seq DESC`,
+    `SELECT record FROM messages WHERE threadId = ? AND record ->> '$.call.id' = ?
+      AND record -> '$.tool' IS NOT NULL ORDER BY seq DESC`,
     threadId,
     id,
   );
@@ -115,8 +110,8 @@ export function findStoredResult(scope: ThreadScope, name: string): StoredFile |
 export const hasStoredResult = ({ w, threadId }: ThreadScope): boolean =>
   w.db.first(
     `SELECT 1 FROM messages INDEXED BY messagesWithParts
-      WHERE threadId = ? AND instr(record, '"part":') AND (record ->> '$.tool.part.path' IS NOT NULL
-        OR EXISTS (SELECT 1 FROM ${copiedSteps} WHERE step.value ->> '$.tool.part.path' IS NOT NULL))`,
+      WHERE threadId = ? AND instr(record, '"part":')
+        AND record ->> '$.tool.part.path' IS NOT NULL`,
     threadId,
   ) !== undefined;
 

@@ -4,25 +4,19 @@ import { createPacer } from '../../base/letOthersPass';
 import { languageOf } from '../../base/texts/language';
 import { timeZoneOf } from '../../base/texts/timeZone';
 import type { Workspace } from '../../context';
-import type { AttachmentRecord, MessageRecord, ToolCall } from '../../wire';
+import type { AttachmentRecord, MessageRecord } from '../../wire';
 import { translateSeedMessage } from '../../workspaces/seed/translateSeedTexts';
 import { parseAttachments, withoutAttachmentTags } from '../../workspaces/threads/attachments';
-import { type OtherVersions, readOtherVersions } from '../../workspaces/threads/earlierVersions';
 import { findMessage, getAuthorName, isByOtherPerson } from '../../workspaces/threads/messages';
 import { isEngineNotice, isModelMessage } from '../../workspaces/threads/modelMessages';
 import { listStoppedAnswers } from '../../workspaces/threads/stoppedAnswers';
-import {
-  findApprovedCalls,
-  findOutcome,
-  orderInterruptedAnswers,
-} from '../../workspaces/threads/threadContext';
+import { findApprovedCalls, orderInterruptedAnswers } from '../../workspaces/threads/threadContext';
 import { requireThread } from '../../workspaces/threads/threads';
 import { formatCalledSkill } from '../tools/skills';
 import { describeDecision } from './describeDecision';
-import { describeEarlierChanges } from './earlierChanges';
 import { formatFile, makeOmittedPicture, type SupportedInputs, type UserPart } from './formatFile';
-import { DECISION } from './lateDecisions';
 import type { ReasoningMode } from './learnedLimits';
+import { fitNews } from './news';
 import { formatNote, makeNote, wrapInTag } from './notes';
 import { findOmittedPictures, getPictures } from './omittedPictures';
 import { findPendingCalls, makeSkippedCall } from './pendingCalls';
@@ -40,8 +34,6 @@ export interface HistoryReader {
   /** The key under which the reasoning of the model is stored. */
   model: string;
   thoughts: ReasoningMode;
-  /** Whether a call changes something that stays when its question is answered again. */
-  isLasting?: (call: ToolCall) => boolean;
 }
 
 /** A stored message and the messages that the model receives for it. */
@@ -58,8 +50,8 @@ const MINUTE = 60_000;
  * Russian.
  */
 const continuePattern = /continue from where you stopped|с того места, где остановил/i;
-/** The largest share of the context window for a single message, its files or a tool result. */
-const MAX_SHARE = { message: 1 / 2, files: 1 / 3, result: 1 / 8 };
+/** The largest share of the context window for each part of a single message. */
+const MAX_SHARE = { message: 1 / 2, files: 1 / 3, news: 1 / 8, result: 1 / 8 };
 
 interface TimeFormats {
   day: Intl.DateTimeFormat;
@@ -93,7 +85,6 @@ class HistoryBuilder {
   private readonly skippedCalls = new Map<MessageRecord, MessageRecord[]>();
   /** All steps that belong to one response of a model. They are sent together. */
   private readonly answers = new Map<string, MessageRecord[]>();
-  private readonly otherVersions: Map<string, OtherVersions>;
   private readonly botId: string;
   private readonly formats: TimeFormats;
   private lastTime = { at: 0, day: '' };
@@ -107,18 +98,17 @@ class HistoryBuilder {
   ) {
     this.botId = reader.botId ?? requireThread(w, threadId).botId;
     this.formats = getTimeFormats(timeZoneOf(w));
-    this.done = findApprovedCalls(branch).done;
+    this.done = findApprovedCalls(branch.filter(({ card, heardBy }) => !card || heardBy)).done;
     this.stopped = new Map(
       listStoppedAnswers(w, threadId, branch)
         .filter(({ botId }) => botId === this.botId)
         .map(({ afterId, text }) => [afterId, text]),
     );
-    this.otherVersions = readOtherVersions(w, threadId, branch);
     this.omittedPictures = findOmittedPictures(w, branch, reader.window, reader.inputs.maxPictures);
     for (const [question, calls] of findPendingCalls(branch)) {
       this.skippedCalls.set(
         question,
-        calls.map((call) => findOutcome(question, call.id) ?? makeSkippedCall(question, call)),
+        calls.map((call) => makeSkippedCall(question, call)),
       );
     }
     for (const message of branch.flatMap((one) => [one, ...this.getSkippedCalls(one)])) {
@@ -131,7 +121,6 @@ class HistoryBuilder {
 
   async build(): Promise<HistoryEntry[]> {
     const entries: HistoryEntry[] = [];
-    let decisions: HistoryEntry[] = [];
     const pace = createPacer();
     for (const message of this.branch) {
       await pace();
@@ -147,19 +136,18 @@ class HistoryBuilder {
         modelMessages.push({ role: 'assistant', content: unfinished });
         modelMessages.push(makeNote('The user stopped this answer here'));
       }
-      // Only stored messages have an entry, so a decision belongs to the one that follows it.
-      if (message.kind === DECISION) decisions.push({ message, modelMessages });
-      else {
-        const decided = decisions.flatMap((one) => one.modelMessages);
-        entries.push({ message, modelMessages: [...decided, ...modelMessages] });
-        decisions = [];
-      }
+      const { before, after } = message.told?.[this.botId] ?? {};
+      if (before) modelMessages.unshift(this.formatNews(before));
+      if (after) modelMessages.push(this.formatNews(after));
+      entries.push({ message, modelMessages });
     }
-    const last = entries.at(-1);
-    if (!last) return decisions;
-    last.modelMessages.push(...decisions.flatMap((one) => one.modelMessages));
     return entries;
   }
+
+  private formatNews = (note: string): ModelMessage => ({
+    role: 'user',
+    content: fitNews(note, this.reader.window * MAX_SHARE.news),
+  });
 
   private getSkippedCalls = (question: MessageRecord) => this.skippedCalls.get(question) ?? [];
 
@@ -200,7 +188,6 @@ class HistoryBuilder {
         ]
       : [];
     const references = [
-      ...this.formatEarlierChanges(message),
       ...this.formatQuotedMessage(message),
       ...this.formatContinuedAnswer(message),
     ];
@@ -216,13 +203,6 @@ class HistoryBuilder {
     if (!lastStopped || lastStopped.afterId === parentId || !continuePattern.test(text)) return [];
     const end = lastStopped.text.slice(-MAX_QUOTE_LENGTH).trim();
     return [makeNote(`The user means your answer that was stopped and that ended with: ${end}`)];
-  }
-
-  private formatEarlierChanges({ id }: MessageRecord): ModelMessage[] {
-    const isLasting = this.reader.isLasting ?? (() => false);
-    const versions = this.otherVersions.get(id);
-    const changes = versions && describeEarlierChanges(versions, isLasting);
-    return changes ? [makeNote(changes)] : [];
   }
 
   private async formatFiles(attachments: AttachmentRecord[]): Promise<UserPart[]> {
@@ -287,17 +267,10 @@ class HistoryBuilder {
 
   private step(message: MessageRecord): ToolStep {
     const call = message.call as NonNullable<MessageRecord['call']>;
-    const { id, kind, card } = message;
-    const isQuestion = kind !== 'activity';
-    const step = isQuestion ? findOutcome(message, call.id) : message;
-    if (step?.kind !== 'activity')
-      return { id, call, result: describeDecision(step ?? message) ?? 'Done.' };
-    const result = formatResult(step, this.reader.window * MAX_SHARE.result);
-    const part = step.tool?.part;
-    // In a copy, the result stands directly below the question, also if it came later.
-    const isCopied = isQuestion && kind !== DECISION && !card?.requestId;
-    const when = isCopied ? 'The user said yes later. ' : this.formatTime(step, 10 * MINUTE);
-    return { id, call, part, result: when + result };
+    const { id, kind, tool } = message;
+    if (kind !== 'activity') return { id, call, result: describeDecision(message) ?? 'Done.' };
+    const result = formatResult(message, this.reader.window * MAX_SHARE.result);
+    return { id, call, part: tool?.part, result: this.formatTime(message, 10 * MINUTE) + result };
   }
 
   /** Tool results cannot contain pictures, so the pictures follow in a message of their own. */

@@ -122,7 +122,7 @@ test('an undone change is news for the model, also after a summary', async () =>
   await tolva.ask('Better not');
   const sent = model.requests.at(-1)?.messages ?? [];
   expect(sent.slice(0, known.length)).toEqual(known);
-  expect(sent.at(-1)?.content).toMatch(/the user has undone it: Two.*Better not/s);
+  expect(sent.at(-1)?.content).toMatch(/trigger .*Two.*The user has undone this.*Better not/s);
 
   model.replies = [{ calls: [plan('Three')] }, { text: 'Planned.' }, { text: 'They plan things.' }];
   await tolva.ask('Plan three');
@@ -130,7 +130,8 @@ test('an undone change is news for the model, also after a summary', async () =>
   await undoLast();
   await tolva.ask('What is planned?');
   const { messages } = model.requests.at(-1) ?? {};
-  expect(JSON.stringify(messages).match(/has undone it: \w+/g)).toEqual(['has undone it: Three']);
+  const undone = JSON.stringify(messages).split('The user has undone this.');
+  expect(undone).toEqual([expect.stringMatching(/trigger [^<]*Three[^<]*$/), expect.anything()]);
 });
 
 test('an answer typed below a question is told once, and after an edit only the new one', async () => {

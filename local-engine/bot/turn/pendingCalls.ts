@@ -42,8 +42,8 @@ export const isSaid = ({ role, turnId }: MessageRecord): boolean =>
   role === 'user' || turnId !== undefined;
 
 /**
- * Returns the calls that continue after a decision. Empty if anything else was said since the
- * question: the model then decides again.
+ * Returns the calls that continue after a decision. Empty if the model has read the open question,
+ * or if anything else was said since: the model then decides again.
  */
 export function findCallsToResume(
   { w, threadId, id: turnId }: Turn,
@@ -53,14 +53,19 @@ export function findCallsToResume(
   const [question, ...since] = branch;
   const isLast = !since.some((one) => isSaid(one) && one.turnId !== turnId);
   return (
-    (question && isLast && isApproved(question) && findPendingCalls(branch).get(question)) || []
+    (question?.heardBy &&
+      isLast &&
+      isApproved(question) &&
+      findPendingCalls(branch).get(question)) ||
+    []
   );
 }
 
 function getSkipReason(question: MessageRecord): string {
   const refuser = question.card?.lentCall ? 'the owner of what it needs' : 'the user';
-  if (isRefused(question)) return `${refuser} said no to what came before it`;
-  if (isApproved(question)) return 'the work ended before it';
+  const { heardBy } = question;
+  if (heardBy && isRefused(question)) return `${refuser} said no to what came before it`;
+  if (heardBy && isApproved(question)) return 'the work ended before it';
   return 'the user was asked about something else first';
 }
 

@@ -1,12 +1,11 @@
 import type { ModelMessage, SystemModelMessage, TextPart, ToolSet } from 'ai';
 import { createPacer, letOthersPass } from '../../base/letOthersPass';
 import type { Workspace } from '../../context';
-import type { ModelSelection, ToolCall } from '../../wire';
+import type { MessageRecord, ModelSelection } from '../../wire';
 import { listThreadFiles } from '../../workspaces/threads/attachments';
 import { readThreadContext } from '../../workspaces/threads/threadContext';
 import { summarizeOldest } from './compactConversation';
 import type { SupportedInputs } from './formatFile';
-import { addLateDecisions } from './lateDecisions';
 import {
   type LearnedLimits,
   learnTokenScale,
@@ -36,7 +35,6 @@ export interface PromptExtras {
   /** Notes that apply to this request only. */
   notes: string[];
   inputs: SupportedInputs;
-  isLasting: (call: ToolCall) => boolean;
 }
 
 interface Prompt {
@@ -107,13 +105,7 @@ export class PromptBuilder {
     this.window = Math.min(contextWindow, this.limits.window ?? contextWindow);
   }
 
-  async build({
-    tools,
-    unavailableServices,
-    notes,
-    inputs,
-    isLasting,
-  }: PromptExtras): Promise<Prompt> {
+  async build({ tools, unavailableServices, notes, inputs }: PromptExtras): Promise<Prompt> {
     const { turn, window } = this;
     const pace = createPacer();
     const { memory, addedNotes } = recallMemory(turn, window);
@@ -128,7 +120,6 @@ export class PromptBuilder {
     const reader = {
       botId: turn.botId,
       inputs,
-      isLasting,
       window: window * this.shrinkFactor,
       model: this.model,
       // Without tools in the request, earlier tool calls are sent as text, because such a server
@@ -243,23 +234,20 @@ export class PromptBuilder {
   ): Promise<[head: ModelMessage[], shown: HistoryEntry[]]> {
     const { w, threadId } = this.turn;
     const pace = createPacer();
-    const context = readThreadContext(w, threadId);
+    const { branch, from, summary, open } = readThreadContext(w, threadId);
     // In the same step: a message that arrives later is not in this request and needs an answer.
     this.turn.clearAddedMessages();
     await pace();
-    const { from, summary, open } = context;
-    const said = addLateDecisions(w, threadId, context);
-    const branch = w.callbacks.formatHistoryForBot(this.turn, said);
+    const format = (messages: MessageRecord[]) =>
+      buildHistory(w, threadId, w.callbacks.formatHistoryForBot(this.turn, messages), reader);
     const files = from ? listThreadFiles(w, threadId, from) : [];
     const names = [...new Set(files.map(({ name }) => name))].join(', ');
     const head = [
       summary &&
         makeNote('What was said before in this conversation:', wrapInTag('summary', summary)),
       names && makeNote(`Files from that time, which read_file opens: ${names}`),
-      ...(
-        await buildHistory(w, threadId, w.callbacks.formatHistoryForBot(this.turn, open), reader)
-      ).flatMap(({ modelMessages }) => modelMessages),
+      ...(await format(open)).flatMap(({ modelMessages }) => modelMessages),
     ];
-    return [head.filter((one) => one !== ''), await buildHistory(w, threadId, branch, reader)];
+    return [head.filter((one) => one !== ''), await format(branch)];
   }
 }

@@ -2,7 +2,7 @@ import { createPacer } from '../../base/letOthersPass';
 import type { ToolCall } from '../../wire';
 import { requestHeldApproval } from '../tools/heldRequests';
 import { requireReady, type Toolbox } from '../tools/toolbox';
-import { findEarlierCall } from './earlierChanges';
+import { findEarlierCall } from './doneBefore';
 import type { LoopGuard } from './loopGuard';
 import type { Answer, Turn } from './turn';
 
@@ -10,7 +10,7 @@ import type { Answer, Turn } from './turn';
 const MAX_PARALLEL = 6;
 
 const DONE_BEFORE =
-  'Not done again: you have already made exactly this call in another version of this conversation. Call it once more only if the user wants it twice.';
+  'Not done again: you have already made exactly this call in another version or a copy of this conversation. Call it once more only if the user wants it twice.';
 
 interface CallContext {
   turn: Turn;
@@ -30,6 +30,7 @@ async function runCall(
   // A call that has waited for a decision may need a tool that the bot no longer has.
   const tool = tools.find(call.name);
   tools.keepActive(call.name);
+  const isDeed = tool?.isLasting?.(call.input) === true;
   let work = async () => {
     requireReady(turn, tool);
     return (await tool.run?.(turn, call.input)) ?? '';
@@ -38,8 +39,8 @@ async function runCall(
     requireReady(turn, tool);
     const answer = await tool.askFirst?.(turn, call.input, call);
     if (answer && !answer.isDone) return answer;
-    const earlier = tool.isLasting?.(call.input) && findEarlierCall(turn, call);
-    if (earlier) throw new Error(`${DONE_BEFORE}\nIts result was: ${earlier.output || 'Done.'}`);
+    const earlier = isDeed && findEarlierCall(turn, call);
+    if (earlier) throw new Error(`${DONE_BEFORE}\nIts result was: ${earlier.output}`);
     if (answer) {
       await turn.postApplied(answer);
       loopGuard.record(call, '');
@@ -52,7 +53,7 @@ async function runCall(
   // A failed step is stored in the conversation too, where the model reads its error.
   const name = tool?.stepName?.(call.input) ?? call.name;
   const detail = tool?.describeStep(call.input) ?? '';
-  const step = { name, detail, delayMs: 0, call, work, before };
+  const step = { name, detail, delayMs: 0, call, isDeed, work, before };
   const result = await turn.steps.run(step).catch((error) => {
     turn.signal.throwIfAborted();
     return String(error);

@@ -1,4 +1,5 @@
 import type { AttachmentRecord, TextPart, ToolCall } from '../../wire';
+import { addDeed } from '../../workspaces/threads/deeds';
 import { makeInterruptedCall, type RunningCall } from './interruptedCall';
 import { storeLongResult } from './longResult';
 import type { Turn } from './turn';
@@ -11,6 +12,8 @@ export interface StepOptions {
   delayMs?: number;
   /** The tool call of the model to which this step belongs. */
   call?: ToolCall;
+  /** Whether the call changes something, or runs because the user has approved it. */
+  isDeed?: boolean;
   /**
    * An earlier read-only step that runs in parallel. The result of this step is stored after it.
    */
@@ -50,7 +53,8 @@ export class Steps {
     private readonly events: TurnEvents,
   ) {}
 
-  async run({ name, detail, delayMs = 700, call, before, work }: StepOptions): Promise<string> {
+  async run(options: StepOptions): Promise<string> {
+    const { name, detail, delayMs = 700, call, isDeed = false, before, work } = options;
     const { turn } = this;
     const label = `${name} · ${detail}`;
     const step = this.events.startStep(name, detail);
@@ -62,13 +66,14 @@ export class Steps {
       if (before) await before.catch(() => {});
       turn.signal.throwIfAborted();
       const noteEnd = () => {
-        turn.post({
+        const { id } = turn.post({
           kind: 'activity',
           text: '',
           tool: { name, label: done ?? label, ok, output, part, pictures },
           turnSucceeded: ok,
           ...(call && { call }),
         });
+        if (isDeed) addDeed(turn.w, turn.threadId, id);
         if (attachments.length > 0) turn.post({ text: '', attachments });
         storeBelow?.();
         this.saveRunningCall(null);
@@ -78,7 +83,7 @@ export class Steps {
     try {
       await turn.w.desktops.waitForPerson(turn);
       await turn.pause(delayMs);
-      if (call && !before) this.saveRunningCall({ name, label, call });
+      if (call && !before) this.saveRunningCall({ name, label, call, isDeed });
       const result = await work();
       const stepResult = typeof result === 'string' ? { text: result } : result;
       const storedResult = await storeLongResult(turn, stepResult, call);
@@ -118,7 +123,9 @@ export class Steps {
 
   /** Stores a result for the call that was running when the turn ended. */
   postInterruptedCall(): void {
-    if (this.runningCall) this.turn.post(makeInterruptedCall(this.runningCall));
+    if (!this.runningCall) return;
+    const { id } = this.turn.post(makeInterruptedCall(this.runningCall));
+    if (this.runningCall.isDeed) addDeed(this.turn.w, this.turn.threadId, id);
   }
 
   /** Also stored in the database, so that the call is known after a crash. */

@@ -9,6 +9,7 @@ import { StoppedByCap, TurnAborted } from '../../integrations/models/turnErrors'
 import type { MessageParts, MessageRecord } from '../../wire';
 import { publishBot } from '../../workspaces/bots/bots';
 import { postReminder } from '../../workspaces/routines/postReminder';
+import { addDeed } from '../../workspaces/threads/deeds';
 import { addAnswerToInbox } from '../../workspaces/threads/inboxRows';
 import { addMessage } from '../../workspaces/threads/messages';
 import { requireThread } from '../../workspaces/threads/threads';
@@ -197,7 +198,8 @@ export class Turn {
 
   /** Applies an action that was already allowed, and shows it with an Undo button. */
   async postApplied(answer: Answer): Promise<void> {
-    await this.persist(() => this.storeAnswer(answer));
+    const store = () => addDeed(this.w, this.threadId, this.storeAnswer(answer).id);
+    await this.persist(() => this.w.db.transaction(store));
     this.signal.throwIfAborted();
   }
 

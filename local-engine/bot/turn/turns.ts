@@ -5,6 +5,7 @@ import { publishBot } from '../../workspaces/bots/bots';
 import { isWorkingForOther } from '../../workspaces/bots/delegatedJobs';
 import { findRunOfThread } from '../../workspaces/routines/routines';
 import { canResumeAfterRestart } from '../../workspaces/routines/runWaitingForModel';
+import { addDeed } from '../../workspaces/threads/deeds';
 import { guardRow } from '../../workspaces/threads/guardRow';
 import { addAnswerToInbox } from '../../workspaces/threads/inboxRows';
 import { addMessage } from '../../workspaces/threads/messages';
@@ -25,7 +26,7 @@ import { askAfterTurn } from '../tools/heldRequests';
 import { addVoiceNote } from '../tools/voiceNotes';
 import { answerMessage } from './answerMessage';
 import { Breakpoint } from './breakpoint';
-import { makeInterruptedCall } from './interruptedCall';
+import { makeInterruptedCall, type RunningCall } from './interruptedCall';
 import { makeHandlerAgain } from './receiveMessage';
 import { generateTitle } from './threadTitle';
 import { type Answer, formatFailure, Turn, type TurnHandler } from './turn';
@@ -213,7 +214,7 @@ export class Turns {
       const call = findWaitingCall(w, threadId, requestId);
       if (!call) continue;
       const step = makeInterruptedCall({ name: call.name, label: call.name, call });
-      addMessage(w, threadId, { role: 'bot', ...step });
+      addDeed(w, threadId, addMessage(w, threadId, { role: 'bot', ...step }).id);
       const sql = "UPDATE queue SET state = 'removed' WHERE requestId = ? AND accountId = ?";
       w.db.run(sql, requestId, w.accountId);
     }
@@ -267,7 +268,11 @@ export class Turns {
         if (partialText?.trim() && itemId) {
           addMessage(w, threadId, { ...parts, itemId, text: partialText.trimEnd() });
         }
-        if (call) addMessage(w, threadId, { ...parts, ...makeInterruptedCall(JSON.parse(call)) });
+        if (call) {
+          const running: RunningCall = JSON.parse(call);
+          const { id } = addMessage(w, threadId, { ...parts, ...makeInterruptedCall(running) });
+          if (running.isDeed) addDeed(w, threadId, id);
+        }
         endDelegations(w, threadId, turnId);
         const isDelayed = canContinue && canResumeAfterRestart(w, threadId);
         if (requestId && findWaitingCall(w, threadId, requestId)) {

@@ -162,6 +162,55 @@ test('a bot reads at once, and changes something only after the user has approve
   await model.stop();
 });
 
+test('a change that a copy of the chat has sent since the question is not sent again', async () => {
+  const model = await TestModel.start();
+  await tolva.connectModel(model);
+  await tolva.call('POST', `${api}/token`, { token });
+  answers['POST /repos/anna/garden/issues'] = [[201, { number: 8 }]];
+  const input = { what: 'create issue', method: 'POST', path: '/repos/anna/garden/issues' };
+  const change = { calls: [toolCall('github_change', input)] };
+  model.replies = [change, change, { text: 'It has the number 8.' }, { text: 'I see.' }];
+  const approve = async (text = '') => {
+    const intent = `/api/tolva-connector-mint/mutations/${/c9=(\w+)/.exec(text)?.[1]}`;
+    const count = model.replies.length;
+    await tolva.call('POST', `${intent}/approve`, {}, { 'x-tolva-csrf': '1' });
+    await expect.poll(() => model.replies.length).toBe(count - 1);
+  };
+  const question = await tolva.ask('Add one');
+  const { id, threadId } = await tolva.mainBot();
+  const path = `/api/bots/${id}/tasks/${threadId}/forks`;
+  const body = { messageId: question.id };
+  const copy = (await tolva.call<{ task: { threadId: string } }>('POST', path, body)).body.task;
+  await tolva.send('Add it here', copy);
+  await approve((await tolva.waitUntilIdle(copy.threadId)).at(-1)?.text);
+  await approve(question.text);
+  const messages = await tolva.waitUntilIdle();
+  expect(messages.at(-1)?.text).toBe('I see.');
+  expect(messages.at(-2)?.tool?.label).toBe('Already done in a copy of this chat');
+  expect(JSON.stringify(model.requests.at(-1)?.messages)).toMatch(
+    /Not done again.*the service did/,
+  );
+  expect(requests.filter(({ call }) => call.startsWith('POST /repos'))).toHaveLength(1);
+  await model.stop();
+});
+
+test('the bot reads that nobody has approved a change in time', async () => {
+  const model = await TestModel.start();
+  await tolva.connectModel(model);
+  await tolva.call('POST', `${api}/token`, { token });
+  const input = { what: 'create issue', method: 'POST', path: '/repos/anna/garden/issues' };
+  model.replies = [{ calls: [toolCall('github_change', input)] }];
+  await tolva.ask('Add one');
+  wait(11 * 60_000);
+  const readState = async () => (await tolva.messages()).at(-1)?.mutation?.state;
+  await expect.poll(readState).toBe('expired');
+  await tolva.ask('Is it there?');
+  expect(JSON.stringify(model.requests.at(-1)?.messages)).toMatch(
+    /create issue.*Nobody confirmed this in time.*Is it there/,
+  );
+  await model.stop();
+});
+
 test.each(['//evil.example/x', 'https://evil.example/', 'javascript:1', 'http://api.github.com/'])(
   'refuses the address %s',
   (path) => {

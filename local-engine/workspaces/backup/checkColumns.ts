@@ -92,6 +92,8 @@ function checkReferences(copy: Database, report: Corrections): void {
       (SELECT 1 FROM messages WHERE id = messageId AND messages.threadId = requests.threadId);
     DELETE FROM inbox WHERE NOT EXISTS
       (SELECT 1 FROM messages WHERE id = messageId AND messages.threadId = inbox.threadId);
+    DELETE FROM deeds WHERE NOT EXISTS
+      (SELECT 1 FROM messages WHERE id = messageId AND messages.threadId = deeds.threadId);
   `);
   const lost = copy.all<{ rowId: number; id: string }>(
     `SELECT rowid AS rowId, id FROM bots WHERE NOT EXISTS

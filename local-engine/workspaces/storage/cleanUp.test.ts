@@ -15,6 +15,7 @@ import { workspaceOf } from '../../context';
 import { TestEngine } from '../../testEngine';
 import { addFile, findFile } from '../files/files';
 import { findRunOfThread } from '../routines/routines';
+import { addDeed } from '../threads/deeds';
 import { addMessage, listMessages } from '../threads/messages';
 import { commitCleanUp, previewCleanUp } from './cleanUp';
 import type { CleanUpAction, CleanUpSelection } from './cleanUpCandidates';
@@ -205,10 +206,11 @@ test('packs old routine runs and restores them unchanged', async () => {
   for (let count = 0; count < 26; count += 1) threads.push(await run());
   const [first = '', continuedThread = ''] = threads;
   addMessage(w, continuedThread, { role: 'user', text: 'Tell me more' });
+  addDeed(w, first, listMessages(w, first, 1).messages[0]?.id ?? '');
   expect(await preview('logs')).toMatchObject({ count: 0 });
   tolva.engine.clock.advance(9 * DAY);
 
-  const tables = ['threads', 'messages', 'turns', 'runs'];
+  const tables = ['threads', 'messages', 'turns', 'runs', 'deeds'];
   const read = () =>
     tables.map((table) => {
       const rows = tolva.engine.db.all<{ id: string; seq?: number }>(`SELECT * FROM ${table}`);
@@ -222,7 +224,7 @@ test('packs old routine runs and restores them unchanged', async () => {
     largest: [{ label: expect.stringMatching(/^Look at the mail · /) }],
   });
   expect(await cleanUp('logs')).toMatchObject({ state: 'completed' });
-  expect(read()[3]).toHaveLength(21);
+  expect([read()[3]?.length, before[4]?.length, read()[4]?.length]).toEqual([21, 1, 0]);
   const left = read()[0]?.map(({ id }) => id);
   expect([first, continuedThread].map((id) => left?.includes(id))).toEqual([false, true]);
   tolva = await tolva.restart();

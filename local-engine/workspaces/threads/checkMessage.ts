@@ -54,6 +54,7 @@ export function checkMessage(message: Input): void {
   message.optionalTime('turnCompletedAt');
   checkTexts(message, 'kind', 'parentId', 'sendId', 'turnId', 'itemId', 'authorId', 'replyToId');
   checkTexts(message, 'reasoning', 'notice', 'incident', 'saidBefore', 'memoryId', 'loanCode');
+  checkTexts(message, 'heardBy', 'copyOf');
   checkAttachments(message);
   if (message.has('wording')) requireLines(message, 'wording', [message.fields.wording]);
   const asked = message.optionalRecord('ownerAsked');
@@ -79,8 +80,7 @@ export function checkMessage(message: Input): void {
   for (const call of [message.optionalRecord('call'), ...message.records('callsBehind')]) {
     if (call) checkCall(call);
   }
-  for (const one of message.records('elsewhere', Number.POSITIVE_INFINITY)) {
-    if (one.has('elsewhere')) throw one.bad('elsewhere', 'must not be nested');
-    checkMessage(one);
-  }
+  const told = message.optionalRecord('told');
+  for (const botId of Object.keys(told?.fields ?? {}))
+    checkTexts(told?.record(botId), 'upTo', 'before', 'after');
 }

@@ -53,7 +53,13 @@ function translateMessage(w: Workspace, { wording, ...stored }: MessageRecord): 
  * written the message.
  */
 export function toClientMessage(w: Workspace, stored: MessageRecord): MessageRecord {
-  const { callsBehind: _, elsewhere: __, ...message } = translateMessage(w, stored);
+  const {
+    callsBehind: _,
+    told: __,
+    heardBy: ___,
+    copyOf: ____,
+    ...message
+  } = translateMessage(w, stored);
   const from = isByOtherPerson(w, message) && { from: { name: getAuthorName(w, message) } };
   if (!message.call?.thought) return from ? { ...message, ...from } : message;
   const { thought, ...call } = message.call;
@@ -146,6 +152,17 @@ export function changeMessage(
   const event = { kind: 'message.patch', threadId, message: clientMessage } as const;
   w.events.publish(w.accountId, reread ? { ...event, reread } : event);
   return clientMessage;
+}
+
+/** Stores what only models read at a message, so open pages do not hear of it. */
+export function annotateMessage(
+  w: Workspace,
+  threadId: string,
+  id: string,
+  notes: Pick<MessageParts, 'told' | 'heardBy'>,
+): void {
+  const record = JSON.stringify({ ...requireMessage(w, threadId, id), ...notes });
+  w.db.run('UPDATE messages SET record = ? WHERE id = ?', record, id);
 }
 
 export function findMessage(w: Workspace, threadId: string, id: string): MessageRecord | undefined {

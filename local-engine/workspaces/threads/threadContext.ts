@@ -103,7 +103,8 @@ export function readThreadContext(w: Workspace, threadId: string): ThreadContext
   // The summary covers the messages up to `contextFrom`. A branch that starts at an earlier
   // message does not use it.
   if (!from || from !== settings.contextFrom) return { branch, summary: '', open: [] };
-  const open = readUnansweredMessages(w, threadId, from);
+  // The summary also covers what was told at these messages, and what has become of it since.
+  const open = readUnansweredMessages(w, threadId, from).map(({ told: _, ...one }) => one);
   const { contextSummary = '', contextOutcomes = '' } = settings;
   return { branch, from, summary: `${contextSummary}\n${contextOutcomes}`.trim(), open };
 }
@@ -130,12 +131,6 @@ export const isCallRequest = (card: CardRecord): boolean =>
 export const isApprovedCall = ({ card }: MessageRecord): boolean =>
   card?.answered === 'Allow' && isCallRequest(card);
 
-/** Returns what has become of a call outside of the branch of its question. */
-export const findOutcome = (
-  { elsewhere }: MessageRecord,
-  callId: string,
-): MessageRecord | undefined => elsewhere?.find(({ call }) => call?.id === callId);
-
 /**
  * Returns the cards whose call the user has approved. A call is done if a later step shows its
  * result, otherwise it is waiting.
@@ -148,7 +143,7 @@ export function findApprovedCalls(branch: MessageRecord[]) {
     const { call, kind } = message;
     if (!call) continue;
     const approved = waiting.get(call.id);
-    if (isApprovedCall(message) && !findOutcome(message, call.id)) waiting.set(call.id, message);
+    if (isApprovedCall(message)) waiting.set(call.id, message);
     else if (kind === 'activity' && approved) {
       done.add(approved);
       waiting.delete(call.id);

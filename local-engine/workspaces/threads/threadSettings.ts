@@ -21,7 +21,7 @@ export function checkThread(thread: Input): void {
   readThreadSettings(thread);
   for (const flag of ['pinned', 'automation', 'forGuests']) thread.optionalFlag(flag);
   for (const text of ['importedFrom', 'importedTitle', 'contextFrom']) thread.optionalText(text);
-  for (const text of ['contextSummary', 'contextOutcomes']) thread.optionalText(text);
+  for (const text of ['contextSummary', 'contextOutcomes', 'family']) thread.optionalText(text);
   thread.texts('askedFrom');
   thread.optionalTime('compactedAt');
   thread.optionalRecord('handoff');

@@ -34,11 +34,13 @@ export interface ThreadSettings {
   /** Summary of the conversation up to that message. */
   contextSummary?: string;
   /**
-   * What has become of the calls in the summarized part outside of a copied conversation. It can
-   * contain results of tools, which guests do not get with the summary.
+   * What the bot was told after the summary at the last message that it covers. It can contain
+   * results of tools, which guests do not get with the summary.
    */
   contextOutcomes?: string | undefined;
   compactedAt?: number;
+  /** In a copied chat: the id of the first chat, with which it shares the list of deeds. */
+  family?: string;
 }
 
 export interface Thread {
@@ -344,8 +346,10 @@ export function findWaitingThreads(w: Workspace): Map<string, string> {
 
 export function describeThread(w: Workspace, thread: Thread, waiting = findWaitingThreads(w)) {
   const turn = w.turns.get(thread.id);
+  // Only models get these.
+  const { contextSummary: _, contextOutcomes: __, ...settings } = thread.settings;
   return {
-    ...thread.settings,
+    ...settings,
     threadId: thread.id,
     title: thread.title,
     createdAt: thread.createdAt,

@@ -56,7 +56,7 @@ test('a change that an earlier version of the answer has made needs approval aga
 
   model.replies = [add('Tea'), add('Tea'), { text: 'Noted again.' }];
   const question = await regenerate();
-  expect(lastMessages()).toMatch(/changes of yours from then.*add_note.*Tea.*Note tea/);
+  expect(lastMessages()).toMatch(/<output>\\+nmcp__notes__add_note.*Tea.*Note tea/);
   expect(question.card?.subtitle).toMatch(/already done for an earlier version.*Tea/s);
   expect(service.notes).toEqual(['Milk', 'Tea']);
   expect((await allow(question)).text).toBe('Noted again.');
@@ -84,7 +84,7 @@ test('with full access the model first reads that a change is done, and may then
   await tolva.call('POST', `/api/threads/${bot.threadId}/undo`, { requestId });
   model.replies = [both, add('Tea'), { text: 'Both once more.' }];
   expect((await regenerate()).text).toBe('Both once more.');
-  expect(lastMessages()).toMatch(/trigger [^\n]*\(the user has undone this\)/);
+  expect(lastMessages()).toMatch(/trigger .*Make tea.*The user has undone this/);
   expect(service.notes).toEqual(['Tea', 'Tea']);
   const { routines } = (await tolva.call<{ routines: object[] }>('GET', '/api/routines')).body;
   expect(routines).toHaveLength(1);
@@ -104,5 +104,5 @@ test('a change that was cut off counts as possibly done', async () => {
   );
   model.replies = [add('Milk')];
   expect((await regenerate()).card?.subtitle).toMatch(/may already have been done/);
-  expect(lastMessages()).toContain('this may have happened or not');
+  expect(lastMessages()).toContain('It may have happened or not');
 });

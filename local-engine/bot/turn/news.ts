@@ -1,0 +1,168 @@
+import type { Workspace } from '../../context';
+import type { MessageRecord } from '../../wire';
+import { type DeedKind, familyOf } from '../../workspaces/threads/deeds';
+import { annotateMessage, requireMessage } from '../../workspaces/threads/messages';
+import { readBranch, readBranchFrom } from '../../workspaces/threads/threadContext';
+import { changeThread, requireThread } from '../../workspaces/threads/threads';
+import { describeAnswer } from './describeDecision';
+import { formatNote, wrapInTag } from './notes';
+import { isSaid } from './pendingCalls';
+import { shorten } from './shorten';
+import { countTokens } from './tokens';
+import type { Turn } from './turn';
+
+const MAX_NEWS = 20;
+const MAX_LENGTH = { input: 300, result: 1000 };
+
+interface Deed {
+  id: string;
+  messageId: string;
+  what: DeedKind;
+}
+
+interface KnownMessage {
+  id: string;
+  copyOf: string | null;
+  /** Whether the model reads there what has been done or decided. */
+  hasOutcome: number;
+  /** The last deed that the bot knew when it was told the news at this message. */
+  upTo: string | null;
+}
+
+/**
+ * Returns the messages of the visible branch from the last one at which the bot was told the news.
+ * A deed can disappear with its chat. The one before it then counts.
+ */
+const readSinceNews = ({ w, botId, threadId }: Turn, leafId: string): KnownMessage[] => {
+  const columns = (message: string) => `${message}.id, ${message}.parentId,
+    ${message}.record ->> '$.copyOf', COALESCE(${message}.record -> '$.heardBy',
+      ${message}.record -> '$.card.autoApplied', ${message}.record -> '$.tool') IS NOT NULL,
+    ${message}.record ->> ?4`;
+  return w.db.all<KnownMessage>(
+    `WITH RECURSIVE branch (id, parentId, copyOf, hasOutcome, upTo) AS (
+        SELECT ${columns('messages')} FROM messages WHERE id = ?1 AND threadId = ?2
+        UNION ALL
+        SELECT ${columns('above')} FROM branch JOIN messages AS above ON above.id = branch.parentId
+          WHERE NOT EXISTS (SELECT 1 FROM deeds WHERE deeds.id = upTo AND accountId = ?3)
+      ) SELECT id, copyOf, hasOutcome, upTo FROM branch`,
+    leafId,
+    threadId,
+    w.accountId,
+    `$.told."${botId}".upTo`,
+  );
+};
+
+/** Returns the deeds of a family after the given one. In a room, a bot has its own only. */
+const listDeedsAfter = (w: Workspace, family: string, upTo: string, authorId?: string): Deed[] =>
+  w.db.all<Deed>(
+    `SELECT deeds.id, messageId, what FROM deeds
+        JOIN messages ON messages.id = messageId AND messages.accountId = deeds.accountId
+      WHERE deeds.accountId = ?1 AND family = ?2
+        AND deeds.seq > IFNULL((SELECT seq FROM deeds WHERE id = ?3), 0)
+        AND (?4 IS NULL OR record ->> '$.authorId' = ?4) ORDER BY deeds.seq`,
+    w.accountId,
+    family,
+    upTo,
+    authorId ?? null,
+  );
+
+function describeDeed(w: Workspace, { messageId, what }: Deed): string {
+  const row = w.db.first<{ record: string }>('SELECT record FROM messages WHERE id = ?', messageId);
+  const message: MessageRecord = JSON.parse(row?.record ?? '{}');
+  const { call, card, tool } = message;
+  const input = call && shorten(JSON.stringify(call.input), MAX_LENGTH.input);
+  const subject = call ? `${call.name} ${input}` : (card?.title ?? 'A question');
+  const outcome =
+    what === 'undone' ? 'The user has undone this.' : (tool?.output ?? describeAnswer(message));
+  return wrapInTag('output', `${subject}\n${shorten(outcome, MAX_LENGTH.result)}`);
+}
+
+function formatNews(w: Workspace, news: Deed[]): string {
+  const shown = news.slice(-MAX_NEWS);
+  const hidden = news.length - shown.length;
+  const more = hidden > 0 ? ` ${hidden} earlier ones are not listed.` : '';
+  const beginning = `This is new to you: it was done or decided in another version or a copy of this conversation, or after you had gone on here. Nothing of it is lost, so repeat a call only if the user wants it twice.${more}`;
+  return formatNote(beginning, shown.map((deed) => describeDeed(w, deed)).join('\n'));
+}
+
+/** Leaves out the first deeds of a note that is too long for a small context window. */
+export function fitNews(note: string, maxTokens: number): string {
+  const [beginning = '', ...deeds] = note.split(/\n(?=<output>\n)/);
+  const sizes = deeds.map(countTokens);
+  let [first, rest] = [deeds.length - 1, maxTokens - (sizes.at(-1) ?? 0)];
+  while (first > 0 && rest >= (sizes[first - 1] ?? 0)) {
+    first -= 1;
+    rest -= sizes[first] ?? 0;
+  }
+  return [beginning, ...deeds.slice(first)].join('\n');
+}
+
+/** Whether a model may have read these messages, in a turn that then left nothing. */
+const wereRead = ({ w, id, threadId }: Turn, messageIds: string[]): boolean =>
+  w.db.first(
+    `SELECT 1 FROM turns WHERE threadId = ? AND id <> ?
+      AND afterId IN (SELECT value FROM json_each(?))`,
+    threadId,
+    id,
+    JSON.stringify(messageIds),
+  ) !== undefined;
+
+/**
+ * Stores at the newest message what the bot does not know yet of the deeds in this chat and its
+ * copies. The note stays as it is, because what was once sent to a model must not change.
+ */
+export function tellNews(turn: Turn): void {
+  const { w, botId, threadId } = turn;
+  const thread = requireThread(w, threadId);
+  const { leafId, settings } = thread;
+  const family = familyOf(thread);
+  const sql = 'SELECT id FROM deeds WHERE accountId = ? AND family = ? ORDER BY seq DESC LIMIT 1';
+  const latest = w.db.first<{ id: string }>(sql, w.accountId, family);
+  if (!leafId || !latest) return;
+  const branch = readSinceNews(turn, leafId);
+  const outcomes = new Map(
+    branch.flatMap(({ id, copyOf, hasOutcome }) => [
+      [id, hasOutcome],
+      [copyOf, hasOutcome],
+    ]),
+  );
+  const deeds = listDeedsAfter(
+    w,
+    family,
+    branch.at(-1)?.upTo ?? '',
+    thread.botId ? undefined : botId,
+  );
+  const fresh = deeds.filter(
+    ({ what, messageId }) => what === 'undone' || !outcomes.get(messageId),
+  );
+  // What was done and then undone is only news once.
+  const news = [...new Map(fresh.map((deed) => [deed.messageId, deed])).values()];
+  const { told, role } = requireMessage(w, threadId, leafId);
+  const known = told?.[botId];
+  const place = role === 'user' && !wereRead(turn, [leafId]) ? 'before' : 'after';
+  const addNews = (earlier = '') => `${earlier}\n${formatNews(w, news)}`.trim();
+  const note = news.length > 0 && { [place]: addNews(known?.[place]) };
+  annotateMessage(w, threadId, leafId, {
+    told: { ...told, [botId]: { ...known, ...note, upTo: latest.id } },
+  });
+  // The model does not get the newest message itself if it has just been summarized.
+  if (settings.contextFrom === leafId && news.length > 0)
+    changeThread(w, threadId, { contextOutcomes: addNews(settings.contextOutcomes) });
+}
+
+/**
+ * Lets the model read a decision at its question if nothing was said in between. Otherwise it has
+ * already read that the question was open, so the decision is news.
+ */
+export function hearDecision(turn: Turn, questionId: string): void {
+  const { w, threadId } = turn;
+  const [question, ...since] = readBranchFrom(w, threadId, questionId);
+  // The values of a form are also a message of the user below it.
+  const isNext =
+    since.filter(isSaid).length <= (question?.widget ? 1 : 0) &&
+    !wereRead(turn, [questionId, ...since.map(({ id }) => id)]);
+  const isHeard = question && (question.heardBy || isNext);
+  const isShown = readBranch(w, threadId).some(({ id }) => id === questionId);
+  if (!isHeard || !isShown) tellNews(turn);
+  if (isHeard) annotateMessage(w, threadId, questionId, { heardBy: question.heardBy ?? turn.id });
+}
