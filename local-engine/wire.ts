@@ -170,6 +170,8 @@ export interface MessageParts {
   loanCode?: string | undefined;
   reactions?: { emoji: string; by: string; at: number }[];
   automation?: boolean;
+  /** The thread of the run that has left this reminder. */
+  runThreadId?: string;
   handoff?: Handoff;
   threadRef?: { botId: string; threadId: string; title: string };
   comm?: { groupId: string; threadId?: string; withBotId: string; withName: string };

@@ -615,6 +615,18 @@ test('messages that arrive on an open page stay unread until the page marks them
   expect(await ada.read()).toMatchObject({ unreadCount: 0 });
 });
 
+test('a person whose only page is hidden is not online', async () => {
+  const { owner, guests } = await openRoom(tolva, [ADA]);
+  const [ada] = guests as [RoomClient];
+  const [hidden, shown] = [new TestStream(), new TestStream()];
+  await hidden.open(`${tolva.url}/api/events?hidden=1`, ada.headers);
+  await hidden.next(({ kind }) => kind === 'hello');
+  const isOnline = async () => (await owner.read()).people.some(({ online }) => online);
+  expect(await isOnline()).toBe(false);
+  await shown.open(`${tolva.url}/api/events`, ada.headers);
+  await vi.waitUntil(isOnline);
+});
+
 test('an answer interrupted by an engine restart can be retried', async () => {
   const { owner } = await openRoom(tolva, []);
   const [owl] = (await addBots(tolva, owner, ['Owl'])) as [string];

@@ -12,6 +12,7 @@ export const events = new Hono<ApiEnv>().get('/events', (c) => {
   w.events.open(c.env.outgoing, {
     workspaceIds,
     person: w.person,
+    isHidden: c.req.query('hidden') !== undefined,
     session: caller.sessionId,
     isAuthorized: () => isSignedIn(w, caller),
     since: c.req.query('since') ?? c.req.header('last-event-id'),

@@ -71,6 +71,24 @@ test('an export of a period without messages is refused, and not an empty file',
     expect((await exportDays(days)).body).toContain('Where is the key?');
 });
 
+test('an export names nobody as the author of the prompt of a run', async () => {
+  const { id: botId } = await tolva.mainBot();
+  const fields = {
+    name: 'News',
+    prompt: 'hello',
+    schedule: { type: 'daily', time: '08:00' },
+    botId,
+  };
+  const { body } = await tolva.call<{ routine: { id: string } }>('POST', '/api/routines', fields);
+  type Started = { run: { threadId: string } };
+  const path = `/api/routines/${body.routine.id}/run`;
+  const { threadId } = (await tolva.call<Started>('POST', path, {})).body.run;
+  await tolva.waitUntilIdle(threadId);
+  const exported = await tolva.call('GET', `/api/tolva-export/thread/${threadId}?days=all`);
+  expect(exported.body).toContain('## Automation ·');
+  expect(exported.body).not.toContain('## You ·');
+});
+
 test('every thread but the main one can be renamed, and archived when its bot is idle', async () => {
   const { id, threadId: main } = await tolva.mainBot();
   const path = `/api/bots/${id}`;

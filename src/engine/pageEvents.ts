@@ -1,4 +1,5 @@
 import { asRecord } from './records/coerce';
+import type { Message } from './records/types';
 
 /** The details of the event that opens one of the views for sharing bots. */
 export interface SharingViewRequest {
@@ -107,9 +108,16 @@ export interface PageEvents {
   'tolva:permissions-changed': unknown;
   'tolva:oauth-auto-on-seq64': { id: string; name: string };
   'tolva:seq60-show-main-bot': boolean;
+  'tolva:reminder': Reminder;
   'tolva:starter-refresh': undefined;
   'tolva:tma73-state': object;
   'tolva:signed-out': { reason: 'signed-out' | 'other-session' };
+}
+
+/** A message that a planned run has left in the chat from which it comes. */
+export interface Reminder {
+  threadId: string;
+  message: Message;
 }
 
 interface Artifact {

@@ -24,12 +24,16 @@ interface FetchEvent extends ExtendableEvent {
 interface NotificationEvent extends ExtendableEvent {
   notification: Notification;
 }
+interface Page {
+  focus(): Promise<unknown>;
+  postMessage(message: object): void;
+}
 interface ShellWorker {
   registration?: { scope: string };
   location: Location;
   clients: {
     claim(): Promise<void>;
-    matchAll(wanted: { type: 'window' }): Promise<{ focus(): Promise<unknown> }[]>;
+    matchAll(wanted: { type: 'window' }): Promise<Page[]>;
     openWindow(url: string): Promise<unknown>;
   };
   skipWaiting(): Promise<void>;
@@ -87,6 +91,7 @@ worker.addEventListener('notificationclick', (event) => {
   event.notification.close();
   const show = async () => {
     const [page] = await worker.clients.matchAll({ type: 'window' });
+    page?.postMessage({ type: 'OPEN_CHAT', ...event.notification.data });
     await (page ? page.focus() : worker.clients.openWindow(workerScope.scope));
   };
   event.waitUntil(show());

@@ -15,6 +15,8 @@ interface Subscriber {
   workspaceIds: string[];
   /** The account of the person who receives the events. */
   person: string;
+  /** Whether the page is in the background. It only listens to notify its user. */
+  isHidden?: boolean;
   /** Converts the events for clients that need another format. Pages get them unchanged. */
   format?: FormatEvent;
   /** Returns whether the person still has access. It can end while the stream is open. */
@@ -134,10 +136,10 @@ export class Events {
     return this.lastEventIds.get(workspaceId) ?? '';
   }
 
-  /** Returns the people who have a page of the workspace open. */
+  /** Returns the people who see a page of the workspace. */
   listListeners(workspaceId: string): Set<string> {
-    const subscribed = [...this.streams].filter(({ workspaceIds }) =>
-      workspaceIds.includes(workspaceId),
+    const subscribed = [...this.streams].filter(
+      ({ workspaceIds, isHidden }) => !isHidden && workspaceIds.includes(workspaceId),
     );
     return new Set(subscribed.map(({ person }) => person));
   }

@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { BotBrowser } from '../../integrations/browser/botBrowser';
 import {
   type ModelRequest,
   type Reply,
@@ -138,13 +139,101 @@ test('a reminder disturbs neither a running answer nor the question with which i
   ]);
 });
 
+/** Waits until the run of a reminder has the status, and returns its thread. */
+async function waitForRun(name: string, status: Run['status']): Promise<string> {
+  const find = async () => (await runs()).find(({ routineName }) => routineName === name);
+  await expect.poll(async () => (await find())?.status).toBe(status);
+  tolva.engine.clock.advance(6000);
+  return (await find())?.threadId ?? '';
+}
+
+const work = toolCall('write_file', { name: 'pills.txt', content: '2 red, 1 blue' });
+const said = { text: 'Take your pills: 2 red, 1 blue.', calls: [work] };
+const question = { question: 'Shall I order *more*?', options: ['Yes', 'No'] };
+const link = (runId: string) => `[See the run](tolva://chat/${bot.id}/${runId})`;
+
+test.each<[string, Run['status'], Reply[], string, boolean]>([
+  ['answers', 'completed', [{ text: 'That is all.' }], 'That is all.', false],
+  [
+    'asks',
+    'waiting',
+    [{ text: 'One question.', calls: [toolCall('show_widget', question)] }],
+    'One question.\n\nShall I order \\*more\\*?',
+    true,
+  ],
+  ['fails', 'failed', [{ status: 400, error: 'refused' }], 'This answer was cut off.', true],
+  ['is restarted', 'failed', [{ isSilent: true }], 'This answer was cut off.', true],
+])(
+  'a reminder that %s says everything in one message and one row',
+  async (how, status, replies, end, hasLink) => {
+    await plan('Pills');
+    const before = await tolva.messages();
+    model.replies = [said, ...replies];
+    tolva.engine.clock.advance(HOUR);
+    if (how === 'is restarted') {
+      await expect.poll(() => JSON.stringify(model.requests.at(-1))).toContain('pills.txt');
+      tolva = await tolva.restart();
+    }
+    const runId = await waitForRun('Pills', status);
+    const [reminder, ...more] = (await tolva.messages()).slice(before.length);
+    expect(more).toEqual([]);
+    const text = reminder?.text ?? '';
+    expect(text.startsWith(`${said.text}\n\n${end}`)).toBe(true);
+    expect(text.endsWith(`\n\n${link(runId)}`)).toBe(hasLink);
+    expect(reminder?.attachments).toMatchObject([{ name: 'pills.txt' }]);
+    const rows = await readUnread();
+    expect(rows).toEqual([status === 'waiting' ? ['', runId] : [text, bot.threadId]]);
+  },
+);
+
+test('the answer after a question of a reminder follows without what was said before', async () => {
+  await plan('Pills');
+  model.replies = [{ text: 'Pills.', calls: [toolCall('show_widget', question)] }];
+  tolva.engine.clock.advance(HOUR);
+  const runId = await waitForRun('Pills', 'waiting');
+  model.replies = [{ text: 'I order them.' }];
+  await tolva.send('Yes', { threadId: runId });
+  await waitForRun('Pills', 'completed');
+  expect((await tolva.messages()).at(-1)?.text).toBe('I order them.');
+});
+
+test('a question that a web page causes after the last word of a reminder stands in its chat too', async () => {
+  await plan('Pills');
+  const held = { key: 'k', url: 'https://shop.example/order', from: '', body: 'pills=3' };
+  const takeForApproval = () => (tolva.engine.turns.list().length > 0 ? [] : [held]);
+  const gate = { hasNewlyHeld: () => true, takeForApproval, refuse: () => {} };
+  vi.spyOn(tolva.engine.browsers, 'find').mockReturnValue({ gate } as unknown as BotBrowser);
+  answers = [['Pills', { text: 'Ordered.' }]];
+  tolva.engine.clock.advance(HOUR);
+  const runId = await waitForRun('Pills', 'waiting');
+  const asked = `Send this to shop.example?\n\n${link(runId)}`;
+  expect((await tolva.messages()).slice(-2).map(({ text }) => text)).toEqual(['Ordered.', asked]);
+});
+
+test('a reminder stands in its own chat, not in a fork, and brings it back from the archive', async () => {
+  const path = `/api/bots/${bot.id}/tasks`;
+  const { body } = await tolva.call<{ task: { threadId: string } }>('POST', path, {});
+  const { threadId } = body.task;
+  await plan('Tea', 1, threadId);
+  const last = (await tolva.messages(threadId)).at(-1);
+  type Fork = { task: { threadId: string } };
+  const fork = await tolva.call<Fork>('POST', `${path}/${threadId}/forks`, { messageId: last?.id });
+  await tolva.call('PATCH', `${path}/${threadId}`, { archived: true });
+  answers = [['Tea', { text: 'The tea is ready.' }]];
+  tolva.engine.clock.advance(HOUR);
+  await waitForRuns(1);
+  expect((await tolva.messages(threadId)).at(-1)?.text).toBe('The tea is ready.');
+  expect((await tolva.messages(fork.body.task.threadId)).at(-1)?.text).toBe(last?.text);
+  expect(await readUnread()).toEqual([['The tea is ready.', threadId]]);
+});
+
 test('without its chat, and in later talk about it, a reminder stays in the thread of its run', async () => {
   const path = `/api/bots/${bot.id}/tasks`;
   const { body } = await tolva.call<{ task: { threadId: string } }>('POST', path, {});
   const { threadId } = body.task;
   await plan('Pills');
   await plan('Tea', 1, threadId);
-  await tolva.call('PATCH', `${path}/${threadId}`, { archived: true });
+  tolva.engine.db.run('DELETE FROM threads WHERE id = ?', threadId);
   answers = [
     ['Pills', { text: 'Take your pills.' }],
     ['Tea', { text: 'The tea is ready.' }],

@@ -7,6 +7,7 @@ import type { HeldRequest } from '../../integrations/browser/requestGate';
 import { getBrowserAccess } from '../../sharing/loan';
 import type { CardRecord } from '../../wire';
 import { publishBot } from '../../workspaces/bots/bots';
+import { announceEnd } from '../../workspaces/routines/postReminder';
 import { addMessage } from '../../workspaces/threads/messages';
 import { createVaultMask } from '../../workspaces/vault/secrets';
 import { findApprovalSource, requestApproval } from '../approvals/requestApproval';
@@ -104,8 +105,9 @@ export async function askAfterTurn(w: Workspace, botId: string, threadId: string
   const { beforeStore, text, call } = question;
   const store = () => {
     const parts = { text, call, ...beforeStore?.() };
-    addMessage(w, threadId, { role: 'bot', turnId: turn.id, ...parts });
+    const asked = addMessage(w, threadId, { role: 'bot', turnId: turn.id, ...parts });
     reopenRun(w, threadId);
+    announceEnd(w, botId, threadId, asked);
     publishBot(w, botId, threadId);
   };
   await w.db.retryUntilStored(() => w.db.transaction(store));

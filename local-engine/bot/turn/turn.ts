@@ -8,12 +8,11 @@ import { guestIdOf, type Workspace } from '../../context';
 import { StoppedByCap, TurnAborted } from '../../integrations/models/turnErrors';
 import type { MessageParts, MessageRecord } from '../../wire';
 import { publishBot } from '../../workspaces/bots/bots';
-import { postReminder } from '../../workspaces/routines/postReminder';
+import { announceEnd } from '../../workspaces/routines/postReminder';
 import { addDeed } from '../../workspaces/threads/deeds';
-import { addAnswerToInbox } from '../../workspaces/threads/inboxRows';
 import { addMessage } from '../../workspaces/threads/messages';
 import { requireThread } from '../../workspaces/threads/threads';
-import { findRequest, isWaitingForUser } from '../../workspaces/threads/userRequests';
+import { findRequest } from '../../workspaces/threads/userRequests';
 import { Draft } from './draft';
 import { Steps } from './steps';
 import { getRemainingText, isBetweenParagraphs, splitIntoChunks } from './textChunks';
@@ -315,17 +314,13 @@ export class Turn {
     this.w.db.transaction(() => {
       const turnCompletedAt = this.w.clock.now();
       const stored = this.storeAnswer({ ...answer, turnTerminal: true, turnCompletedAt });
-      const { id, text } = stored;
+      announceEnd(this.w, this.botId, this.threadId, stored);
       // A request must stay the last message, so that the user's next message answers it.
-      const request = findRequest(this.w, this.threadId, id);
-      const asks = request !== undefined;
-      const isWaiting = request !== undefined && isWaitingForUser(request);
-      if (!isWaiting && !postReminder(this.w, this.threadId, stored))
-        addAnswerToInbox(this.w, this.botId, this.threadId, id);
+      const asks = findRequest(this.w, this.threadId, stored.id) !== undefined;
       const digest = asks ? null : makeTurnDigest(this);
       if (digest) this.post({ ...digest, text: '' });
       this.events.publish({ type: 'turn.completed', status: 'success', endedAt: turnCompletedAt });
-      this.storeEnd('done', text);
+      this.storeEnd('done', stored.text);
     });
   }
 
@@ -342,8 +337,8 @@ export class Turn {
         : { text: formatFailure(this.w, reason), wording: makeFailureWording(reason) };
     this.w.db.transaction(() => {
       this.storeDraft();
-      const { id } = this.post({ ...content, turnTerminal: true, turnSucceeded: false });
-      addAnswerToInbox(this.w, this.botId, this.threadId, id);
+      const failure = this.post({ ...content, turnTerminal: true, turnSucceeded: false });
+      announceEnd(this.w, this.botId, this.threadId, failure);
       this.events.publish({
         type: 'runtime.error',
         terminal: true,

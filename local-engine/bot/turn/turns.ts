@@ -3,11 +3,11 @@ import { isBlocked } from '../../people/accountInvites';
 import type { Frame, MessageRecord, ToolCall } from '../../wire';
 import { publishBot } from '../../workspaces/bots/bots';
 import { isWorkingForOther } from '../../workspaces/bots/delegatedJobs';
+import { announceEnd } from '../../workspaces/routines/postReminder';
 import { findRunOfThread } from '../../workspaces/routines/routines';
 import { canResumeAfterRestart } from '../../workspaces/routines/runWaitingForModel';
 import { addDeed } from '../../workspaces/threads/deeds';
 import { guardRow } from '../../workspaces/threads/guardRow';
-import { addAnswerToInbox } from '../../workspaces/threads/inboxRows';
 import { addMessage } from '../../workspaces/threads/messages';
 import { enqueue } from '../../workspaces/threads/queue';
 import { findApprovedCalls, readBranchFrom } from '../../workspaces/threads/threadContext';
@@ -278,13 +278,13 @@ export class Turns {
         if (requestId && findWaitingCall(w, threadId, requestId)) {
           enqueue(w, { botId, threadId, requestId, text: '' });
         } else if (!isDelayed) {
-          const { id } = addMessage(w, threadId, {
+          const failure = addMessage(w, threadId, {
             ...parts,
             text: formatFailure(w, reason),
             turnTerminal: true,
             turnSucceeded: false,
           });
-          if (forTheUser.includes(row)) addAnswerToInbox(w, botId, threadId, id);
+          if (forTheUser.includes(row)) announceEnd(w, botId, threadId, failure);
         }
         markBroken(turnId);
         if (isDelayed) this.start(w, botId, threadId, makeRunHandler(w, threadId));

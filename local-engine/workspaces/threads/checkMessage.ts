@@ -54,7 +54,7 @@ export function checkMessage(message: Input): void {
   message.optionalTime('turnCompletedAt');
   checkTexts(message, 'kind', 'parentId', 'sendId', 'turnId', 'itemId', 'authorId', 'replyToId');
   checkTexts(message, 'reasoning', 'notice', 'incident', 'saidBefore', 'memoryId', 'loanCode');
-  checkTexts(message, 'heardBy', 'copyOf');
+  checkTexts(message, 'heardBy', 'copyOf', 'runThreadId');
   checkAttachments(message);
   if (message.has('wording')) requireLines(message, 'wording', [message.fields.wording]);
   const asked = message.optionalRecord('ownerAsked');

@@ -40,8 +40,9 @@ export async function exportMarkdown(
       ? []
       : [`## ${toMarkdown(author)} · ${dateTimeIn(timeZone, at).join(' ')}\n\n${text}`];
   const formatStored = (message: MessageRecord): string[] => {
-    const { role, from: sender, at, kind } = message;
-    const author = role === 'user' ? translate(w, 'You') : (sender?.name ?? botName);
+    const { role, from: sender, at, kind, automation } = message;
+    const userName = translate(w, automation ? 'Automation' : 'You');
+    const author = role === 'user' ? userName : (sender?.name ?? botName);
     const text = kind === 'activity' ? '' : formatMessage(toThreadMessage(w, thread.id, message));
     return formatSection(author, at, text);
   };

@@ -121,7 +121,7 @@ export function normalizeMessage(value: unknown, isDefaultBot = false): Message 
   if (typeof raw.text === 'string' && raw.text !== text) message.rawText = raw.text;
   if (html) message.html = html;
 
-  copyIds(message, raw, ['sendId', 'itemId', 'turnId', 'replyToId', 'loanCode']);
+  copyIds(message, raw, ['sendId', 'itemId', 'turnId', 'replyToId', 'loanCode', 'runThreadId']);
   const parentId = nonEmptyText(raw.parentId);
   if (parentId !== null || raw.parentId === null) message.parentId = parentId;
   copyFlags(message, raw, ['helperIntro', 'turnTerminal', 'stoppedByCap']);

@@ -172,6 +172,8 @@ export interface Message {
   digest?: TurnDigest;
   reactions?: Reaction[];
   automation?: true;
+  /** The thread of the run that has left this reminder. */
+  runThreadId?: string;
   reasoning?: string;
   handoff?: Handoff;
   threadRef?: { botId: string; threadId: string; title: string };

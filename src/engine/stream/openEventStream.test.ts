@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { StreamFrame, StreamPhase } from '../records/types';
-import { type EventStreamHandle, openEventStream } from './openEventStream';
+import { type EventStreamHandle, openEventStream, whileHidden } from './openEventStream';
 
 class FakeSource {
   static all: FakeSource[] = [];
@@ -151,6 +151,21 @@ describe('page state', () => {
     expect(phases.at(-1)).toBe('hidden');
     setVisibility('visible');
     expect(FakeSource.open).toHaveLength(1);
+  });
+
+  it('stays connected while the page is hidden and notifies its user, and says so', () => {
+    const isHidden = () => new URL(FakeSource.latest.url, 'http://x').searchParams.has('hidden');
+    whileHidden.needsEvents = () => true;
+    FakeSource.latest.say('a', '7');
+    setVisibility('hidden');
+    expect([FakeSource.open.length, isHidden(), sinceOf(FakeSource.latest)]).toEqual([
+      1,
+      true,
+      '7',
+    ]);
+    setVisibility('visible');
+    expect([FakeSource.open.length, isHidden()]).toEqual([1, false]);
+    whileHidden.needsEvents = () => false;
   });
 
   it('waits for the network, except for an engine on this machine', () => {

@@ -35,6 +35,14 @@ const watchEveryMs = 20_000;
 
 const retryDelay = (attempt: number) => Math.min(10_000, 500 * 2 ** Math.min(attempt, 20));
 
+const isVisible = () => document.visibilityState === 'visible';
+
+/**
+ * Whether the page also needs the events while it is hidden. The code that notifies the user sets
+ * this.
+ */
+export const whileHidden = { needsEvents: () => false };
+
 function streamUrl(cursor: string): string {
   const query = new URLSearchParams({
     screens: 'off',
@@ -43,12 +51,13 @@ function streamUrl(cursor: string): string {
     threads: 'page',
   });
   if (cursor) query.set('since', cursor);
+  if (!isVisible()) query.set('hidden', '1');
   return `/api/events?${query}`;
 }
 
 /**
- * Keeps one connection to the engine's events while the page is visible and online. Each new
- * connection continues after the last received event.
+ * Keeps one connection to the engine's events while the page is online, and visible or able to
+ * notify the user. Each new connection continues after the last received event.
  */
 export function openEventStream(handlers: EventStreamHandlers): EventStreamHandle {
   // An engine on the same computer is reachable without a network.
@@ -63,8 +72,8 @@ export function openEventStream(handlers: EventStreamHandlers): EventStreamHandl
   let failedReloads = 0;
   let lastActivity = 0;
 
-  const isVisible = () => document.visibilityState === 'visible';
-  const canConnect = () => !isStopped && isVisible() && (isLoopback || navigator.onLine !== false);
+  const isNeeded = () => isVisible() || whileHidden.needsEvents();
+  const canConnect = () => !isStopped && isNeeded() && (isLoopback || navigator.onLine !== false);
   const isStaleOrGone = () => !source || Date.now() - lastActivity >= staleAfterMs;
 
   function close(): void {
@@ -174,7 +183,8 @@ export function openEventStream(handlers: EventStreamHandlers): EventStreamHandl
   const refresh = () => {
     if (canConnect() && isStaleOrGone()) reconnect();
   };
-  const onVisibility = () => (isVisible() ? refresh() : pause('hidden'));
+  // The engine has to know whether the user sees the page, so each change needs a new connection.
+  const onVisibility = () => (isNeeded() ? reconnect() : pause('hidden'));
   const onOffline = () => {
     if (!isLoopback) pause('offline');
   };

@@ -50,6 +50,19 @@ it.each([
   },
 );
 
+it('lets no visible window listen to a hidden one, which the engine does not count as a user', async () => {
+  const isHidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  const hidden = simulation.open('ann');
+  isHidden.mockReturnValue(false);
+  const visible = simulation.open('ann');
+  await settle();
+  expect(simulation.lines.size).toBe(1);
+  hidden.kill();
+  simulation.publish(1);
+  await settle();
+  expect(visible.heard).toEqual(['1']);
+});
+
 it('recovers events that the connected window did not forward', async () => {
   const [, other] = [simulation.open('ann'), simulation.open('ann')];
   await settle();

@@ -43,7 +43,9 @@ export function openSharedEventSource(
   addressAfter: (cursor: string) => string,
   handlers: Handlers,
 ): { close(): void } {
-  const windowId = `${Date.now()} ${newUuid()}`;
+  // The ids of hidden windows come last, so that no visible window listens to a hidden one: the
+  // engine would not know that somebody is there.
+  const windowId = `${document.hidden ? '~' : ''}${Date.now()} ${newUuid()}`;
   let ownSource: EventSource | null = null;
   let cursor = since;
   /** The id of the last event from the current source; empty until the window has caught up. */

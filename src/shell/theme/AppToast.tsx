@@ -20,7 +20,8 @@ export function AppToast({ notice, action, onClose }: AppToastProps) {
   const { t } = useI18n();
   const toast = useRef<HTMLDivElement>(null);
   const [top, setTop] = useState<number | null>(null);
-  const isError = getNoticeTone(notice) === 'error';
+  // A notice that offers something can contain any words, such as those of a reminder.
+  const isError = !action && getNoticeTone(notice) === 'error';
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new notice needs its own position
   useLayoutEffect(() => {

@@ -11,6 +11,8 @@ export const russianOverview: Record<string, string> = {
     '**{name}**: больше {limit} вызовов за минуту. Отклонено вызовов: {count}.\n\nОтправители узнали, когда можно повторить.',
   'The sign-in to **{name}** is no longer accepted, so your bots see nothing new there.\n\nYou can connect it again under “Apps”.':
     'Вход в **{name}** больше не принимается, поэтому ваши боты не видят там ничего нового.\n\nПодключить заново можно в «Приложениях».',
+  '[See the run](tolva://chat/{botId}/{threadId})':
+    '[Открыть этот запуск](tolva://chat/{botId}/{threadId})',
   '**{name}** could not be started, so it is now paused under “Automations”.':
     '**{name}**: запустить не удалось, поэтому теперь это на паузе в разделе «Автоматизации».',
   'Some of your data cannot be read, so I left it out.':

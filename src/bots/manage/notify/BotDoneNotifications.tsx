@@ -1,23 +1,50 @@
 import { useEffect, useState } from 'react';
+import { whileHidden } from '../../../engine/stream/openEventStream';
 import { useStore } from '../../../shell/kit/useStore';
 import { openThread } from '../../../shell/screens/openThread';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { createFinishedBotFinder } from './createFinishedBotFinder';
-import { closeNotificationOnceRead, notifyFinished } from './notifyFinished';
+import { isAnyBotNotifyOn } from './botNotify';
+import { createFinishedBotFinder, type FinishedBot } from './createFinishedBotFinder';
+import { canNotify, closeNotificationOnceRead, notifyUnlessSeen } from './notifyFinished';
+import { announceVisibleWindow } from './visibleWindows';
+import { watchReminders } from './watchReminders';
 
-/** Shows a system notification when a bot finishes while the page is in the background. */
+whileHidden.needsEvents = () => canNotify() && isAnyBotNotifyOn();
+
+/**
+ * Tells the user of reminders, and shows a system notification when a bot finishes while the page
+ * is in the background.
+ */
 export function BotDoneNotifications(): null {
-  const { engine, workspaceStore } = useWorkspace();
+  const { engine, navigation, reports, workspaceStore } = useWorkspace();
   const bots = useStore(engine, (state) => state.bots);
   const [findFinished] = useState(createFinishedBotFinder);
+  /** The threads of runs that have left a reminder, which has a notification of its own. */
+  const [reminderRuns] = useState(() => new Set<string>());
+  useEffect(announceVisibleWindow, []);
   useEffect(() => {
-    for (const finished of findFinished(bots)) {
-      const closeNotification = notifyFinished(finished, (botId, threadId) =>
+    const worker = navigator.serviceWorker;
+    /** The service worker reports a click on a notification that it has shown for a page. */
+    const onMessage = ({ data }: MessageEvent) => {
+      if (data?.type === 'OPEN_CHAT') void openThread(engine, data.botId, data.threadId);
+    };
+    worker?.addEventListener('message', onMessage);
+    return () => worker?.removeEventListener('message', onMessage);
+  }, [engine]);
+  useEffect(
+    () => watchReminders({ engine, navigation, reports, workspaceStore }, reminderRuns),
+    [engine, navigation, reports, workspaceStore, reminderRuns],
+  );
+  useEffect(() => {
+    async function notify(finished: FinishedBot): Promise<void> {
+      const closeNotification = await notifyUnlessSeen(finished, (botId, threadId) =>
         openThread(engine, botId, threadId),
       );
       if (closeNotification)
         closeNotificationOnceRead(workspaceStore, finished.threadId, closeNotification);
     }
-  }, [bots, engine, workspaceStore, findFinished]);
+    for (const finished of findFinished(bots))
+      if (!reminderRuns.has(finished.threadId)) void notify(finished);
+  }, [bots, engine, workspaceStore, findFinished, reminderRuns]);
   return null;
 }

@@ -17,3 +17,5 @@ export const isBotNotifyOn = (botId: string): boolean =>
 export function setBotNotify(botId: string, isOn: boolean): void {
   notifySettings.set({ ...notifySettings.read(), [botId]: isOn });
 }
+
+export const isAnyBotNotifyOn = (): boolean => Object.values(notifySettings.get()).includes(true);

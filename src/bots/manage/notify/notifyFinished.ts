@@ -2,8 +2,9 @@ import { translate } from '../../../i18n/translate';
 import type { WorkspaceStore } from '../../../shell/stores/types';
 import { isBotNotifyOn } from './botNotify';
 import type { FinishedBot } from './createFinishedBotFinder';
+import { isOtherWindowVisible } from './visibleWindows';
 
-const canNotify = () => 'Notification' in window && Notification.permission === 'granted';
+export const canNotify = () => 'Notification' in window && Notification.permission === 'granted';
 
 /**
  * Notifies the user that a bot has finished, if the page is hidden and notifications are enabled
@@ -12,13 +13,14 @@ const canNotify = () => 'Notification' in window && Notification.permission === 
 export function notifyFinished(
   { bot, threadId }: FinishedBot,
   openThread: (botId: string, threadId: string) => void,
+  tag = `tolva-r18-${bot.id}`,
 ): (() => void) | null {
   if (!isBotNotifyOn(bot.id) || !document.hidden || !canNotify()) return null;
   const options = {
     body: translate('Готово — откройте чат, чтобы посмотреть ответ.'),
-    // A new notification replaces the previous one of the same bot.
-    tag: `tolva-r18-${bot.id}`,
-    data: threadId,
+    // A new notification replaces the previous one with the same tag.
+    tag,
+    data: { botId: bot.id, threadId },
   };
   try {
     const notification = new Notification(bot.name, options);
@@ -38,24 +40,35 @@ export function notifyFinished(
       worker
         ?.then((registration) => registration.getNotifications({ tag: options.tag }))
         .then((notifications) => {
-          for (const item of notifications) if (item.data === threadId) item.close();
+          for (const item of notifications) if (item.data?.threadId === threadId) item.close();
         })
         .catch(() => {});
     };
   }
 }
 
+/** Like `notifyFinished()`, but leaves it to another window if the user sees one. */
+export const notifyUnlessSeen = async (...args: Parameters<typeof notifyFinished>) =>
+  document.hidden && !(await isOtherWindowVisible()) ? notifyFinished(...args) : null;
+
 /** How long an unread answer takes at most to appear in the inbox. */
 const inboxDelayMs = 15_000;
 
-/** Closes the notification when its answer has been read, even if that was on another device. */
+/**
+ * Closes the notification when its answer has been read, even if that was on another device. The
+ * inbox lists the question of a reminder under its run.
+ */
 export function closeNotificationOnceRead(
   { get, subscribe }: Pick<WorkspaceStore, 'get' | 'subscribe'>,
   threadId: string,
   closeNotification: () => void,
+  runThreadId = threadId,
 ): void {
   const isInInbox = () =>
-    get().inbox.some(({ read, origin }) => !read && origin?.threadId === threadId);
+    get().inbox.some(
+      ({ read, origin }) =>
+        !read && (origin?.threadId === threadId || origin?.threadId === runThreadId),
+    );
   let wasInInbox = isInInbox();
   const finish = () => {
     unsubscribe();

@@ -1,3 +1,4 @@
+import { emitPageEvent } from '../../../engine/pageEvents';
 import type { Message, RuntimeEvent, StreamFrame } from '../../../engine/records/types';
 import type { EventStreamHandlers } from '../../../engine/stream/openEventStream';
 import type { InnerContext } from '../context';
@@ -105,6 +106,7 @@ export function createLiveFeed(context: InnerContext) {
         addMessage(threadId, message);
       }
     }
+    if (message.runThreadId && !patch) emitPageEvent('tolva:reminder', { threadId, message });
     // If the user has already responded to the card, a new text on it does not change the inbox.
     if (needsUserInput(message) && !known?.card?.answered) {
       countInboxChange();
