@@ -1,10 +1,8 @@
-import { makePassportCard } from '../src/engine/migration/buildDocument';
 import { keywords } from './bot/practice/keywords';
 import type { Workspace } from './context';
 import { saveImportedAgent } from './importing/importedAgents';
-import { saveImportedCard } from './importing/importedCards';
+import { addPartNote } from './importing/importedParts';
 import { saveMovedBot } from './importing/kova/movedBots';
-import { savePartNotes } from './importing/receivedParts';
 import { logComputerStep } from './integrations/computers/computerSteps';
 import { linkMac, saveSurfaceGate } from './integrations/computers/macs';
 import { addSshServer } from './integrations/computers/sshServers';
@@ -115,15 +113,8 @@ async function addContents(w: Workspace, botId: string, threadId: string): Promi
   annotateMessage(w, threadId, leafId ?? '', { told, heardBy: 't' });
   const agent = { platform: 'grok_bot' as const, owner: 'ada', agentId: 'p1' };
   saveImportedAgent(w, agent, botId);
-  const card = {
-    category: 'fact',
-    title: 'Tea',
-    body: 'Likes tea',
-    confidence: 'explicit',
-  } as const;
-  saveImportedCard(w, botId, makePassportCard(card));
-  const part = { botId, kind: 'skill', name: 'tea.md' } as const;
-  savePartNotes(w, part, 'v1', [{ item: 'tea', content: 'c1' }]);
+  const part = { name: 'tea.md', version: 'v1', item: 'tea', content: 'c1' };
+  addPartNote(w, botId, 'document', part);
   const answer = JSON.stringify({ bots: [] });
   w.db.run(
     'INSERT INTO imports (accountId, id, answer) VALUES (?, ?, ?)',
@@ -133,7 +124,7 @@ async function addContents(w: Workspace, botId: string, threadId: string): Promi
   );
   saveMovedBot(w, botId, {
     ...{ folder: '/kova', folderId: 'f', sourceId: 's', stage: 'synced_delta', hasDays: true },
-    ...{ routines: ['r'], waiting: ['w'], syncedAt: 1 },
+    ...{ waiting: ['w'], syncedAt: 1 },
     ...{ lastMove: { id: 'm', savedCards: 1 }, links: ['s → t'], vaultItems: ['v'] },
   });
 }

@@ -1,6 +1,6 @@
 import { hashOf } from '../base/ids';
 import type { Workspace } from '../context';
-import { changeNote, findNote, listNotes } from '../workspaces/memory/memory';
+import { changeNote, findNote, listTopicPaths } from '../workspaces/memory/memory';
 import { writeTopic } from './startingMemory';
 
 /** In characters. A note cuts longer lines. */
@@ -38,10 +38,6 @@ export class EventRoutines {
     return this.added.size + this.removed.size === 0;
   }
 
-  idOf(routine: EventRoutine): string {
-    return hashOf(formatLine(routine));
-  }
-
   has(id: string): boolean {
     return this.added.has(id) || (this.paths.has(id) && !this.removed.has(id));
   }
@@ -76,7 +72,7 @@ export class EventRoutines {
 
   private readNotes(): void {
     this.paths.clear();
-    for (const { path } of listNotes(this.w, this.botId)) {
+    for (const path of listTopicPaths(this.w, this.botId)) {
       if (!path.startsWith(`memory/${this.topic}`)) continue;
       for (const line of this.readLines(path)) this.paths.set(hashOf(line), path);
     }

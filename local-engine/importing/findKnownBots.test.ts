@@ -63,6 +63,29 @@ test.each<[string, ImportPlatform, Agent, Agent, boolean]>([
   },
 );
 
+test('bots of one name stay who they are, whichever is used and however they are listed', async () => {
+  const agents = ['Помощник', 'Helper'].flatMap((name) => [
+    { name, soul: 'Answer letters.', memory: '- Writes to Ida\n- Likes tea' },
+    { name, soul: 'Count the money.', memory: '- Likes tea' },
+  ]);
+  const ids = await importAgents('grok_bot', ...agents);
+  expect(new Set(ids).size).toBe(4);
+  for (const id of [ids[1], ids[3]]) {
+    await engine.call('POST', `/api/bots/${id}/messages`, { text: 'thanks', sendId: `to ${id}` });
+  }
+  expect(await importAgents('grok_bot', ...agents)).toEqual(ids);
+  expect(await importAgents('grok_bot', ...agents.toReversed())).toEqual(ids.toReversed());
+});
+
+test('the assistants of two accounts, who describe themselves, become two bots', async () => {
+  const ada = { name: 'ChatGPT', soul: 'Be brief.', memory: '- Ada plays the cello' };
+  const bea = { name: 'ChatGPT', soul: 'Be funny.', memory: '- Bea has a boat' };
+  const ids = [await importAgents('chatgpt_dots', ada), await importAgents('chatgpt_dots', bea)];
+  expect(ids[1]).not.toEqual(ids[0]);
+  const later = { ...ada, soul: 'Be exact.' };
+  expect(await importAgents('chatgpt_dots', later)).toEqual(ids[0]);
+});
+
 test('an interrupted import of several bots is reported once', async () => {
   await importAgents('grok_bot', { name: 'Tom' }, { name: 'Tim' });
   engine.engine.db.run("UPDATE importedAgents SET isIncomplete = 1 WHERE name IN ('Tom', 'Tim')");

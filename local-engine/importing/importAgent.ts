@@ -1,111 +1,52 @@
 import { AGENT_COLOURS, skillFileText } from '../../src/engine/migration/agentPackage';
 import type { ImportedSkill, MigrationAgent } from '../../src/engine/migration/migrationDocument';
-import { collapseText, cutText, slugify } from '../../src/engine/migration/text';
+import { cutText, slugify } from '../../src/engine/migration/text';
 import { CorrectingInput } from '../base/http/input';
-import { newId } from '../base/ids';
 import type { Workspace } from '../context';
 import { defaultModelForNewBot } from '../integrations/models/modelSelection';
 import type { ModelSelection } from '../wire';
 import { readBotSettings } from '../workspaces/bots/botSettings';
 import { type Bot, countLimitedBots, createBot, listBots } from '../workspaces/bots/bots';
-import { createRoutine, type Routine } from '../workspaces/routines/routines';
-import type { Schedule } from '../workspaces/routines/schedule';
 import { requireBelowLimit } from '../workspaces/settings/limits';
 import { addSkill, findSkill } from '../workspaces/skills/skills';
-import { EventRoutines } from './eventRoutines';
-import { readImportedSchedule, type ScheduledRoutine } from './importedSchedules';
+import { readInstructions } from './importInstructions';
 
 const trimText = (value: unknown, most: number) =>
   cutText(typeof value === 'string' ? value.trim() : '', most);
 
-/** An imported skill as it is stored. */
-export interface SkillToAdd {
-  /** The name that it gets, unless the bot already has a skill with this name. */
-  name: string;
-  /** Returns the front matter, which names and describes the skill. */
-  headFor(name: string): string;
-  textFor(name: string): string;
-}
+/** In characters. Longer skills would block the engine. */
+export const MAX_SKILL_LENGTH = 200_000;
 
-/** `number` serves as the name of a skill without one. */
-export function readImportedSkill(skill: ImportedSkill, number: number): SkillToAdd {
-  const text = trimText(skill.instructions, 200_000);
-  const description = trimText(skill.description, 1000);
-  const format = (name: string, content: string) =>
-    skillFileText(name, description || name, content);
-  return {
-    name: slugify(trimText(skill.name, 60)) || `skill-${number}`,
-    headFor: (name) => format(name, '').trimEnd(),
-    textFor: (name) => format(name, text),
-  };
-}
-
-/** In an export with thousands of skills of one name, counting them one by one would take minutes. */
-const MAX_NUMBERED_NAMES = 50;
-
-function findFreeName(w: Workspace, botId: string, name: string): string {
-  for (let number = 1; number <= MAX_NUMBERED_NAMES; number++) {
-    const free = number === 1 ? name : `${name}-${number}`;
-    if (!findSkill(w, botId, free)) return free;
-  }
-  return `${name}-${newId()}`;
-}
+export const readSkillText = ({ instructions }: ImportedSkill): string =>
+  trimText(instructions, MAX_SKILL_LENGTH);
 
 /**
- * Adds an imported skill, which stays switched off until the user has checked it. Returns its
- * name.
+ * Returns a function that adds imported skills to a bot, and returns their names. They stay switched
+ * off until the user has checked them. `number` serves as the name of a skill without one.
  */
-export function addImportedSkill(
-  w: Workspace,
-  botId: string,
-  skill: SkillToAdd,
-  maker: string,
-): string {
-  const name = findFreeName(w, botId, skill.name);
-  addSkill(w, botId, { name, text: skill.textFor(name), source: maker, isEnabled: false });
-  return name;
-}
-
-export const readInstructions = ({ soul }: MigrationAgent): string => trimText(soul, 24_000);
-
-/** An imported routine as it is stored. */
-export interface ImportedRoutineFields {
-  name: string;
-  prompt: string;
-  /** Absent if an event started the routine, or if it could never run again. */
-  schedule?: Schedule;
-}
-
-export function readRoutine(w: Workspace, routine: ScheduledRoutine): ImportedRoutineFields {
-  const prompt = trimText(routine.prompt, 20_000);
-  const schedule = prompt ? readImportedSchedule(w, routine) : undefined;
-  const name = collapseText(trimText(routine.name, 80));
-  return { name: name || (schedule ? 'Routine' : ''), prompt, schedule };
-}
-
-/** Imported routines are paused. */
-export const addImportedRoutine = (
-  w: Workspace,
-  botId: string,
-  { schedule = {}, ...texts }: ImportedRoutineFields,
-): Routine => createRoutine(w, { botId, ...texts, schedule, isEnabled: false });
-
-/** Routines without a schedule are saved as a note. */
-export function importRoutines(
-  w: Workspace,
-  botId: string,
-  routines: ScheduledRoutine[],
-  maker: string,
-): Routine[] {
-  const events = new EventRoutines(w, botId, maker);
-  const imported = routines.flatMap((one) => {
-    const routine = readRoutine(w, one);
-    if (routine.schedule) return addImportedRoutine(w, botId, routine);
-    events.add(routine);
-    return [];
-  });
-  events.save();
-  return imported;
+export function createSkillImporter(w: Workspace, botId: string, maker: string) {
+  /** The next number for each name that is taken. Thousands of skills can have the same one. */
+  const numbers = new Map<string, number>();
+  const countNumbered = (name: string): number =>
+    w.db.first<{ count: number }>(
+      // The colon is the character after the digits.
+      'SELECT COUNT(*) AS count FROM skills WHERE botId = ? AND name > ? AND name < ?',
+      ...[botId, `${name}-0`, `${name}-:`],
+    )?.count ?? 0;
+  function findFreeName(name: string): string {
+    if (!findSkill(w, botId, name)) return name;
+    let number = numbers.get(name) ?? Math.max(2, countNumbered(name));
+    while (findSkill(w, botId, `${name}-${number}`)) number += 1;
+    numbers.set(name, number + 1);
+    return `${name}-${number}`;
+  }
+  return (skill: ImportedSkill, number: number): string => {
+    const name = findFreeName(slugify(trimText(skill.name, 60)) || `skill-${number}`);
+    const description = trimText(skill.description, 1000) || name;
+    const text = skillFileText(name, description, readSkillText(skill));
+    addSkill(w, botId, { name, text, source: maker, isEnabled: false });
+    return name;
+  };
 }
 
 /** What the next imported bot depends on. An import reads it once, because there can be many bots. */

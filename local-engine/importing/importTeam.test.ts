@@ -72,9 +72,11 @@ it('keeps all lines of notes that have the same name in different folders', asyn
   expect(parts.join('').trimEnd().split('\n')).toEqual(texts.join('\n').split('\n'));
 });
 
-it('gives skills with the same name different ones', async () => {
+it('gives skills with the same name different ones, and leaves out those without a text', async () => {
   const skills = ['a', 'a 3', 'a', 'a'].map((name, at) => ({ name, instructions: `Text ${at}` }));
+  skills.push({ name: 'b', instructions: '---\nname: b\n---\n' }, { name: 'c', instructions: '' });
   const { body } = await importTeam({ agents: [{ name: 'Clashes', skills }] });
+  expect(body.offeredSkills).toHaveLength(4);
   const sql = 'SELECT name FROM skills WHERE botId = ? ORDER BY rowid';
   const names = engine.engine.db.all<{ name: string }>(sql, body.bots[0]?.id ?? null);
   expect(names.map(({ name }) => name)).toEqual(['a', 'a-3', 'a-2', 'a-4']);

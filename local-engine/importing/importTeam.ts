@@ -9,11 +9,10 @@ import { createRoutine, type Routine } from '../workspaces/routines/routines';
 import { requireBelowLimit } from '../workspaces/settings/limits';
 import { addBotsInSteps } from './addBotsInSteps';
 import {
-  addImportedSkill,
+  createSkillImporter,
   type ImportedBotDefaults,
   importAgent,
   readBotDefaults,
-  readImportedSkill,
 } from './importAgent';
 import { findImportedBot, saveImportedAgent } from './importedAgents';
 import { hasNextRun } from './importedSchedules';
@@ -27,21 +26,20 @@ const READ_TIMEOUT = 60_000;
 
 /** Returns a function that adds the parts of a new bot. It returns the routines that it creates. */
 function createPartImporter(w: Workspace, botId: string) {
+  const addSkill = createSkillImporter(w, botId, MAKER);
   let skillCount = 0;
   /** The number of the last note about each topic. */
   const lastNotes = new Map<string, number>();
   return (part: Exclude<TeamPart, { as: 'bot' }>): Routine | undefined => {
-    if (part.as === 'skill') {
-      const skill = readImportedSkill(part.skill, ++skillCount);
-      if (skill) addImportedSkill(w, botId, skill, MAKER);
-    } else if (part.as === 'mainNote') {
+    if (part.as === 'skill') addSkill(part.skill, ++skillCount);
+    else if (part.as === 'mainNote') {
       const limit = { ...MAIN_NOTE_LIMIT, maxLines: 10_000, maxBytes: MAX_MAIN_NOTE_BYTES };
       const text = truncateText(part.text, limit);
       changeNote(w, botId, { path: MAIN_NOTE, text, actor: 'user' });
     } else if (part.as === 'topic') {
       const { name, lines } = part;
       lastNotes.set(name, writeTopic(w, botId, name, lines, lastNotes.get(name)));
-    } else if (part.as === 'cards') writeStartingMemory(w, botId, part.cards, MAKER);
+    } else if (part.as === 'cards') Array.from(writeStartingMemory(w, botId, part.cards, MAKER));
     else if (hasNextRun(w, part.schedule)) {
       const { name, prompt, schedule } = part;
       return createRoutine(w, { botId, name, prompt, schedule, isEnabled: false });

@@ -32,12 +32,6 @@ export const agentKeyOf = (
   name,
 });
 
-/**
- * An SQL condition for the agents of files that name no account. Earlier versions identified such a
- * file by the keys of all its agents.
- */
-export const hasNoAccount = "(owner = botId OR owner LIKE 'mig\\_%' ESCAPE '\\')";
-
 const isAgent = 'accountId = ? AND platform = ? AND owner = ? AND agentId = ?';
 const keyValues = ({ accountId }: Workspace, { platform, owner, agentId }: AgentKey) =>
   [accountId, platform, owner, agentId] as const;
@@ -74,18 +68,11 @@ export function saveImportedAgent(
 export function renewImportedAgent(w: Workspace, agent: AgentKey, botId: string): void {
   if (agent.owner !== botId) return;
   w.db.run(
-    `UPDATE OR REPLACE importedAgents SET owner = botId, agentId = ?
-      WHERE accountId = ? AND platform = ? AND botId = ? AND ${hasNoAccount}`,
+    `UPDATE OR REPLACE importedAgents SET agentId = ?
+      WHERE accountId = ? AND platform = ? AND botId = ? AND owner = botId`,
     ...[agent.agentId, w.accountId, agent.platform, botId],
   );
 }
-
-/** Returns when an earlier version of the engine has imported an agent. It took no notes of that. */
-export const findUnnotedImport = (w: Workspace, agent: AgentKey): number | undefined =>
-  w.db.first<{ at: number | null }>(
-    `SELECT unnotedImportAt AS at FROM importedAgents WHERE ${isAgent}`,
-    ...keyValues(w, agent),
-  )?.at ?? undefined;
 
 /** Returns the bots that have chats of the account, each with the agent that it came from. */
 export const listBotsOfAccount = (w: Workspace, { source }: MigrationDocument) =>
@@ -96,7 +83,7 @@ export const listBotsOfAccount = (w: Workspace, { source }: MigrationDocument) =
 
 /** Whether a bot has the chats of an account. It must not get those of another one. */
 export const hasAccount = (w: Workspace, botId: string): boolean =>
-  w.db.first(`SELECT 1 FROM importedAgents WHERE botId = ? AND NOT ${hasNoAccount}`, botId) !==
+  w.db.first('SELECT 1 FROM importedAgents WHERE botId = ? AND owner <> botId', botId) !==
   undefined;
 
 /** Counts the messages in a bot's imported chats. */

@@ -8,6 +8,7 @@ import {
 } from '../../src/engine/migration/ledger';
 import type { MigrationDocument, PassportCard } from '../../src/engine/migration/migrationDocument';
 import { addMemoryCards } from '../../src/engine/migration/passport';
+import { expectOthersAnswered } from '../../src/engine/testSpeed';
 import { TestEngine } from '../testEngine';
 import { openEarlierImports } from '../testing/imports-2026/ImportingPage';
 
@@ -23,19 +24,34 @@ const readMemory = (botId = ''): string[] =>
     )
     .flatMap(({ text }) => text.split('\n').filter((line) => line.startsWith('- ')));
 
+/** What the private Claude of an earlier version knows after an import of the third edition. */
+const expected = [
+  '- Ada is allergic to nuts.',
+  '- Dr. Meier is her dentist.',
+  // Ada has changed this line, and deleted "Green tea" below it.
+  '- She lives in Gdynia.',
+  '- Likes: Old maps',
+  '- Dr. Klein is her GP.',
+  '- She learns Portuguese.',
+];
+
+it('asks the page for memories that an early version has not noted', async () => {
+  const opened = await openEarlierImports();
+  engine = opened.engine;
+  engine.engine.db.exec(`
+    DELETE FROM importedParts WHERE kind = 'memory';
+    INSERT INTO importedParts SELECT botId, 'memory', '', '', '', '' FROM importedAgents;
+  `);
+  for (const _ of ['first', 'again']) {
+    const { answer } = await opened.page.import('claude', 3);
+    expect(readMemory(answer.bots[0]?.id)).toEqual(expected);
+  }
+});
+
 it('completes the memories of an earlier version, and returns nothing that was deleted', async () => {
   const opened = await openEarlierImports();
   engine = opened.engine;
   const { page } = opened;
-  const expected = [
-    '- Ada is allergic to nuts.',
-    '- Dr. Meier is her dentist.',
-    // Ada has changed this line, and deleted "Green tea" below it.
-    '- She lives in Gdynia.',
-    '- Likes: Old maps',
-    '- Dr. Klein is her GP.',
-    '- She learns Portuguese.',
-  ];
   const { answer, document } = await page.import('claude', 3);
   const states = document.agents[0]?.passport.cards.map((card) => card.diff_state);
   expect(states?.filter((state) => state === 'new')).toHaveLength(2);
@@ -157,4 +173,40 @@ it('follows a changed memory only where its earlier text still stands', async ()
   const again = await importReviewed('Ada paints. Gold.', '**Animals**\n\nMiso is ill. Call Ida.');
   expect(again.states).toEqual(['updated false', 'updated true']);
   expect(readMemory(bot)).toEqual(['- Tea.', '- Animals: Miso is ill. Call Ida.']);
+});
+
+it('follows a changed memory that another device has imported', async () => {
+  engine = await TestEngine.start();
+  const [bot = ''] = await importDocument(createDocument('Ada paints. Oil.\n\nTea.'));
+  const review = async (text: string) => {
+    const document = createDocument(text);
+    const path = '/api/tolva-migration/preview';
+    const { body } = await engine.call<MigrationDocument>('POST', path, { document });
+    await importDocument(body);
+    const cards = body.agents[0]?.passport.cards ?? [];
+    return cards.map((card) => [card.diff_state, card.enabled, card.existing_body]);
+  };
+  expect(await review('Ada paints. Ink.\n\nTea.')).toEqual([
+    ['updated', true, 'Ada paints. Oil.'],
+    ['unchanged', false, undefined],
+  ]);
+  expect(readMemory(bot)).toEqual(['- Ada paints. Ink.', '- Tea.']);
+  engine.engine.db.run("UPDATE notes SET text = REPLACE(text, '- Ada paints. Ink.', '')");
+  expect(await review('Ada paints. Gold.')).toEqual([['updated', false, '']]);
+  expect(await review('Ada paints. Oil.')).toEqual([['unchanged', false, undefined]]);
+  expect(readMemory(bot)).toEqual(['- Tea.']);
+});
+
+it('reads no daily logs, of which a bot can have many years', async () => {
+  engine = await TestEngine.start();
+  const document = createDocument('- Nuts\n- Tea');
+  const [bot = ''] = await importDocument(document);
+  const { db } = engine.engine;
+  const log = '- 10:00 talked about the garden\n'.repeat(1000);
+  db.transaction(() => {
+    const sql = 'INSERT INTO notes (botId, path, text, modifiedAt) VALUES (?, ?, ?, 0)';
+    for (let day = 0; day < 3000; day++) db.run(sql, bot, `memory/log/${day}.md`, log);
+  });
+  await expectOthersAnswered(() => importDocument(document));
+  expect(readMemory(bot)).toEqual(['- Nuts', '- Tea']);
 });

@@ -1,4 +1,4 @@
-import { countPart, type ImportCounts } from '../../src/engine/migration/importContents';
+import { countPart } from '../../src/engine/migration/importContents';
 import type {
   FormerCard,
   MigrationAgent,
@@ -8,11 +8,16 @@ import type {
 import { hashOf } from '../base/ids';
 import type { Workspace } from '../context';
 import {
-  addMissingHeadings,
-  createCardFinder,
-  NoteLines,
-  writeStartingMemory,
-} from './startingMemory';
+  addPartNote,
+  markReplaced,
+  matchParts,
+  type PartKey,
+  type PartNote,
+  type PartReceiver,
+  readPartNotes,
+} from './importedParts';
+import { formatCardLine, type NoteLine, NoteLines } from './NoteLines';
+import { replaceLines, writeStartingMemory } from './startingMemory';
 
 /** Removed memories must not stay readable, so only the hashes of the cards are stored. */
 const hashFormerCard = ({ id, body }: Pick<FormerCard, 'id' | 'body'>): string =>
@@ -22,76 +27,101 @@ const hashFormerCard = ({ id, body }: Pick<FormerCard, 'id' | 'body'>): string =
 const hashCard = (card: PassportCard): string =>
   card.former ? hashOf(card.id) : hashFormerCard(card);
 
-/** Returns what a bot has received before, from whatever device. */
-export function readReceivedCards(w: Workspace, botId: string | undefined) {
-  const sql = 'SELECT card FROM importedCards WHERE botId = ?';
-  const hashes = new Set(w.db.all<{ card: string }>(sql, botId ?? null).map(({ card }) => card));
-  const isCurrent = (card: PassportCard): boolean => hashes.has(hashCard(card));
-  const hasFormer = (card: FormerCard): boolean => hashes.has(hashFormerCard(card));
-  return {
-    isEmpty: hashes.size === 0,
-    /** False if the bot has received the card only in the form of an earlier version. */
-    isCurrent,
-    has: (card: PassportCard): boolean => isCurrent(card) || card.former?.some(hasFormer) === true,
-    hasEarlierText: ({ existing_id: id = '', existing_body: body = '' }: PassportCard): boolean =>
-      hashes.has(hashOf(id)) || hashes.has(hashFormerCard({ id, body })),
-  };
+/** Returns the hashes under which a bot can have received a card, the present one first. */
+export const listCardVersions = (card: PassportCard): string[] => [
+  hashCard(card),
+  ...(card.former ?? []).map(hashFormerCard),
+];
+
+interface ComparedCard extends PartKey {
+  card: PassportCard;
+  /** "changed": the bot has received an earlier text. */
+  state: 'new' | 'changed' | 'known';
+  note?: PartNote;
+  /** Where the text or its earlier form stands. Absent if the user has changed or deleted it. */
+  line?: NoteLine;
+  /** Whether the text itself stands there. */
+  isStanding: boolean;
 }
 
-/**
- * Whether the bot can have received memories before they were recorded. An import writes notes like
- * the user does. Those about routines come without any memories.
- */
-const hasOlderMemories = (w: Workspace, botId: string): boolean =>
+/** Compares memory cards with what the bot has received before, from whatever device. */
+function* compareCards(
+  w: Workspace,
+  botId: string,
+  cards: PassportCard[],
+): Generator<undefined, ComparedCard[]> {
+  const notes = yield* readPartNotes(w, botId, 'memory');
+  const lines = yield* NoteLines.read(w, botId);
+  const versions = new Map(notes.map((note) => [note.version, note]));
+  const used = new Set<PartNote>();
+  const compared: ComparedCard[] = [];
+  for (const card of cards) {
+    const [version = '', ...formerVersions] = listCardVersions(card);
+    const former = formerVersions.map((one) => versions.get(one)).find(Boolean);
+    const note = versions.get(version) ?? former;
+    if (note) used.add(note);
+    const hasFormerLine = note ? note === former : card.diff_state === 'unchanged';
+    const own = lines.findCard(card);
+    const line =
+      own ??
+      lines.findEarlierText(card) ??
+      lines.findHash(note?.item ?? '') ??
+      (hasFormerLine ? card.former?.map((one) => lines.findCard(one)).find(Boolean) : undefined);
+    const isKnown = note || own || card.diff_state === 'unchanged';
+    const { existing_id: id = '', existing_body: body = '' } = card;
+    const isChanged =
+      line || versions.has(hashOf(id)) || versions.has(hashFormerCard({ id, body }));
+    const state = isKnown ? 'known' : isChanged ? 'changed' : 'new';
+    const name = hashOf(card.title);
+    compared.push({ card, name, version, state, note, line, isStanding: own !== undefined });
+    yield;
+  }
+  const rest = compared.filter(({ state }) => state !== 'known');
+  const unused = notes.filter((note) => !used.has(note));
+  for (const [one, note] of yield* matchParts(rest, unused)) {
+    Object.assign(one, { state: 'changed', note, line: one.line ?? lines.findHash(note.item) });
+  }
+  return compared;
+}
+
+/** Whether an early version has imported memories without noting them. Only the page knows them. */
+const hasUnnotedCards = (w: Workspace, botId: string): boolean =>
   w.db.first(
-    `SELECT 1 FROM noteChanges WHERE botId = ? AND actor = 'user'
-      AND path NOT LIKE 'memory/log/%' AND path NOT LIKE 'memory/routines-from-%'`,
+    "SELECT 1 FROM importedParts WHERE botId = ? AND kind = 'memory' AND version = ''",
     botId,
   ) !== undefined;
-
-/**
- * Remembers that a bot has received a card. Its former ones are forgotten, because other cards can
- * have the same ones: "Nuts" may be an allergy today, and a favourite tomorrow.
- */
-export function saveImportedCard(w: Workspace, botId: string, card: PassportCard): void {
-  const sql = 'INSERT OR IGNORE INTO importedCards (botId, card) VALUES (?, ?)';
-  w.db.run(sql, botId, hashCard(card));
-  for (const former of card.former ?? []) {
-    w.db.run(
-      'DELETE FROM importedCards WHERE botId = ? AND card = ?',
-      botId,
-      hashFormerCard(former),
-    );
-  }
-}
 
 /**
  * Compares the memory cards with those that the bots have received before. Disables the known ones,
  * because the user may have removed or corrected them since. A changed one also stays disabled if
  * its earlier text is gone here.
  */
-export function disableKnownCards(
+export function* disableKnownCards(
   w: Workspace,
   document: MigrationDocument,
   bots: ReadonlyMap<MigrationAgent, string>,
-): MigrationDocument {
-  const agents = document.agents.map((agent): MigrationAgent => {
+): Generator<undefined, MigrationDocument> {
+  const agents: MigrationAgent[] = [];
+  for (const agent of document.agents) {
+    const { passport } = agent;
     const botId = bots.get(agent);
-    const received = readReceivedCards(w, botId);
-    // The page knows what an early version has imported, if this device did it.
-    if (botId && received.isEmpty && hasOlderMemories(w, botId)) return agent;
-    const hasChanges = agent.passport.cards.some((card) => card.existing_body);
-    const notes = botId && hasChanges ? new NoteLines(w, botId) : undefined;
-    const cards = agent.passport.cards.map((card): PassportCard => {
-      if (received.has(card)) return { ...card, diff_state: 'unchanged', enabled: false };
-      const isStanding = notes?.findEarlierText(card) !== undefined;
-      if (isStanding || received.hasEarlierText(card)) {
-        return { ...card, diff_state: 'updated', enabled: isStanding };
-      }
-      return { ...card, diff_state: 'new', existing_body: undefined };
+    if (botId && hasUnnotedCards(w, botId)) {
+      agents.push(agent);
+      continue;
+    }
+    const compared = botId ? yield* compareCards(w, botId, passport.cards) : [];
+    const states = new Map(compared.map((one) => [one.card, one]));
+    const cards = passport.cards.map((card): PassportCard => {
+      const { state = 'new', line } = states.get(card) ?? {};
+      if (state === 'known') return { ...card, diff_state: 'unchanged', enabled: false };
+      if (state === 'new') return { ...card, diff_state: 'new', existing_body: undefined };
+      const existing_body =
+        card.existing_body ?? line?.text.replace(/^- (\*\*.*?\*\* — )?/, '') ?? '';
+      return { ...card, diff_state: 'updated', existing_body, enabled: line !== undefined };
     });
-    return { ...agent, passport: { ...agent.passport, cards, is_compared: true } };
-  });
+    agents.push({ ...agent, passport: { ...passport, cards, is_compared: true } });
+    yield;
+  }
   return { ...document, agents };
 }
 
@@ -106,44 +136,76 @@ export function disableCards({ agents }: MigrationDocument, ids: ReadonlySet<str
 }
 
 /**
+ * Notes that a bot has received a card. Its former ones are forgotten, because other cards can have
+ * the same ones: "Nuts" may be an allergy today, and a favourite tomorrow.
+ */
+function noteCard(w: Workspace, botId: string, { card, name, version, state, note }: ComparedCard) {
+  if (note && state === 'changed') markReplaced(w, note);
+  for (const one of ['', ...listCardVersions(card)]) {
+    const sql = "DELETE FROM importedParts WHERE botId = ? AND kind = 'memory' AND version = ?";
+    w.db.run(sql, botId, one);
+  }
+  const item = hashOf(formatCardLine(card));
+  addPartNote(w, botId, 'memory', { name, version, item, content: '' });
+}
+
+/** Says what has become of a card that was not stored. */
+function explainRest({ state, line }: ComparedCard): 'known' | 'kept' | 'switched_off' {
+  if (state !== 'new' && !line) return 'kept';
+  return state === 'known' ? 'known' : 'switched_off';
+}
+
+/**
  * Gives a bot the enabled memory cards of an import, and counts what has become of all cards. Those
- * that it has received before return only if the review has shown that to the user. Pauses after
- * each card.
+ * that it has received before return only if the review has shown that to the user.
  */
 export function* importCards(
   w: Workspace,
-  botId: string,
+  { botId, maker, contents }: PartReceiver,
   cards: PassportCard[],
-  maker: string,
-  counts: ImportCounts,
 ): Generator<undefined> {
-  const received = readReceivedCards(w, botId);
-  const isReviewed = (card: PassportCard) =>
-    card.diff_state === 'unchanged' || card.existing_body !== undefined;
-  const known = cards.filter((card) => card.diff_state === 'unchanged' || received.has(card));
-  const knownCards = new Set(known);
-  const wanted = cards.filter(
-    (card) => card.enabled && (isReviewed(card) || !knownCards.has(card)),
-  );
-  addMissingHeadings(
-    w,
-    botId,
-    known.filter((card) => !received.isCurrent(card)),
-  );
-  const stored = new Set(writeStartingMemory(w, botId, wanted, maker));
-  const isStanding = createCardFinder(w, botId);
-  const notes = new NoteLines(w, botId);
-  const isKept = (card: PassportCard) =>
-    knownCards.has(card) ||
-    // The review has switched off a changed card whose earlier text is gone here.
-    (card.existing_body !== undefined && notes.findEarlierText(card) === undefined);
-  for (const card of cards) {
-    if (stored.has(card)) countPart(counts, 'stored');
-    else if (isStanding(card)) countPart(counts, 'known');
-    else countPart(counts, isKept(card) ? 'kept' : 'switched_off');
-  }
-  for (const card of new Set([...known, ...wanted])) {
-    saveImportedCard(w, botId, card);
+  const compared = yield* compareCards(w, botId, cards);
+  const byCard = new Map(compared.map((one) => [one.card, one]));
+  yield;
+  const wanted = new Set<ComparedCard>();
+  const unnoted = new Set<ComparedCard>();
+  /** Several memories can share a line that an earlier import wrote without their headings. */
+  const replacements = new Map<NoteLine, PassportCard[]>();
+  for (const one of compared) {
+    const { card, state, line, note, version } = one;
+    const isReviewed = card.diff_state !== 'new' || card.existing_body !== undefined;
+    if (card.enabled && (isReviewed || state === 'new' || (state === 'changed' && line)))
+      wanted.add(one);
+    if (note?.version !== version && (state === 'known' || wanted.has(one))) unnoted.add(one);
+    if (line && (wanted.has(one) || unnoted.has(one))) {
+      const others = replacements.get(line);
+      if (others) others.push(card);
+      else replacements.set(line, [card]);
+    }
     yield;
   }
+  for (const { line, isStanding } of compared)
+    if (line && isStanding && replacements.get(line)?.length === 1) replacements.delete(line);
+  yield;
+  const stored = new Set<ComparedCard>();
+  const fresh = [...wanted].filter(({ line }) => !line).map(({ card }) => card);
+  for (const steps of [
+    replaceLines(w, botId, replacements),
+    writeStartingMemory(w, botId, fresh, maker),
+  ]) {
+    for (const step of steps) {
+      for (const one of step.flatMap((card) => byCard.get(card) ?? [])) {
+        if (wanted.has(one)) stored.add(one);
+        noteCard(w, botId, one);
+        unnoted.delete(one);
+      }
+      yield;
+    }
+  }
+  for (const one of unnoted) {
+    noteCard(w, botId, one);
+    yield;
+  }
+  for (const one of compared)
+    countPart(contents.memories, stored.has(one) ? 'stored' : explainRest(one));
 }

@@ -48,12 +48,15 @@ function* formatChat(
 }
 
 function* formatAgent(
-  { archive_threads, skills, ...agent }: MigrationAgent,
+  { archive_threads, skills, passport, ...agent }: MigrationAgent,
   chats: Uint8Array[],
   receivedSkills: Uint8Array[],
   secrets: RedactionCounter,
 ): Generator<string | undefined> {
-  yield openList(agent, 'skills');
+  const { cards, ...head } = passport;
+  yield `${JSON.stringify(agent).slice(0, -1)},"passport":${openList(head, 'cards')}`;
+  for (const [index, card] of cards.entries()) yield (index > 0 ? ',' : '') + JSON.stringify(card);
+  yield ']},"skills":[';
   yield skills.map((skill) => JSON.stringify(skill)).join();
   for (const [index, skill] of receivedSkills.entries()) {
     const read = readSkill(parseItem(skill) as ImportedSkill);

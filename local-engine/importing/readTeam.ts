@@ -84,7 +84,7 @@ function* readParts(
       color: getText(asFields(source.appearance), 'color').slice(0, 40),
       movedFrom: source.moved_from,
     };
-    for (const skill of skills) yield { as: 'skill', skill };
+    for (const skill of skills) if (skill.instructions.trim()) yield { as: 'skill', skill };
     const notes = asFields(asFields(source.seed).memory);
     yield* readNotes(notes);
     const { cards } = passport;

@@ -22,6 +22,9 @@ const MAX_IMPORT_SIZE = 1024 * MB;
 const MAX_OTHER_SIZE = 16 * MB;
 /** The engine handles no other request while it reads a skill. */
 const MAX_SKILL_SIZE = 8 * MB;
+/** Far more than people have. A bot with more of them would open slowly. */
+const MAX_SKILLS = 25_000;
+const MAX_ROUTINES = 5000;
 
 type ItemList = 'archive_threads' | 'skills';
 
@@ -49,7 +52,7 @@ export interface ReceivedImport {
 }
 
 /** `part` tells the user what is too large. */
-const importTooLarge = (part: 'import' | 'skills' | 'memory') =>
+const importTooLarge = (part: 'import' | 'skills' | 'memory' | 'skill_count' | 'routine_count') =>
   new ApiError(413, 'too_large', 'This import is too large.', part);
 
 function rejectInvalidJson(error: unknown): never {
@@ -103,11 +106,13 @@ export async function parseImport(parts: ImportParts): Promise<ReceivedImport> {
   await letOthersPass();
   const document = readMigrationDocument(fields.document);
   if (!document) throw new BadInput('document', 'must be an import document');
-  const skills = asRecords(asFields(fields.document).agents).map((agent) =>
-    [...new Set(Array.isArray(agent.skills) ? agent.skills : [])].flatMap(
-      (number) => parts.skills[Number(number)] ?? [],
-    ),
-  );
+  const numbers = asRecords(asFields(fields.document).agents).map(({ skills }) => [
+    ...new Set(Array.isArray(skills) ? skills : []),
+  ]);
+  if (numbers.flat().length > MAX_SKILLS) throw importTooLarge('skill_count');
+  if (document.agents.flatMap(({ routines }) => routines).length > MAX_ROUTINES)
+    throw importTooLarge('routine_count');
+  const skills = numbers.map((own) => own.flatMap((number) => parts.skills[Number(number)] ?? []));
   await letOthersPass();
   return { fields, document: await calculateInSteps(redactInSteps(document)), chats, skills };
 }

@@ -2,7 +2,6 @@ import { type ImportPlatform, PLATFORM_LABELS } from '../../src/engine/migration
 import type { Engine, Workspace } from '../context';
 import { guardRow } from '../workspaces/threads/guardRow';
 import { reportIncident, settleIncidents } from '../workspaces/threads/incidents';
-import { hasNoAccount } from './importedAgents';
 
 interface InterruptedImport {
   accountId: string;
@@ -24,7 +23,7 @@ const completedText = 'The import from {maker} was interrupted, but is complete 
 export function reportInterruptedImports(engine: Engine): void {
   const imports = engine.db.all<InterruptedImport>(
     `SELECT accountId, platform, MAX(syncedAt) AS startedAt FROM importedAgents
-      WHERE isIncomplete = 1 GROUP BY accountId, platform, IIF(${hasNoAccount}, '', owner)`,
+      WHERE isIncomplete = 1 GROUP BY accountId, platform, IIF(owner = botId, '', owner)`,
   );
   for (const one of imports) {
     guardRow(engine, one, (w) =>

@@ -27,7 +27,6 @@ import { importChats, type OwnedChat } from './importChats';
 import {
   agentKeyOf,
   countImportedMessages,
-  findUnnotedImport,
   hasAccount,
   listBotsOfAccount,
   renewImportedAgent,
@@ -36,8 +35,10 @@ import {
 } from './importedAgents';
 import { importCards } from './importedCards';
 import { readOriginalSchedules } from './importedSchedules';
+import { importInstructions } from './importInstructions';
 import { withImportLock } from './importLock';
-import { importParts } from './importParts';
+import { importRoutines } from './importRoutines';
+import { importSkills } from './importSkills';
 import { introduceChats } from './introduceChats';
 import type { ReceivedImport } from './receiveImport';
 import { settleInterruptedImports } from './reportInterruptedImports';
@@ -109,22 +110,19 @@ function* addAgents(
   yield;
   for (const [index, agent] of document.agents.entries()) {
     const contents = createImportContents();
-    // The instructions follow with the other parts.
+    for (const { kind, name } of agent.shortened ?? [])
+      contents[kind].shortened = [...(contents[kind].shortened ?? []), name];
     const botId = knownBots.get(agent) ?? importAgent(w, { ...agent, soul: '' }, defaults).id;
     if (!knownBots.has(agent)) createdIds.push(botId);
     const key = agentKeyOf(document, agent, botId);
     renewImportedAgent(w, key, botId);
     saveImportedAgent(w, key, botId, true);
-    const parts = {
-      agent: addSchedules(agent),
-      skills: skills[index] ?? [],
-      maker,
-      channel: document.source.channel,
-      unnotedImport: findUnnotedImport(w, key),
-    };
-    yield* importParts(w, botId, parts, contents, added.secrets);
+    const receiver = { botId, maker, contents };
+    yield* importInstructions(w, receiver, agent, document.source.channel);
     const { cards } = agent.passport;
-    yield* importCards(w, botId, cards, maker, contents.memories);
+    yield* importCards(w, receiver, cards);
+    yield* importSkills(w, receiver, skills[index] ?? [], added.secrets);
+    yield* importRoutines(w, receiver, addSchedules(agent).routines);
     added.saved += contents.memories.stored;
     added.skipped += cards.filter(({ enabled }) => !enabled).length;
     added.bots.set(agent, botId);

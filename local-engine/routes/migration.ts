@@ -42,7 +42,7 @@ export const migration = new Hono<ApiEnv>()
     const parsed = await parseImport(parts);
     const w = c.var.workspace;
     const bots = await calculateInSteps(findKnownBots(w, parsed.document));
-    const document = disableKnownCards(w, parsed.document, bots);
+    const document = await calculateInSteps(disableKnownCards(w, parsed.document, bots));
     return previewImport({ ...parsed, document });
   })
   .post('/tolva-migration/import', async (c) => {

@@ -1,5 +1,6 @@
 import { StartFailure } from '../startFailure';
 import type { Database } from './database';
+import { earlierImports, noteEarlierImports } from './earlierImports';
 import { migrations } from './migrations';
 import { repairRecords } from './repairRecords';
 import { repairTexts } from './repairTexts';
@@ -33,7 +34,10 @@ export function migrate(
   try {
     db.transaction(() => {
       if (version > 0) repairRecords(db);
-      for (const step of steps.slice(version)) db.exec(step);
+      for (const step of steps.slice(version)) {
+        db.exec(step);
+        if (step === earlierImports) noteEarlierImports(db);
+      }
       if (version > 0) repairTexts(db);
       const [lost] = db.all<{ table: string; parent: string }>('PRAGMA foreign_key_check');
       if (lost)

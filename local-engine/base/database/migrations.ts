@@ -1,3 +1,5 @@
+import { earlierImports } from './earlierImports';
+
 /**
  * Each entry migrates the database to the next version. Never change a released entry: add a new
  * one at the end. Columns hold what queries search for; everything else is JSON in `record`, in
@@ -1220,4 +1222,5 @@ export const migrations = [
     WHERE instr(record, '"elsewhere":') AND json_valid(record);
   UPDATE turns SET call = json_set(call, '$.isDeed', json('true')) WHERE json_valid(call);
   `,
+  earlierImports,
 ];

@@ -187,17 +187,11 @@ CREATE TABLE importedAgents (
   owner TEXT NOT NULL,
   agentId TEXT NOT NULL,
   botId TEXT NOT NULL REFERENCES bots (id) ON DELETE CASCADE,
-  syncedAt INTEGER NOT NULL, isIncomplete INTEGER NOT NULL DEFAULT 0, name TEXT, unnotedImportAt INTEGER,
+  syncedAt INTEGER NOT NULL, isIncomplete INTEGER NOT NULL DEFAULT 0, name TEXT,
   PRIMARY KEY (accountId, platform, owner, agentId)
 );
 
 CREATE INDEX importedAgentsOfBot ON importedAgents (botId);
-
-CREATE TABLE importedCards (
-  botId TEXT NOT NULL REFERENCES bots (id) ON DELETE CASCADE,
-  card TEXT NOT NULL,
-  PRIMARY KEY (botId, card)
-);
 
 CREATE TABLE importedParts (
   botId TEXT NOT NULL REFERENCES bots (id) ON DELETE CASCADE,
@@ -205,9 +199,10 @@ CREATE TABLE importedParts (
   name TEXT NOT NULL,
   version TEXT NOT NULL,
   item TEXT NOT NULL,
-  content TEXT NOT NULL,
-  PRIMARY KEY (botId, kind, name, version, item)
+  content TEXT NOT NULL
 );
+
+CREATE INDEX importedPartsOfBot ON importedParts (botId, kind, version);
 
 CREATE TABLE imports (
   accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,

@@ -234,7 +234,7 @@ it('moving a bot again leaves alone what the user has written since', async () =
 /** Earlier versions did not note what a bot has received. */
 function removeNotes(): void {
   const { db } = engine.engine;
-  db.run('DELETE FROM importedCards');
+  db.run("DELETE FROM importedParts WHERE kind = 'memory'");
   db.run("UPDATE movedBots SET record = json_remove(record, '$.lastMove', '$.links')");
 }
 
@@ -287,14 +287,11 @@ it('recognises routines without a key, wherever they stand', async () => {
   write(['C', 'A', 'B']);
   await move('nova');
   expect(await names()).toEqual(['A', 'B', 'C']);
-  // An earlier version has numbered them.
-  const numbers = JSON.stringify(['routine-1', 'routine-2', 'routine-3']);
-  const sql = "UPDATE movedBots SET record = json_set(record, '$.routines', json(?))";
-  engine.engine.db.run(sql, numbers);
-  await move('nova');
+  // An earlier version did not note what it had moved. Since then, it is only known what is there.
+  engine.engine.db.run(
+    "UPDATE importedParts SET version = '', content = '' WHERE kind = 'routine'",
+  );
   write(['D', 'C', 'A']);
-  await move('nova');
-  write(['D', 'C', 'A', 'B']);
   await move('nova');
   expect(await names()).toEqual(['A', 'B', 'C', 'D']);
 });

@@ -1,11 +1,12 @@
+import { createImportContents } from '../../../src/engine/migration/importContents';
 import type { ArchiveCounts } from '../../../src/engine/migration/ledger';
-import type { ImportedRoutine } from '../../../src/engine/migration/migrationDocument';
+import type { MigrationAgent, PassportCard } from '../../../src/engine/migration/migrationDocument';
 import { redactImportValue } from '../../../src/engine/migration/redaction';
+import { runInSteps } from '../../base/database/runInSteps';
 import { asFields, type Fields, getText } from '../../base/http/input';
 import { hashOf } from '../../base/ids';
 import type { Workspace } from '../../context';
 import { publishBot, requireBot } from '../../workspaces/bots/bots';
-import { importRoutines } from '../importAgent';
 import { importChats } from '../importChats';
 import {
   type AgentKey,
@@ -13,13 +14,14 @@ import {
   saveImportedAgent,
   unarchiveBot,
 } from '../importedAgents';
-import { saveImportedCard } from '../importedCards';
+import { importCards } from '../importedCards';
 import { withImportLock } from '../importLock';
+import { importRoutines } from '../importRoutines';
 import { introduceChats } from '../introduceChats';
 import { settleInterruptedImports } from '../reportInterruptedImports';
-import { addMissingHeadings, writeStartingMemory } from '../startingMemory';
 import { importLinks } from './importLinks';
 import {
+  addWaitingRoutine,
   describeMovedBot,
   findMovedBot,
   type MovedBot,
@@ -30,7 +32,6 @@ import { createMissingBotsError, type MovePlan } from './previewMove';
 import { openToken } from './sealedToken';
 import {
   countSourceChats,
-  isKnownRoutine,
   readSourceAgent,
   readSourceBot,
   readSourceChats,
@@ -100,54 +101,62 @@ interface MoveOptions {
   toggles: Fields;
 }
 
+/** Moves the memory and the schedules of a bot. */
+function* moveParts(
+  w: Workspace,
+  source: SourceFolder,
+  agent: MigrationAgent,
+  { migrationId, botId, sourceId, toggles }: MoveOptions,
+): Generator<undefined> {
+  const plan = readPlan(w, migrationId);
+  const before = findMovedBot(w, botId);
+  const lastMove = { id: hashOf(migrationId), savedCards: 0 };
+  if (before?.lastMove?.id === lastMove.id) lastMove.savedCards = before.lastMove.savedCards;
+  // An earlier version may have given the bot any of the cards.
+  const isUnnoted = before !== null && !before.lastMove;
+  if (plan.returnsArchived) unarchiveBot(w, botId);
+  saveImportedAgent(w, sourceAgentKey(source, sourceId), botId, true);
+  saveMovedBot(w, botId, {
+    ...(before ?? { stage: 'imported_paused', waiting: [], lastMove }),
+    folder: source.root,
+    folderId: source.id,
+    sourceId,
+    hasDays: plan.hasDays || before?.hasDays === true,
+  });
+  yield;
+  const cards = agent.passport.cards.map((card): PassportCard => {
+    const enabled = toggles[card.id] === true;
+    return { ...card, enabled, diff_state: isUnnoted ? 'unchanged' : enabled ? 'updated' : 'new' };
+  });
+  const receiver = { botId, maker: MAKER, contents: createImportContents() };
+  yield* importCards(w, receiver, cards);
+  yield* importRoutines(w, receiver, agent.routines, (id) => addWaitingRoutine(w, botId, id));
+  lastMove.savedCards += receiver.contents.memories.stored;
+  const links = importLinks(w, source, { id: sourceId, botId, before });
+  saveMovedBot(w, botId, { ...requireMovedBot(w, botId), lastMove, links });
+}
+
 /**
  * Gives a bot the memory, chats and schedules that it had in Kova, Tolva's predecessor. The
  * schedules are paused. Moving the bot again adds what is new.
  */
-export const moveBot = (w: Workspace, { migrationId, botId, sourceId, toggles }: MoveOptions) =>
+export const moveBot = (w: Workspace, options: MoveOptions) =>
   withImportLock(w, async () => {
+    const { migrationId, botId, sourceId } = options;
     const plan = readPlan(w, migrationId);
     requireBot(w, botId);
     const source = await openSource(w, plan.folder);
     const bot = await findSourceBot(source, sourceId);
     const { value: agent } = redactImportValue(await readSourceAgent(source, bot, true), 'memory');
-    const { cards } = agent.passport;
-    const wanted = cards.filter(({ id }) => toggles[id] === true);
-    const lastMove = { id: hashOf(migrationId), savedCards: 0 };
-    w.db.transaction(() => {
-      const before = findMovedBot(w, botId);
-      const known = before?.routines ?? [];
-      const isFresh = (routine: ImportedRoutine) => !isKnownRoutine(routine, known);
-      if (plan.returnsArchived) unarchiveBot(w, botId);
-      if (before?.lastMove?.id === lastMove.id) lastMove.savedCards = before.lastMove.savedCards;
-      // An earlier version may have given the bot any of the cards, without their headings.
-      const isUnnoted = before !== null && !before.lastMove;
-      if (isUnnoted) addMissingHeadings(w, botId, cards);
-      lastMove.savedCards += writeStartingMemory(w, botId, wanted, MAKER).length;
-      for (const card of isUnnoted ? cards : wanted) saveImportedCard(w, botId, card);
-      const brought = importRoutines(w, botId, agent.routines.filter(isFresh), MAKER);
-      saveImportedAgent(w, sourceAgentKey(source, sourceId), botId, true);
-      const isNew = !before || (before.stage === 'active_in_tolva' && brought.length > 0);
-      saveMovedBot(w, botId, {
-        ...(isNew ? { stage: 'imported_paused' as const } : before),
-        folder: source.root,
-        folderId: source.id,
-        sourceId,
-        hasDays: plan.hasDays || before?.hasDays === true,
-        routines: [...new Set([...known, ...agent.routines.map(({ key }) => key)])],
-        waiting: [...(before?.waiting ?? []), ...brought.map(({ id }) => id)],
-        lastMove,
-        links: importLinks(w, source, { id: sourceId, botId, before }),
-        vaultItems: before?.vaultItems,
-      });
-    });
+    await runInSteps(w.db, moveParts(w, source, agent, options));
     const history = await importHistory(w, source, { bot, botId, hasDays: plan.hasDays });
+    const moved = requireMovedBot(w, botId);
     return {
       bot_id: botId,
       archive: history.archive,
       unreadable_chats: history.unreadable,
-      passport_saved: lastMove.savedCards,
-      shadow_cutover: describeMovedBot(w, requireMovedBot(w, botId)),
+      passport_saved: moved.lastMove?.savedCards ?? 0,
+      shadow_cutover: describeMovedBot(w, moved),
     };
   });
 

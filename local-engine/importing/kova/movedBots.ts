@@ -13,8 +13,6 @@ export interface MovedBot {
   mode?: 'exclusive' | 'parallel_both';
   /** Whether the bot's daily logs were moved too. */
   hasDays: boolean;
-  /** The keys of the routines that were already moved from Kova, so that none is created twice. */
-  routines: string[];
   /** The routines in Tolva that stay paused until the user activates them. */
   waiting: string[];
   syncedAt?: number;
@@ -61,6 +59,13 @@ export function saveMovedBot(w: Workspace, botId: string, moved: MovedBot): void
     botId,
     JSON.stringify(moved),
   );
+}
+
+/** Notes that a new routine stays paused until the user activates the routines of its bot again. */
+export function addWaitingRoutine(w: Workspace, botId: string, id: string): void {
+  const moved = requireMovedBot(w, botId);
+  const stage = moved.stage === 'active_in_tolva' ? 'imported_paused' : moved.stage;
+  saveMovedBot(w, botId, { ...moved, stage, waiting: [...moved.waiting, id] });
 }
 
 /** Returns the folders from which bots have moved, the latest first. */

@@ -9,6 +9,7 @@ import { readMigrationDocument } from '../../../src/engine/migration/readDocumen
 import { redactExceptChats } from '../../../src/engine/migration/redactDocument';
 import { createRedactionCounter } from '../../../src/engine/migration/redaction';
 import { buildTeamGraph } from '../../../src/engine/migration/teamGraph';
+import { calculateInSteps } from '../../base/database/runInSteps';
 import { ApiError } from '../../base/http/apiError';
 import { asRecords, type Fields, getText, type Input } from '../../base/http/input';
 import type { Workspace } from '../../context';
@@ -160,5 +161,5 @@ export async function previewMove(
     team_graph: graph.delegations.length > 0 ? graph : undefined,
   };
   const redacted = redactExceptChats(readMigrationDocument(document) as MigrationDocument);
-  return { document: disableMovedMemory(w, source, redacted), chats };
+  return { document: await calculateInSteps(disableMovedMemory(w, source, redacted)), chats };
 }

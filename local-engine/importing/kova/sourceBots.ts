@@ -29,21 +29,8 @@ export const sourceAgentKey = ({ manifest }: SourceFolder, agentId: string): Age
   agentId,
 });
 
-/** Routines without a key have their name instead. Their position changes with the others. */
-const NAME_KEY = 'name: ';
-
-/** Whether the routine was moved before. `known` has the keys of all moved routines. */
-export function isKnownRoutine({ key }: ImportedRoutine, known: string[]): boolean {
-  if (known.includes(key)) return true;
-  // An earlier version has numbered the routines without a key.
-  const isNumbered =
-    known.some((one) => /^routine-\d+$/.test(one)) &&
-    !known.some((one) => one.startsWith(NAME_KEY));
-  return isNumbered && key.startsWith(NAME_KEY);
-}
-
 const readRoutine = (one: Fields): ImportedRoutine => ({
-  key: getText(one, 'key') || NAME_KEY + getText(one, 'name'),
+  key: getText(one, 'key') || getText(one, 'name'),
   name: getText(one, 'name'),
   prompt: getText(one, 'prompt'),
   schedule_cron: getText(one, 'schedule_cron') || undefined,

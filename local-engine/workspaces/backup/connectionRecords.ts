@@ -115,7 +115,7 @@ export const connectionRecords: Record<string, (record: Input) => void> = {
   },
   movedBots(bot) {
     for (const field of ['folder', 'folderId', 'sourceId', 'stage']) bot.text(field);
-    for (const field of ['routines', 'waiting']) bot.fields[field] = bot.texts(field);
+    bot.fields.waiting = bot.texts('waiting');
     for (const field of ['syncedAt', 'activatedAt']) bot.optionalTime(field);
     for (const field of ['links', 'vaultItems']) bot.fields[field] = bot.texts(field);
     const lastMove = bot.optionalRecord('lastMove');

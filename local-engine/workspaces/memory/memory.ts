@@ -14,7 +14,7 @@ export interface TextLimit {
 /** How much of the main note each conversation of the bot contains. */
 export const MAIN_NOTE_LIMIT: TextLimit = { maxLines: 200, maxBytes: 24_576 };
 
-const MAX_NOTE_BYTES = 256 * 1024;
+export const MAX_NOTE_BYTES = 256 * 1024;
 
 export interface Note {
   path: string;
@@ -54,6 +54,15 @@ export const listNotes = (w: Workspace, botId: string): NoteSize[] =>
       WHERE botId = ? ORDER BY path`,
     requireBot(w, botId).id,
   );
+
+/** Returns the paths of all notes except the daily logs, without reading their texts. */
+export const listTopicPaths = (w: Workspace, botId: string): string[] =>
+  w.db
+    .all<{ path: string }>(
+      'SELECT path FROM notes WHERE botId = ? ORDER BY path',
+      requireBot(w, botId).id,
+    )
+    .flatMap(({ path }) => (isLog(path) ? [] : path));
 
 /**
  * Returns a list of the bot's notes, and the text of the main note as far as conversations

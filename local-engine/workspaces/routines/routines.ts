@@ -88,14 +88,19 @@ export const listRoutines = (w: Workspace): Routine[] =>
     .all<RoutineRow>('SELECT * FROM routines WHERE accountId = ? ORDER BY rowid', w.accountId)
     .map((row) => parseRoutine(w, row));
 
-export function requireRoutine(w: Workspace, id: string): Routine {
+export function findRoutine(w: Workspace, id: string): Routine | undefined {
   const row = w.db.first<RoutineRow>(
     'SELECT * FROM routines WHERE id = ? AND accountId = ?',
     id,
     w.accountId,
   );
-  if (!row) throw notFound('routine');
-  return parseRoutine(w, row);
+  return row && parseRoutine(w, row);
+}
+
+export function requireRoutine(w: Workspace, id: string): Routine {
+  const routine = findRoutine(w, id);
+  if (!routine) throw notFound('routine');
+  return routine;
 }
 
 export function createRoutine(w: Workspace, fields: RoutineFields): Routine {

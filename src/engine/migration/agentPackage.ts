@@ -1,4 +1,5 @@
 import type { ImportedSchedule } from './importedSchedule';
+import type { ShortenedPart } from './shortenedParts';
 import { slugify } from './text';
 
 /** The name of the file format from which an engine can install a team of agents. */
@@ -32,6 +33,8 @@ export interface PackageAgent {
   connections?: string[];
   /** Markdown texts by their paths. */
   seed?: { memory: Record<string, string> };
+  /** The texts of the agent that the package has only in part. */
+  shortened?: ShortenedPart[];
   /** The agent that this one was imported from. The engine uses it to avoid duplicate bots. */
   moved_from?: { migration_id: string; source_agent_id: string };
 }

@@ -30,6 +30,8 @@ export interface ImportCounts {
   /** Received before. */
   known: number;
   left: Partial<Record<LeftReason, number>>;
+  /** The names of those that were too long, so that only their beginning is here. */
+  shortened?: string[];
 }
 
 /** What has become of the parts of an export. Counted while they are stored. */
@@ -50,14 +52,27 @@ export function countPart(
   else counts.left[outcome] = (counts.left[outcome] ?? 0) + count;
 }
 
+/** Notes that only the beginning of a part is here, if its text is longer than `most` characters. */
+export function noteShortened(
+  contents: ImportContents,
+  { kind, name }: { kind: ImportKind; name: string },
+  text: string,
+  most: number,
+): void {
+  if (text.length <= most) return;
+  contents[kind].shortened ??= [];
+  contents[kind].shortened.push(name);
+}
+
 export function addUpContents(all: readonly ImportContents[]): ImportContents {
   const sum = createImportContents();
   for (const contents of all) {
     for (const kind of IMPORT_KINDS) {
-      const { stored, known, left } = contents[kind];
+      const { stored, known, left, shortened } = contents[kind];
       countPart(sum[kind], 'stored', stored);
       countPart(sum[kind], 'known', known);
       for (const reason of LEFT_REASONS) countPart(sum[kind], reason, left[reason] ?? 0);
+      if (shortened) sum[kind].shortened = [...(sum[kind].shortened ?? []), ...shortened];
     }
   }
   return sum;

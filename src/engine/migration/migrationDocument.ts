@@ -1,4 +1,5 @@
 import type { RedactionReport } from './redaction';
+import type { ShortenedPart } from './shortenedParts';
 
 /**
  * The common format for agents that are imported from any source. Documents are sent and stored
@@ -191,6 +192,8 @@ export interface MigrationAgent {
     is_compared?: boolean;
   };
   archive_threads: ArchiveThread[];
+  /** The texts of the agent that the document has only in part. */
+  shortened?: ShortenedPart[];
   /** Set only by the engine. */
   pages?: unknown[];
 }

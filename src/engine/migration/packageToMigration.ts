@@ -28,6 +28,7 @@ import {
 } from './migrationDocument';
 import { addMemoryCards, countCards } from './passport';
 import { mergeRedactionReports, type RedactionReport, redactImportValue } from './redaction';
+import { readShortenedParts } from './shortenedParts';
 import { collapseText, cutText, slugify } from './text';
 
 const firstFilledList = (...lists: unknown[]): Json[] =>
@@ -132,6 +133,7 @@ function readAgent(
       instructions: withoutFrontMatter(trimmed(one.instructions)),
     })),
     routines: readRoutines(findRoutines({ key, name })),
+    ...(agent.shortened !== undefined && { shortened: readShortenedParts(agent.shortened) }),
   });
   const memory = readMemory(agent);
   const leftMemories = addMemoryCards(read, memory, 'export');

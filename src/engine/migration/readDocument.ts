@@ -17,6 +17,7 @@ import {
 } from './migrationDocument';
 import { toMilliseconds } from './parseExportTime';
 import { mergeRedactionReports, redactMigrationDocument } from './redaction';
+import { readShortenedParts } from './shortenedParts';
 
 const listOf = <Item>(value: unknown): Item[] =>
   (Array.isArray(value) ? value.filter(isRecord) : []) as Item[];
@@ -121,6 +122,7 @@ function readAgent(value: MigrationAgent, at: number): MigrationAgent {
       ...(passport.is_compared === true && { is_compared: true }),
     },
     archive_threads: Array.isArray(value.archive_threads) ? value.archive_threads : [],
+    ...(value.shortened && { shortened: readShortenedParts(value.shortened) }),
   };
 }
 

@@ -28,6 +28,7 @@ import { ImportError, openZip } from '../../engine/migration/openZip';
 import { parseExportTime } from '../../engine/migration/parseExportTime';
 import { addMemoryCards, countCards } from '../../engine/migration/passport';
 import { isSecretFileName } from '../../engine/migration/redaction';
+import { cutPart, type ShortenedPart } from '../../engine/migration/shortenedParts';
 import { splitIntoChunks } from '../../engine/migration/splitMemory';
 import { collapseText, cutText, slugify } from '../../engine/migration/text';
 import { findEntryByName, findExportParts } from '../../engine/migration/zip';
@@ -105,12 +106,21 @@ function buildAgents(projects: Json[], now: number): Map<string, MigrationAgent>
     }
     keys.add(key);
     const id = firstText(project, 'uuid') || `project-${agents.size}`;
+    const shortened: ShortenedPart[] = [];
+    const prompt = trimmed(project.prompt_template);
     const more = omitEmpty({
       description: cutText(firstText(project, 'description'), 4000),
-      soul: trimmed(project.prompt_template).slice(0, 24_000),
+      soul: cutPart(prompt, 24_000, { kind: 'instructions', name }, shortened),
     });
     const skills = buildSkills(key, project.docs);
-    agents.set(id, newMigrationAgent(id, key, cutText(name, 100), now, { ...more, skills }));
+    agents.set(
+      id,
+      newMigrationAgent(id, key, cutText(name, 100), now, {
+        ...more,
+        skills,
+        ...(shortened.length > 0 && { shortened }),
+      }),
+    );
   }
   return agents;
 }

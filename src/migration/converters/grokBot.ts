@@ -21,6 +21,7 @@ import {
 } from '../../engine/migration/fields';
 import { cronScheduleFromImport } from '../../engine/migration/importedSchedule';
 import { GROK_BOT_HEADINGS } from '../../engine/migration/memoryHeadings';
+import { cutPart, type ShortenedPart } from '../../engine/migration/shortenedParts';
 import { collapseText, cutText, slugify } from '../../engine/migration/text';
 import { isRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
@@ -168,15 +169,17 @@ function buildSkills(agent: GrokBotAgent, used: UsedNames): PackageSkillEntry[] 
 function buildRoutines(agent: GrokBotAgent, key: string, used: UsedNames) {
   const routines: PackageRoutine[] = [];
   const notes: string[] = [];
+  const shortened: ShortenedPart[] = [];
   for (const [index, one] of agent.routines.slice(0, LIMITS.routines).entries()) {
     if (!one.instruction) continue;
     const schedule = cronScheduleFromImport({ ...one, schedule: one.when });
     if (schedule) {
+      const name = cutText(`${agent.name}: ${collapseText(one.name) || 'routine'}`, 80);
       routines.push({
         key: uniqueSlug(`${key}-${one.name}`, used.routines, `routine-${index + 1}`),
-        name: cutText(`${agent.name}: ${collapseText(one.name) || 'routine'}`, 80),
+        name,
         agent: key,
-        prompt: one.instruction.slice(0, LIMITS.prompt),
+        prompt: cutPart(one.instruction, LIMITS.prompt, { kind: 'routines', name }, shortened),
         runOn: 'kova',
         schedule,
         durationMinutes: 30,
@@ -189,7 +192,7 @@ function buildRoutines(agent: GrokBotAgent, key: string, used: UsedNames) {
       );
     }
   }
-  return { routines, notes };
+  return { routines, notes, shortened };
 }
 
 const headerNamePattern = /^[\w!#$%&'*+.^|~`-]{1,128}$/;
@@ -255,7 +258,8 @@ export function grokExportToPackage(value: Json): AgentExportSummary {
   const agents = bots.map((bot, at): PackageAgent => {
     const key = uniqueSlug(bot.name, used.keys, `grok-bot-${at + 1}`);
     const skills = buildSkills(bot, used);
-    const { routines, notes } = buildRoutines(bot, key, used);
+    const { routines, notes, shortened } = buildRoutines(bot, key, used);
+    const name = cutText(bot.name, 100);
     const connections = buildConnections(bot, used, content.connections.length);
     content.skills.push(...skills);
     content.routines.push(...routines);
@@ -283,7 +287,7 @@ export function grokExportToPackage(value: Json): AgentExportSummary {
     }) as Record<string, string>;
     return {
       key,
-      name: cutText(bot.name, 100),
+      name,
       appearance: {
         color:
           AGENT_COLOURS[hashText(`${bot.name}\n${bot.instructions}`) % AGENT_COLOURS.length] ??
@@ -292,8 +296,9 @@ export function grokExportToPackage(value: Json): AgentExportSummary {
       ...omitEmpty({
         title: cutText(bot.title, 200),
         description: cutText(bot.description, 4000),
-        soul: bot.instructions.slice(0, 24_000),
+        soul: cutPart(bot.instructions, 24_000, { kind: 'instructions', name }, shortened),
       }),
+      ...(shortened.length > 0 && { shortened }),
       ...(skills.length > 0 && { skills: skills.map(({ name }) => name) }),
       ...(connections.length > 0 && { connections: connections.map((one) => one.key) }),
       ...(Object.keys(memory).length > 0 && { seed: { memory } }),

@@ -24,6 +24,7 @@ import { ImportError, openZip, type ZipReader } from '../../engine/migration/ope
 import { parseExportTime } from '../../engine/migration/parseExportTime';
 import { countCards } from '../../engine/migration/passport';
 import { stripUrlSecrets } from '../../engine/migration/redaction';
+import { cutPart, type ShortenedPart } from '../../engine/migration/shortenedParts';
 import { buildTeamGraph, hasTeamGraph } from '../../engine/migration/teamGraph';
 import { collapseText, cutText, slugify } from '../../engine/migration/text';
 import { findEntryByName } from '../../engine/migration/zip';
@@ -85,14 +86,19 @@ class MuseAgents {
     for (const [index, one] of list.entries()) {
       const id = firstText(one, 'id', 'key') || `muse-agent-${index + 1}`;
       const name = cutText(collapseText(firstText(one, 'name')), 100) || 'Muse';
+      const shortened: ShortenedPart[] = [];
+      const soul = firstText(one, 'instructions', 'soul', 'system_prompt').trim();
       const more = omitEmpty({
         title: cutText(firstText(one, 'title'), 120),
         description: cutText(firstText(one, 'description'), 4000),
-        soul: firstText(one, 'instructions', 'soul', 'system_prompt').trim().slice(0, 24_000),
+        soul: cutPart(soul, 24_000, { kind: 'instructions', name }, shortened),
       });
       this.exportedAgents.set(
         id,
-        newMigrationAgent(id, this.createUniqueKey(name), name, now, more),
+        newMigrationAgent(id, this.createUniqueKey(name), name, now, {
+          ...more,
+          ...(shortened.length > 0 && { shortened }),
+        }),
       );
     }
   }

@@ -27,16 +27,27 @@ const reasonTexts: Record<Exclude<LeftReason, 'switched_off'>, string> = {
   empty: '{value0} ({value1}): внутри ничего нет.',
 };
 
+const MAX_NAMES = 5;
+
+/** Names the parts of which only the beginning is here. */
+function describeShortened(kind: ImportKind, names: string[]): string {
+  const value2 = names.slice(0, MAX_NAMES).join(', ') + (names.length > MAX_NAMES ? '…' : '');
+  const value1 = names.length.toLocaleString(uiLocale());
+  const text = '{value0} ({value1}): слишком длинные, поэтому здесь только начало: {value2}';
+  return translate(text, { value0: translate(kindLabels[kind]), value1, value2 });
+}
+
 /** Explains what was left out, with a sentence for each kind and reason. */
 export const describeLeftContents = (contents: ImportContents): string[] =>
-  IMPORT_KINDS.flatMap((kind) =>
-    LEFT_REASONS.flatMap((reason) => {
+  IMPORT_KINDS.flatMap((kind) => [
+    ...(contents[kind].shortened ? [describeShortened(kind, contents[kind].shortened)] : []),
+    ...LEFT_REASONS.flatMap((reason) => {
       const count = contents[kind].left[reason];
       if (!count || reason === 'switched_off') return [];
       const value1 = count.toLocaleString(uiLocale());
       return translate(reasonTexts[reason], { value0: translate(kindLabels[kind]), value1 });
     }),
-  );
+  ]);
 
 /** Lists how much of each kind is new, and how much was there before. */
 export function ContentsList({ contents }: { contents: ImportContents }) {

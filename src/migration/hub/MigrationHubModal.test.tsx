@@ -201,7 +201,7 @@ it('reports what the engine has stored, not what the export contains', async () 
   const session = fakeSession([agent('Ada', [card('a'), card('b')], { skills })]);
   const contents = createImportContents();
   contents.memories = { stored: 0, known: 1, left: { switched_off: 1 } };
-  contents.documents = { stored: 1, known: 1, left: { kept: 1 } };
+  contents.documents = { stored: 1, known: 1, left: { kept: 1 }, shortened: ['plan.md'] };
   contents.chats = { stored: 1200, known: 0, left: {} };
   contents.files = { stored: 0, known: 0, left: { name_only: 2 } };
   vi.mocked(session.commit).mockResolvedValue({
@@ -218,10 +218,11 @@ it('reports what the engine has stored, not what the export contains', async () 
     ['Chats', '1,200 new'],
   ]);
   const left = screen.getByText('What did not come over').parentElement as HTMLElement;
-  expect(within(left).getAllByRole('listitem')).toHaveLength(2);
+  expect(within(left).getAllByRole('listitem')).toHaveLength(3);
   for (const text of [
     'Memory notes saved: 0 · switched off: 1',
     'Documents (1): changed or deleted here, so they stay that way.',
+    'Documents (1): too long, so only the beginning is here: plan.md',
     'Files (2): the export has only their names.',
     'Documents and skills that came switched off: 1',
     '1200 chats in the archive · 1 memory note',

@@ -5,6 +5,7 @@ import {
   type ImportContents,
 } from '../../src/engine/migration/importContents';
 import { packageToMigration } from '../../src/engine/migration/packageToMigration';
+import { expectOthersAnswered } from '../../src/engine/testSpeed';
 import { convertExportZip } from '../../src/migration/converters/convertExportZip';
 import { createZip } from '../../src/migration/testing/writeZip';
 import { TestEngine } from '../testEngine';
@@ -38,22 +39,24 @@ const readSkills = ({ engine: { db } }: TestEngine, botId = '') =>
 
 const counts = (stored: number, known: number, left = {}) => ({ stored, known, left });
 
+/** Exports a project. Its name is also its id. */
+const convertProject = (name: string, instructions: string, docs: [string, string][]) =>
+  convertExportZip(
+    createZip({
+      'users.json': [{ uuid: 'ada' }],
+      'projects.json': [
+        {
+          ...{ uuid: name.toLowerCase(), name, prompt_template: instructions },
+          docs: docs.map(([filename, content]) => ({ filename, content })),
+        },
+      ],
+    }),
+  );
+const long = (words: string) => `${words} `.repeat(5000).trim();
+
 it('adds what is new in the documents of a project, and revives nothing', async () => {
   const convert = (instructions: string, files: Record<string, string>) =>
-    convertExportZip(
-      createZip({
-        'users.json': [{ uuid: 'ada' }],
-        'projects.json': [
-          {
-            uuid: 'garden',
-            name: 'Garden',
-            prompt_template: instructions,
-            docs: Object.entries(files).map(([filename, content]) => ({ filename, content })),
-          },
-        ],
-      }),
-    );
-  const long = (words: string) => `${words} `.repeat(5000).trim();
+    convertProject('Garden', instructions, Object.entries(files));
   const first = await convert('Be kind.', {
     'same.md': 'Clay',
     'off.md': 'Old',
@@ -99,6 +102,42 @@ it('adds what is new in the documents of a project, and revives nothing', async 
   const last = await importDocument(await convert('Be exact.', {}));
   expect(last.contents).toMatchObject([{ instructions: counts(0, 0, { kept: 1 }) }]);
   expect(await read()).toBe('Be funny.');
+});
+
+it('keeps documents of one name apart, and removes what is left over from a shorter one', async () => {
+  const importShed = async (...docs: [string, string][]) => {
+    const { bots, contents } = await importDocument(await convertProject('Shed', '', docs));
+    const names = readSkills(engine, bots[0]?.id).map((skill) => skill.split(':')[0]?.slice(12));
+    return { botId: bots[0]?.id, documents: contents[0]?.documents, names };
+  };
+  const plans = ['a', 'b', 'c'].map((word) => long(word).slice(0, 9999)).join(' ');
+  const first = await importShed(['notes.md', 'Nails'], ['notes.md', 'Screws'], ['plan', plans]);
+  expect(first.documents).toEqual(counts(3, 0));
+  const [notes, pieces] = [
+    ['notes', 'notes-2'],
+    ['plan', 'plan-2'],
+  ];
+  expect(first.names).toEqual([...notes, ...pieces]);
+  // A document can be called like a piece of another one.
+  const more: [string, string] = ['plan 2', 'Roof'];
+  await importShed(more);
+  const path = `/api/bots/${first.botId}/skills/claude-shed-plan-2`;
+  await engine.call('PATCH', path, { enabled: true });
+  await importShed(['plan', 'Walls']);
+  const shorter = await importShed(
+    ['notes.md', 'Screws'],
+    ['notes.md', 'Nails'],
+    ['plan', 'Walls'],
+  );
+  expect(shorter.documents).toEqual(counts(0, 3));
+  expect(shorter.names).toEqual([...notes, ...pieces, 'plan-2-2']);
+  await engine.call('PATCH', path, { enabled: false });
+  expect((await importShed(['plan', 'Walls'])).names).toEqual([...notes, 'plan', 'plan-2-2']);
+  expect((await importShed(['plan', plans])).names).toEqual([...notes, 'plan', 'plan-2-2']);
+  // A document that has grown again has all of its text, also what it had before.
+  const grown = await importShed(['plan', `${plans} d`]);
+  expect(grown.documents).toEqual(counts(1, 0));
+  expect(grown.names).toEqual([...notes, ...pieces, 'plan-2-2']);
 });
 
 it('adds new routines, and adds to the note about those that began by events', async () => {
@@ -180,6 +219,67 @@ it('adds only what an earlier release cannot have brought', async () => {
   await earlier.remove();
 });
 
+it('brings new skills, documents and routines to bots of an earlier release', async () => {
+  const { engine: earlier } = await openEarlierImports();
+  const importThere = async (document: object) =>
+    (await earlier.call<Answer>('POST', '/api/tolva-migration/import', { document })).body.contents;
+  const team = JSON.parse(exportsOf.tolvaTeam(1).text ?? '');
+  const [planner] = team.bots;
+  planner.skills.push({ name: 'Month', instructions: 'Plan it as well.' });
+  team.routines.push({ ...team.routines[0], key: 'r2', name: 'Month' });
+  expect((await importThere(packageToMigration(team, 'custom_other')))[0]).toMatchObject({
+    ...{ skills: counts(1, 1), routines: counts(1, 1) },
+  });
+  const file = await exportsOf.claude(1).file?.arrayBuffer();
+  const document = await convertExportZip(new Uint8Array(file ?? []));
+  const text = { description: 'pests.md', instructions: 'Ladybirds eat aphids.' };
+  document.agents[1]?.skills.push({ name: 'claude-garden-pests', ...text, file_name: 'pests.md' });
+  expect((await importThere(document))[1]).toMatchObject({ documents: counts(1, 3) });
+  await earlier.remove();
+});
+
+it('answers others while it adds thousands of skills with one name', async () => {
+  const skills = Array.from({ length: 5000 }, (_, at) => ({
+    ...{ name: 'tea', description: '', instructions: `Steep for ${at} minutes.` },
+  }));
+  let tries = 0;
+  await expectOthersAnswered(async () => {
+    tries += 1;
+    const agents = [{ source_agent_id: `cook ${tries}`, name: `Cook ${tries}`, skills }];
+    const { bots } = await importDocument({ format: 'tolva.migration/v1', agents });
+    expect(readSkills(engine, bots[0]?.id)).toHaveLength(5000);
+  });
+});
+
+it('names what is here only in part, and refuses more than a bot can have', async () => {
+  const long = (length: number) => 'word '.repeat(length / 5);
+  const skill = { name: 'Tea', description: '', instructions: long(200_005) };
+  const routine = { name: 'Week', prompt: long(20_005), schedule_cron: '0 9 * * *' };
+  const agent = { source_agent_id: 'a', name: 'Ada', soul: long(24_005) };
+  const importAgent = (more: object) =>
+    importDocument({ format: 'tolva.migration/v1', agents: [{ ...agent, ...more }] });
+  for (const outcome of [counts(1, 0), counts(0, 1)]) {
+    expect((await importAgent({ skills: [skill], routines: [routine] })).contents).toMatchObject([
+      {
+        instructions: { ...outcome, shortened: ['Ada'] },
+        skills: { ...outcome, shortened: ['Tea'] },
+        routines: { ...outcome, shortened: ['Week'] },
+      },
+    ]);
+  }
+  // The page has already cut these instructions.
+  const { contents } = await importDocument(await convertProject('Saga', long(30_000), []));
+  expect(contents).toMatchObject([{ instructions: { ...counts(1, 0), shortened: ['Saga'] } }]);
+  const many = <Item>(count: number, item: Item) => Array.from({ length: count }, () => item);
+  for (const more of [
+    { name: 'Bea', skills: many(25_001, { name: 'Tea', instructions: 'Steep' }) },
+    { name: 'Bea', routines: many(5001, { name: 'Week' }) },
+  ])
+    expect(await importAgent(more)).toMatchObject({ code: 'too_large' });
+  const isThere = "SELECT 1 FROM bots WHERE record ->> '$.name' = 'Bea'";
+  expect(engine.engine.db.all(isThere)).toEqual([]);
+});
+
 it('counts what is in the database afterwards, whatever assistant it comes from', async () => {
   const fresh = await TestEngine.start();
   const page = new ImportingPage(fresh);
@@ -200,7 +300,7 @@ it('counts what is in the database afterwards, whatever assistant it comes from'
     routines: first.routines.stored,
     chats: first.chats.stored,
   }).toEqual({
-    memories: count('importedCards'),
+    memories: count("importedParts WHERE kind = 'memory'"),
     instructions: count(
       "bots WHERE id IN (SELECT botId FROM importedAgents) AND record ->> '$.instructions' <> ''",
     ),
