@@ -1220,6 +1220,10 @@ export const migrations = [
     ) AS lost WHERE messages.seq = lost.seq;
   UPDATE messages SET record = json_remove(record, '$.elsewhere')
     WHERE instr(record, '"elsewhere":') AND json_valid(record);
+  UPDATE threads SET record = json_set(record, '$.contextOutcomes',
+      '[This has become of earlier calls:]' || char(10) || '<output>' || char(10)
+        || replace(record ->> '$.contextOutcomes', '</', '<\\/') || char(10) || '</output>')
+    WHERE instr(record, '"contextOutcomes":') AND json_valid(record);
   UPDATE turns SET call = json_set(call, '$.isDeed', json('true')) WHERE json_valid(call);
   `,
   earlierImports,

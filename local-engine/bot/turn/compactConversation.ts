@@ -85,7 +85,8 @@ async function summarize(
   { maxTokens, inputLimit, ask }: SummaryOptions,
 ): Promise<boolean> {
   const texts = old.map((one) => formatMessage(one, inputLimit * 0.6));
-  let { summary } = readThreadContext(w, threadId);
+  const context = readThreadContext(w, threadId);
+  let summary = `${context.summary}\n${context.news}`.trim();
   const sizes = texts.map(countTokens);
   for (let next = 0; next < texts.length; ) {
     let [chunk, size] = ['', 0];

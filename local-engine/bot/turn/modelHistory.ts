@@ -16,7 +16,7 @@ import { formatCalledSkill } from '../tools/skills';
 import { describeDecision } from './describeDecision';
 import { formatFile, makeOmittedPicture, type SupportedInputs, type UserPart } from './formatFile';
 import type { ReasoningMode } from './learnedLimits';
-import { fitNews } from './news';
+import { makeNewsMessage } from './news';
 import { formatNote, makeNote, wrapInTag } from './notes';
 import { findOmittedPictures, getPictures } from './omittedPictures';
 import { findPendingCalls, makeSkippedCall } from './pendingCalls';
@@ -51,7 +51,7 @@ const MINUTE = 60_000;
  */
 const continuePattern = /continue from where you stopped|с того места, где остановил/i;
 /** The largest share of the context window for each part of a single message. */
-const MAX_SHARE = { message: 1 / 2, files: 1 / 3, news: 1 / 8, result: 1 / 8 };
+const MAX_SHARE = { message: 1 / 2, files: 1 / 3, result: 1 / 8 };
 
 interface TimeFormats {
   day: Intl.DateTimeFormat;
@@ -137,17 +137,12 @@ class HistoryBuilder {
         modelMessages.push(makeNote('The user stopped this answer here'));
       }
       const { before, after } = message.told?.[this.botId] ?? {};
-      if (before) modelMessages.unshift(this.formatNews(before));
-      if (after) modelMessages.push(this.formatNews(after));
+      if (before) modelMessages.unshift(makeNewsMessage(before, this.reader.window));
+      if (after) modelMessages.push(makeNewsMessage(after, this.reader.window));
       entries.push({ message, modelMessages });
     }
     return entries;
   }
-
-  private formatNews = (note: string): ModelMessage => ({
-    role: 'user',
-    content: fitNews(note, this.reader.window * MAX_SHARE.news),
-  });
 
   private getSkippedCalls = (question: MessageRecord) => this.skippedCalls.get(question) ?? [];
 

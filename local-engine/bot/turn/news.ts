@@ -1,3 +1,4 @@
+import type { ModelMessage } from 'ai';
 import type { Workspace } from '../../context';
 import type { MessageRecord } from '../../wire';
 import { type DeedKind, familyOf } from '../../workspaces/threads/deeds';
@@ -12,6 +13,8 @@ import { countTokens } from './tokens';
 import type { Turn } from './turn';
 
 const MAX_NEWS = 20;
+/** The largest share of the context window for one note. */
+const MAX_SHARE = 1 / 8;
 const MAX_LENGTH = { input: 300, result: 1000 };
 
 interface Deed {
@@ -85,16 +88,19 @@ function formatNews(w: Workspace, news: Deed[]): string {
   return formatNote(beginning, shown.map((deed) => describeDeed(w, deed)).join('\n'));
 }
 
-/** Leaves out the first deeds of a note that is too long for a small context window. */
-export function fitNews(note: string, maxTokens: number): string {
+/**
+ * Returns a note for a model. Its first deeds are left out if it is too long for a small context
+ * window.
+ */
+export function makeNewsMessage(note: string, window: number): ModelMessage {
   const [beginning = '', ...deeds] = note.split(/\n(?=<output>\n)/);
   const sizes = deeds.map(countTokens);
-  let [first, rest] = [deeds.length - 1, maxTokens - (sizes.at(-1) ?? 0)];
+  let [first, rest] = [deeds.length - 1, window * MAX_SHARE - (sizes.at(-1) ?? 0)];
   while (first > 0 && rest >= (sizes[first - 1] ?? 0)) {
     first -= 1;
     rest -= sizes[first] ?? 0;
   }
-  return [beginning, ...deeds.slice(first)].join('\n');
+  return { role: 'user', content: [beginning, ...deeds.slice(first)].join('\n') };
 }
 
 /** Whether a model may have read these messages, in a turn that then left nothing. */

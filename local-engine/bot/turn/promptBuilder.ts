@@ -18,6 +18,7 @@ import {
 import { getParts, mergeMessages } from './mergeMessages';
 import { countAllTokens } from './messageTokens';
 import { buildHistory, type HistoryEntry, type HistoryReader } from './modelHistory';
+import { makeNewsMessage } from './news';
 import { makeNote, wrapInTag } from './notes';
 import { getReasoningKey } from './reasoning';
 import { recallMemory } from './recallMemory';
@@ -234,7 +235,7 @@ export class PromptBuilder {
   ): Promise<[head: ModelMessage[], shown: HistoryEntry[]]> {
     const { w, threadId } = this.turn;
     const pace = createPacer();
-    const { branch, from, summary, open } = readThreadContext(w, threadId);
+    const { branch, from, summary, open, news } = readThreadContext(w, threadId);
     // In the same step: a message that arrives later is not in this request and needs an answer.
     this.turn.clearAddedMessages();
     await pace();
@@ -247,6 +248,7 @@ export class PromptBuilder {
         makeNote('What was said before in this conversation:', wrapInTag('summary', summary)),
       names && makeNote(`Files from that time, which read_file opens: ${names}`),
       ...(await format(open)).flatMap(({ modelMessages }) => modelMessages),
+      news && makeNewsMessage(news, reader.window),
     ];
     return [head.filter((one) => one !== ''), await format(branch)];
   }

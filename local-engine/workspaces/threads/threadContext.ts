@@ -89,10 +89,11 @@ export interface ThreadContext {
   from?: string;
   /**
    * `summary` covers the messages up to `from`. `open` contains those of them that still need an
-   * answer.
+   * answer, and `news` what the bot was told after the summary, but before the next message.
    */
   summary: string;
   open: MessageRecord[];
+  news: string;
 }
 
 /** Returns the part of a conversation that the bot's model gets. */
@@ -102,11 +103,11 @@ export function readThreadContext(w: Workspace, threadId: string): ThreadContext
   const from = branch[0] ? branch[0].parentId : leafId;
   // The summary covers the messages up to `contextFrom`. A branch that starts at an earlier
   // message does not use it.
-  if (!from || from !== settings.contextFrom) return { branch, summary: '', open: [] };
-  // The summary also covers what was told at these messages, and what has become of it since.
+  if (!from || from !== settings.contextFrom) return { branch, summary: '', news: '', open: [] };
+  // The summary and the news also cover what was told at these messages.
   const open = readUnansweredMessages(w, threadId, from).map(({ told: _, ...one }) => one);
   const { contextSummary = '', contextOutcomes = '' } = settings;
-  return { branch, from, summary: `${contextSummary}\n${contextOutcomes}`.trim(), open };
+  return { branch, from, summary: contextSummary, news: contextOutcomes, open };
 }
 
 /**
