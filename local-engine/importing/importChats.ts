@@ -1,6 +1,14 @@
-import { countPart, type ImportContents } from '../../src/engine/migration/importContents';
+import {
+  countPart,
+  type ImportContents,
+  noteShortened,
+} from '../../src/engine/migration/importContents';
 import type { ArchiveCounts } from '../../src/engine/migration/ledger';
-import type { ArchiveMessage, ArchiveThread } from '../../src/engine/migration/migrationDocument';
+import {
+  type ArchiveMessage,
+  type ArchiveThread,
+  MAX_FILE_TEXT,
+} from '../../src/engine/migration/migrationDocument';
 import {
   createRedactionCounter,
   type RedactionCounter,
@@ -19,7 +27,7 @@ import { type ChatOwner, storeChat } from './storeChat';
 const SEQUENCE_RANGE = 100_000_000;
 
 export interface OwnedChat {
-  /** Without a bot, the chat is only updated where it is already. */
+  /** Without a bot, a new chat goes to the main bot of its account, if that has any bot here. */
   owner: ChatOwner;
   agentId: string;
   chat: Uint8Array;
@@ -29,17 +37,19 @@ export interface OwnedChat {
 
 /** Only files whose text the export has are stored, each within its message. */
 function countChat(
-  { chats, files }: ImportContents,
+  contents: ImportContents,
   { messages }: ArchiveThread,
   { isNew, added }: { isNew: boolean; added: ArchiveMessage[] },
 ): void {
+  const { chats, files } = contents;
   countPart(chats, isNew ? 'stored' : 'known');
   const newMessages = new Set(added);
   for (const message of messages) {
     const outcome = newMessages.has(message) ? 'stored' : 'known';
-    for (const { status, text } of message.attachments ?? []) {
+    for (const { name, status, text } of message.attachments ?? []) {
       const isRefused = status === 'redacted_refused';
       countPart(files, isRefused ? 'secret' : text ? outcome : 'name_only');
+      if (!isRefused && text) noteShortened(contents, { kind: 'files', name }, text, MAX_FILE_TEXT);
     }
   }
 }
@@ -55,6 +65,8 @@ interface ChatSource {
   homes: ChatHome[];
   /** When the export was converted. Messages without a time have this one. */
   convertedAt: number;
+  /** Finds or creates the main bot of the account. It gets the chats of agents without a bot. */
+  openMainBot?: () => Generator<undefined, ChatHome>;
 }
 
 /**
@@ -74,27 +86,42 @@ function createHomeFinder(w: Workspace, homes: ChatHome[]) {
   };
 }
 
+/**
+ * Returns a function that numbers the messages of new chats. Its range begins below all messages
+ * that are there when the first one is stored, because others may import at the same time.
+ */
+function createNumbering({ db }: Workspace): () => number {
+  let next: number | undefined;
+  const findLowest = () =>
+    db.first<{ seq: number | null }>('SELECT MIN(seq) AS seq FROM messages')?.seq ?? 0;
+  return () => {
+    next ??= Math.min(findLowest(), 0) - SEQUENCE_RANGE;
+    return next++;
+  };
+}
+
 function* storeAll(
   w: Workspace,
   chats: OwnedChat[],
-  { homes, convertedAt }: ChatSource,
+  { homes, convertedAt, openMainBot }: ChatSource,
   { archive, botIds }: Pick<StoredChats, 'archive' | 'botIds'>,
   secrets: RedactionCounter,
 ): Generator<void> {
   const findHome = createHomeFinder(w, homes);
-  const first = w.db.first<{ seq: number | null }>('SELECT MIN(seq) AS seq FROM messages');
-  let seq = Math.min(first?.seq ?? 0, 0) - SEQUENCE_RANGE;
+  const nextSeq = createNumbering(w);
+  let mainHome: ChatHome | undefined;
   for (const { owner, agentId, chat, contents } of chats) {
     const thread = yield* readChat(chat, agentId, secrets);
     if (!thread?.messages.length) {
       if (contents) countPart(contents.chats, 'empty');
       continue;
     }
-    const home = findHome(thread, { botId: owner.botId, agentId });
+    let home = findHome(thread, { botId: owner.botId, agentId });
+    if (!home && openMainBot && homes.length > 0) home = mainHome ??= yield* openMainBot();
     if (!home) continue;
     botIds.add(home.botId);
     const place = { ...home, maker: owner.maker, convertedAt };
-    const result = yield* storeChat(w, place, thread, archive, () => seq++);
+    const result = yield* storeChat(w, place, thread, archive, nextSeq);
     if (contents) countChat(contents, thread, result);
   }
 }

@@ -1,14 +1,18 @@
 import type { Workspace } from '../context';
 
-const running = new Map<string, Promise<unknown>>();
+/** By the database, because an import never ends if its engine closes. */
+const imports = new WeakMap<Workspace['db'], Map<string, Promise<unknown>>>();
 
 /**
- * Runs the imports of a workspace one after another. A repeated request waits for the first one.
+ * Runs the imports and restores of a workspace one after another. A repeated request waits for the
+ * first one.
  */
 export async function withImportLock<Result>(
-  { accountId }: Workspace,
+  { db, accountId }: Workspace,
   work: () => Promise<Result>,
 ) {
+  const running = imports.get(db) ?? new Map<string, Promise<unknown>>();
+  imports.set(db, running);
   const previous = running.get(accountId);
   const current = (async () => {
     await previous?.catch(() => {});

@@ -56,7 +56,7 @@ export function* checkChat(chat: Uint8Array): Generator<void> {
   }
 }
 
-/** Reads a chat and removes its secrets. Pauses after each message. */
+/** Reads a chat and removes its secrets. Pauses often, because a message can have megabytes. */
 export function* readChat(
   chat: Uint8Array,
   agentId: string,
@@ -66,7 +66,9 @@ export function* readChat(
   const thread = readThread(redactImportSecrets(fields, 'history', secrets), agentId);
   if (!thread) return null;
   for (const message of messages) {
-    const value = redactImportSecrets(parseItem(message), 'history', secrets);
+    const parsed = parseItem(message);
+    yield;
+    const value = redactImportSecrets(parsed, 'history', secrets);
     yield;
     thread.messages.push(...readMessages([value], thread.source_thread_id, agentId));
     yield;

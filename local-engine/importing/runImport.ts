@@ -40,6 +40,7 @@ import { withImportLock } from './importLock';
 import { importRoutines } from './importRoutines';
 import { importSkills } from './importSkills';
 import { introduceChats } from './introduceChats';
+import { openMainBot } from './openMainBot';
 import type { ReceivedImport } from './receiveImport';
 import { settleInterruptedImports } from './reportInterruptedImports';
 
@@ -72,6 +73,7 @@ async function importHistory(
   const { archive, report, botIds } = await importChats(w, ownedChats.reverse(), {
     homes: listBotsOfAccount(w, document),
     convertedAt: document.created_at,
+    openMainBot: () => openMainBot(w, document, bots),
   });
   const pace = createPacer();
   for (const botId of new Set([...bots.values(), ...botIds])) {

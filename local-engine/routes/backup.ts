@@ -4,6 +4,7 @@ import { Hono } from 'hono';
 import { ApiError } from '../base/http/apiError';
 import { readInput } from '../base/http/input';
 import type { ApiEnv } from '../context';
+import { withImportLock } from '../importing/importLock';
 
 const MIN_PASSWORD_LENGTH = 12;
 /**
@@ -57,6 +58,7 @@ export const backup = new Hono<ApiEnv>()
     if (input.text('confirmation') !== CONFIRMATION) {
       throw new ApiError(400, 'not_confirmed', 'Restoring was not confirmed.');
     }
-    await w.backups.restore(w, input.text('id'));
+    // An import would go on in the restored workspace, whose bots are others.
+    await withImportLock(w, () => w.backups.restore(w, input.text('id')));
     return c.json({ ok: true });
   });

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { deleteBot } from '../bot/manage/deleteBot';
 import { workspaceOf } from '../context';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
@@ -75,6 +75,19 @@ test('the library also lists pages of imported chats, the newest first', async (
   const all = ['Packing list', 'Later', 'Earlier', 'Long ago'];
   expect(await list(`${bot}/library`)).toEqual(all);
   expect(await list('/api/tolva-library/all?limit=2')).toEqual(all.slice(0, 2));
+});
+
+test('the library reads only messages with files or pages, however many others there are', async () => {
+  const { db } = tolva.engine;
+  const queries = vi.spyOn(db, 'all');
+  await tolva.call('GET', '/api/tolva-library/all');
+  const plans = queries.mock.calls
+    .map(([sql]) => sql)
+    .filter((sql) => sql.includes('FROM messages'))
+    .map((sql) => db.all<{ detail: string }>(`EXPLAIN QUERY PLAN ${sql}`));
+  const steps = plans.flat().flatMap(({ detail }) => (/ messages\b/.test(detail) ? detail : []));
+  expect(steps.length).toBeGreaterThan(1);
+  for (const step of steps) expect(step).toMatch(/INDEX messagesWith/);
 });
 
 test('a skill entered as text can be switched off', async () => {

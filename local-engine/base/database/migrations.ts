@@ -1110,8 +1110,8 @@ export const migrations = [
   -- a proxy. What a model really lacks is learned again from its next error.
   UPDATE providers SET record = json_set(record, '$.measured', (
     SELECT json_group_object(key, json_remove(value, '$.lacks', '$.tools'))
-      FROM json_each(providers.record, '$.measured')
-  )) WHERE json_type(record, '$.measured') = 'object';
+      FROM json_each(providers.record, '$.measured') WHERE type = 'object'
+  )) WHERE json_valid(record) AND json_type(record, '$.measured') = 'object';
   `,
   `
   -- A request to a model must not read all messages of a long conversation.
@@ -1227,4 +1227,11 @@ export const migrations = [
   UPDATE turns SET call = json_set(call, '$.isDeed', json('true')) WHERE json_valid(call);
   `,
   earlierImports,
+  `
+  -- The list of files and pages begins with the newest ones.
+  CREATE INDEX messagesWithFilesByTime ON messages (accountId, at)
+    WHERE instr(record, '"attachments":');
+  CREATE INDEX messagesWithPages ON messages (accountId, at)
+    WHERE instr(record, '"html":') OR record LIKE '%\`\`\`html%';
+  `,
 ];

@@ -381,6 +381,12 @@ CREATE INDEX messagesOfTurn ON messages (turnId) WHERE turnId IS NOT NULL;
 CREATE INDEX messagesWithFiles ON messages (accountId, threadId)
   WHERE instr(record, '"attachments":');
 
+CREATE INDEX messagesWithFilesByTime ON messages (accountId, at)
+  WHERE instr(record, '"attachments":');
+
+CREATE INDEX messagesWithPages ON messages (accountId, at)
+  WHERE instr(record, '"html":') OR record LIKE '%```html%';
+
 CREATE INDEX messagesWithParts ON messages (threadId) WHERE instr(record, '"part":');
 
 CREATE INDEX messagesWithRoutines ON messages (accountId)

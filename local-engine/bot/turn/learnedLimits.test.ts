@@ -85,15 +85,19 @@ test('migration gives models back what earlier versions took from them', () => {
     { measured: {} },
     { name: 'New' },
   ];
+  const damaged = ['{"measured":{"a":', '{"measured":{"a":"b"}}'];
   db.exec("INSERT INTO accounts (id, createdAt) VALUES ('ada', 1)");
-  for (const [index, record] of records.entries()) {
+  for (const [index, record] of [
+    ...records.map((one) => JSON.stringify(one)),
+    ...damaged,
+  ].entries()) {
     const sql = "INSERT INTO providers (accountId, id, record) VALUES ('ada', ?, ?)";
-    db.run(sql, `${index}`, JSON.stringify(record));
+    db.run(sql, `${index}`, record);
   }
   migrate(db);
   const rows = db.all<{ record: string }>('SELECT record FROM providers ORDER BY id');
   const kept = { scale: 1.2, window: 8000, until: 9 };
-  expect(rows.map(({ record }) => JSON.parse(record))).toEqual([
+  expect(rows.slice(0, -damaged.length).map(({ record }) => JSON.parse(record))).toEqual([
     { name: 'Own', measured: { 'a "b".c': kept, other: { scale: 1 } } },
     ...records.slice(1),
   ]);

@@ -1,10 +1,9 @@
-import { listRowRanges } from '../../base/database/listRowRanges';
 import { createPacer } from '../../base/letOthersPass';
 import type { Workspace } from '../../context';
-import type { AttachmentRecord, MessageRecord } from '../../wire';
+import type { MessageRecord } from '../../wire';
 import { type Bot, listBots, requireBot } from '../bots/bots';
 import { extractPages } from '../threads/extractPages';
-import { folderPathOf, HAS_FILES, listUnsentFiles } from './files';
+import { findFileByPath, folderPathOf, HAS_FILES, listUnsentFiles } from './files';
 
 interface Origin {
   threadId: string;
@@ -33,79 +32,81 @@ const listBotFolder = (w: Workspace, { id, threadId, settings }: Bot) =>
     botName: settings.name,
   }));
 
-const originColumns = `messages.threadId, messages.id AS messageId, messages.at, bots.id AS botId,
-  bots.record ->> 'name' AS botName, threads.title AS threadTitle`;
-const botJoins = `CROSS JOIN threads ON threads.id = messages.threadId
-  CROSS JOIN bots ON bots.id = threads.botId`;
-const botFilter = `messages.accountId = ? AND (? IS NULL OR bots.id = ?)
-  AND (? OR NOT COALESCE(bots.record ->> 'hidden', 0))
-  AND messages.seq BETWEEN ? AND ?`;
+/** SQL condition for messages that can contain pages. There is an index for it. */
+const HAS_PAGES = `(instr(messages.record, '"html":') OR messages.record LIKE '%\`\`\`html%')`;
 
-const MESSAGES_PER_STEP = 100;
+/** A message can contain megabytes. */
+const MESSAGES_PER_STEP = 20;
 
 /**
- * Finds rows in the messages, newest first. No index contains the pages in messages, and the order
- * of imported messages is not that of their times, so all are read, with others answered in between.
+ * Finds items in the messages, newest first. Others are answered in between, because most of the
+ * messages may be those of another bot. There must be an index by time for `hasItems`.
  */
-async function findInMessages<Row extends Origin>(
+async function findInMessages<Item>(
   w: Workspace,
-  sql: string,
-  { botId = '', withHidden, limit }: LibraryQuery,
-): Promise<Row[]> {
-  let newest: Row[] = [];
+  hasItems: string,
+  readItems: (message: MessageRecord) => Item[],
+  { botId, withHidden, limit }: LibraryQuery,
+): Promise<(Origin & Item)[]> {
+  const sql = `SELECT messages.threadId, messages.id AS messageId, messages.at, bots.id AS botId,
+      bots.record ->> 'name' AS botName, threads.title AS threadTitle, messages.seq,
+      CASE WHEN bots.id = COALESCE(?, bots.id) AND (? OR NOT COALESCE(bots.record ->> 'hidden', 0))
+        THEN messages.record END AS record
+    FROM messages LEFT JOIN threads ON threads.id = messages.threadId
+      LEFT JOIN bots ON bots.id = threads.botId
+    WHERE messages.accountId = ? AND ${hasItems} AND (messages.at, messages.seq) < (?, ?)
+    ORDER BY messages.at DESC, messages.seq DESC LIMIT ${MESSAGES_PER_STEP}`;
+  const found: (Origin & Item)[] = [];
   const pace = createPacer();
-  for (const range of listRowRanges(w.db, 'messages', MESSAGES_PER_STEP)) {
+  for (let [at, seq] = [Number.MAX_SAFE_INTEGER, 0]; found.length < limit; ) {
     await pace();
-    const values = [w.accountId, botId || null, botId || null, Number(withHidden)];
-    const found = w.db.all<Row>(sql, ...values, ...range);
-    if (found.length === 0) continue;
-    newest = [...found, ...newest].toSorted((one, other) => other.at - one.at).slice(0, limit);
+    const rows = w.db.all<Origin & { seq: number; record: string | null }>(
+      sql,
+      ...[botId || null, Number(withHidden), w.accountId, at, seq],
+    );
+    if (rows.length === 0) break;
+    for (const { seq: rowSeq, record, ...origin } of rows) {
+      [at, seq] = [origin.at, rowSeq];
+      const items = record ? readItems(JSON.parse(record)) : [];
+      for (const item of items) found.push({ ...origin, ...item });
+    }
   }
-  return newest;
+  return found.slice(0, limit);
 }
+
+const readFiles = ({ kind, attachments = [] }: MessageRecord) =>
+  kind === 'screen' ? [] : attachments.map((file) => ({ attachments: [file] }));
+
+const readPages = (message: MessageRecord) =>
+  extractPages(message).map(({ html, ...page }) => ({
+    ...page,
+    bytes: Buffer.byteLength(html),
+    isApp: /<script\b/i.test(html),
+  }));
 
 /**
  * Returns the files in messages, the pages that bots have created in them, and the files in the
  * bots' folders, newest first.
  */
 export async function listFileLibrary(w: Workspace, query: LibraryQuery) {
-  const files = await findInMessages<Origin & { attachment: string; bytes: number | null }>(
-    w,
-    `SELECT ${originColumns}, part.value AS attachment, files.bytes
-      FROM messages CROSS JOIN json_each(messages.record, '$.attachments') AS part ${botJoins}
-      LEFT JOIN files
-        ON files.accountId = messages.accountId AND files.path = part.value ->> 'path'
-      WHERE ${botFilter} AND ${HAS_FILES} AND messages.record ->> 'kind' IS NOT 'screen'
-      ORDER BY messages.seq DESC`,
-    query,
-  );
-  const messages = await findInMessages<Origin & { record: string }>(
-    w,
-    `SELECT ${originColumns}, messages.record FROM messages ${botJoins}
-      WHERE ${botFilter} AND messages.record ->> 'role' = 'bot'
-        AND (messages.record -> 'html' IS NOT NULL OR messages.record LIKE '%\`\`\`html%')
-      ORDER BY messages.seq DESC`,
-    query,
-  );
-  const generated = messages.flatMap(({ record, ...row }) =>
-    extractPages(JSON.parse(record) as MessageRecord).map(({ html, ...page }) => ({
-      ...row,
-      ...page,
-      bytes: Buffer.byteLength(html),
-      isApp: /<script\b/i.test(html),
-    })),
-  );
+  const files = await findInMessages(w, HAS_FILES, readFiles, query);
+  const generated = await findInMessages(w, HAS_PAGES, readPages, query);
   const folders = query.botId
     ? [requireBot(w, query.botId)]
     : listBots(w).filter(({ settings }) => query.withHidden || !settings.hidden);
+  const folderFiles = [];
+  const pace = createPacer();
+  for (const bot of folders) {
+    await pace();
+    folderFiles.push(...listBotFolder(w, bot));
+  }
   return {
     pages: generated.filter(({ isApp }) => !isApp),
     apps: generated.filter(({ isApp }) => isApp),
-    files: files.map(({ attachment, bytes, ...row }) => ({
-      ...row,
-      ...(bytes !== null && { bytes }),
-      attachments: [JSON.parse(attachment) as AttachmentRecord],
+    files: files.map((file) => ({
+      ...file,
+      bytes: findFileByPath(w, file.attachments[0]?.path ?? '')?.bytes,
     })),
-    folderFiles: folders.flatMap((bot) => listBotFolder(w, bot)),
+    folderFiles,
   };
 }

@@ -1,0 +1,129 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { ImportContents } from '../../src/engine/migration/importContents';
+import { convertExportZip } from '../../src/migration/converters/convertExportZip';
+import { createZip } from '../../src/migration/testing/writeZip';
+import { Guest } from '../sharing/testSharing';
+import { TestEngine } from '../testEngine';
+
+let tolva: TestEngine;
+beforeEach(async () => {
+  tolva = await TestEngine.start();
+});
+afterEach(() => tolva.remove());
+
+const day = (date: number) => new Date(Date.UTC(2024, 0, date)).toISOString();
+
+interface Message {
+  text: string;
+  file?: string;
+}
+
+const chat = (id: string, messages: Message[], project?: string) => ({
+  uuid: id,
+  name: id,
+  created_at: day(1),
+  updated_at: day(2),
+  project_uuid: project,
+  chat_messages: messages.map(({ text, file }, index) => ({
+    uuid: `${id}-${index}`,
+    text,
+    sender: index % 2 === 0 ? 'human' : 'assistant',
+    created_at: day(1),
+    attachments: file ? [{ file_name: 'report.txt', extracted_content: file }] : [],
+  })),
+});
+
+const convertExport = (chats: object[], projects: string[] = [], user = 'ada') =>
+  convertExportZip(
+    createZip({
+      'users.json': [{ uuid: user }],
+      'conversations.json': chats,
+      'projects.json': projects.map((name) => ({ uuid: name, name })),
+    }),
+  );
+
+interface Answer {
+  bots: { id: string; name: string }[];
+  contents: ImportContents[];
+  archive: { added: number };
+}
+
+const send = async (
+  way: 'import' | 'sync',
+  document: object,
+  person: Pick<Guest, 'call'> = tolva,
+) => (await person.call<Answer>('POST', `/api/tolva-migration/${way}`, { document })).body;
+
+const listChats = () =>
+  tolva.engine.db
+    .all<{ place: string }>(
+      `SELECT bots.record ->> '$.name' || ': ' || title AS place
+        FROM threads JOIN bots ON bots.id = botId
+        WHERE threads.record ->> '$.importedFrom' IS NOT NULL ORDER BY title`,
+    )
+    .map(({ place }) => place);
+
+test('two people import at the same time, each beginning with a long chat', async () => {
+  const length = 8000;
+  const messages = Array.from({ length }, (_, index) => ({ text: `Line ${index}` }));
+  const document = await convertExport([chat('Long', messages)]);
+  const people = [tolva, new Guest(tolva, 'ben@example.test')];
+  const answers = await Promise.all(people.map((person) => send('import', document, person)));
+  expect(answers.map(({ archive }) => archive?.added)).toEqual([length, length]);
+});
+
+test('adding what is new brings the chats of a new project to the main bot, where they stay', async () => {
+  const apples = chat('Apples', [{ text: 'Which ones keep?' }], 'Garden');
+  const sailing = chat('Sailing', [{ text: 'Is it windy?' }], 'Boat');
+  await send('import', await convertExport([apples], ['Garden']));
+  expect(listChats()).toEqual(['Garden: Apples']);
+
+  const newer = await convertExport([apples, sailing], ['Garden', 'Boat']);
+  expect(await send('sync', newer)).toMatchObject({ added: 1 });
+  const places = ['Garden: Apples', 'Claude: Sailing'];
+  expect(listChats()).toEqual(places);
+
+  const { bots, archive } = await send('import', newer);
+  expect([bots.map(({ name }) => name), archive.added]).toEqual([['Garden', 'Boat'], 0]);
+  const tyres = chat('Tyres', [{ text: 'When do I change them?' }]);
+  await send('import', await convertExport([apples, sailing, tyres], ['Garden', 'Boat']));
+  expect(listChats()).toEqual([...places, 'Claude: Tyres']);
+  const { bots: all } = (await tolva.call<Answer>('GET', '/api/bots')).body;
+  expect(all.filter(({ name }) => name === 'Claude')).toHaveLength(1);
+});
+
+test('says of which files only the beginning is here, also when they were here before', async () => {
+  const document = await convertExport([
+    chat('Reports', [
+      { text: 'Short', file: 'a' },
+      { text: 'Long', file: 'b'.repeat(349_000) },
+    ]),
+  ]);
+  for (const outcome of ['stored', 'known']) {
+    const { contents } = await send('import', document);
+    expect(contents).toMatchObject([{ files: { [outcome]: 2, shortened: ['report.txt'] } }]);
+  }
+});
+
+test('a backup that is restored during an import waits for its end, and replaces everything', async () => {
+  const password = 'a long enough password';
+  const job = '/api/workspace-backup/export-jobs/job';
+  const { id: archiveId } = (await tolva.call('POST', job, { password })).body;
+  const archive = await tolva.fetch(`/api/workspace-backup/download/${archiveId}`);
+  const body = await archive.arrayBuffer();
+  const uploaded = await tolva.fetch('/api/workspace-backup/upload', { method: 'POST', body });
+  const { id } = (await uploaded.json()) as { id: string };
+  await tolva.call('POST', '/api/workspace-backup/preview', { id, password });
+
+  const chats = Array.from({ length: 3000 }, (_, index) =>
+    chat(`Chat ${index}`, [{ text: 'Tea' }]),
+  );
+  const importing = send('import', await convertExport(chats));
+  await expect.poll(() => listChats().length, { interval: 1 }).toBeGreaterThan(0);
+  const confirmed = { id, confirmation: 'RESTORE' };
+  expect(await tolva.call('POST', '/api/workspace-backup/restore', confirmed)).toMatchObject({
+    status: 200,
+  });
+  expect(await importing).toMatchObject({ archive: { added: chats.length } });
+  expect(listChats()).toEqual([]);
+});
