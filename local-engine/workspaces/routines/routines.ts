@@ -61,11 +61,12 @@ interface RoutineRow extends Omit<Routine, 'isEnabled' | 'schedule' | 'timeZone'
   timeZone: string | null;
 }
 
-const parseRoutine = (w: Workspace, row: RoutineRow): Routine => ({
+/** `timeZone` is that of the person, for routines without one of their own. */
+const parseRoutine = (row: RoutineRow, timeZone: string): Routine => ({
   ...row,
   isEnabled: row.isEnabled === 1,
   schedule: readRecord(row.schedule),
-  timeZone: row.timeZone ?? timeZoneOf(w),
+  timeZone: row.timeZone ?? timeZone,
   nextRunAt: isUsableTime(row.nextRunAt) ? row.nextRunAt : null,
 });
 
@@ -83,10 +84,12 @@ export const describeRoutine = ({
   ...(heldFor && { heldFor }),
 });
 
-export const listRoutines = (w: Workspace): Routine[] =>
-  w.db
+export function listRoutines(w: Workspace): Routine[] {
+  const timeZone = timeZoneOf(w);
+  return w.db
     .all<RoutineRow>('SELECT * FROM routines WHERE accountId = ? ORDER BY rowid', w.accountId)
-    .map((row) => parseRoutine(w, row));
+    .map((row) => parseRoutine(row, timeZone));
+}
 
 export function findRoutine(w: Workspace, id: string): Routine | undefined {
   const row = w.db.first<RoutineRow>(
@@ -94,7 +97,7 @@ export function findRoutine(w: Workspace, id: string): Routine | undefined {
     id,
     w.accountId,
   );
-  return row && parseRoutine(w, row);
+  return row && parseRoutine(row, timeZoneOf(w));
 }
 
 export function requireRoutine(w: Workspace, id: string): Routine {
