@@ -118,7 +118,7 @@ function mergeAnswers(first: Answer, second: Answer): Answer | null {
 }
 
 const reminderPattern =
-  /^\s*(?:please\s+)?(?:remind me (?:to|of|about|that)|напомни(?:те)?(?: мне)?(?:,? что| о| про)?)\s+(.+)/isu;
+  /^\s*(?:please\s+)?(?:remind me (?:to|of|about|that)|(?:напомни|напоминай)(?:те)?(?: мне)?(?:,? что| о| про)?)\s+(.+)/isu;
 
 /** Returns the text of a reminder when its routine runs. */
 function getReminder(turn: Turn, text: string): Answer | null {

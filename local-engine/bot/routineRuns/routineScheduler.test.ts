@@ -41,12 +41,15 @@ test('a run works in its own thread, and reports its status to every page', asyn
   stream.close();
 });
 
-test('a reminder names its subject', async () => {
-  const { routine } = await create('Remind me to plan a page', nightly);
+test.each([
+  ['Remind me to plan a page', 'plan a page'],
+  ['Напоминай мне полить цветы', 'полить цветы'],
+])('the reminder “%s” names its subject', async (prompt, subject) => {
+  const { routine } = await create(prompt, nightly);
   const stream = await tolva.stream();
   await tolva.call('POST', `/api/routines/${routine.id}/run`, {});
   const ended = (await stream.next(({ run }) => run?.status === 'completed')).run;
-  expect(ended?.output).toBe('Your reminder: **plan a page**');
+  expect(ended?.output).toBe(`Your reminder: **${subject}**`);
   stream.close();
 });
 
