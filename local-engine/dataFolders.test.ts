@@ -105,6 +105,12 @@ test('a room and a lent bot of an earlier release still work', async () => {
 
 test('copies of chats from an earlier release know what the others have done', async () => {
   restoreRelease('copies-2026');
+  const db = new Database(join(folder, 'tolva.db'));
+  // Requests of guests belong to no turn.
+  db.exec(`UPDATE messages SET turnId = NULL, record = json_remove(json_set(record, '$.card',
+    json_object('title', 'Lend the drill?', 'answered', 'Allow')), '$.turnId')
+    WHERE record ->> '$.text' = 'A table.'`);
+  db.close();
   const [engine, model] = await Promise.all([start(), TestModel.start()]);
   await engine.connectModel(model, 'large');
   const read = async (title: string): Promise<string> => {
@@ -126,7 +132,7 @@ test('copies of chats from an earlier release know what the others have done', a
   expect(notes.split('Note 1 is kept.')).toHaveLength(2);
   expect(notes).toMatch(/<output>\\+nmcp__notes__add_note.*Tea.*Note 2 is kept\..*Is it done/);
   expect(await read('Plans')).toMatch(
-    /This is done: Roses.*trigger .*Roses.*The user has undone this/,
+    /This is done: Roses.*said yes, and this is done: Lend.*trigger .*Roses.*has undone this/,
   );
   expect(await read('Forked summary')).toMatch(/Salt waits for a yes\..*Note 3 is kept\./);
   await Promise.all([engine.stop(), model.stop()]);

@@ -1160,7 +1160,7 @@ export const migrations = [
   DROP TABLE familyMessages;
 
   -- Decisions stay at their questions, where models have read them until now.
-  UPDATE messages SET record = json_set(record, '$.heardBy', IFNULL(turnId, ''))
+  UPDATE messages SET record = json_set(record, '$.heardBy', IFNULL(turnId, id))
     WHERE (instr(record, '"card":') OR instr(record, '"widget":') OR instr(record, '"secret":')
         OR instr(record, '"signIn":') OR instr(record, '"mutation":'))
       AND json_valid(record) AND COALESCE(record ->> '$.card.answered',

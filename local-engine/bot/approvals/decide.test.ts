@@ -327,3 +327,29 @@ test('a delegated task runs in its own thread, and its result returns to the fir
   const job = await tolva.call('GET', `/api/threads/${bot.threadId}/job?since=0`);
   expect(job.body.nodes).toMatchObject([{ status: 'completed' }, { status: 'completed' }]);
 });
+
+test('a yes to a plan that a copy of the chat has already made does not make it twice', async () => {
+  const wish = 'Every Monday at 9 plan my week';
+  const plan = async (threadId: string) => {
+    await tolva.send(wish, { threadId });
+    return (await tolva.waitUntilIdle(threadId)).at(-1)?.card?.requestId;
+  };
+  const allow = async (threadId: string, requestId: string | undefined) => {
+    const answer = { requestId, behavior: 'allow' };
+    await tolva.call('POST', `/api/threads/${threadId}/respond`, answer);
+    return (await tolva.waitUntilIdle(threadId)).at(-1)?.text;
+  };
+  const { id, threadId } = await tolva.mainBot();
+  const asked = await plan(threadId);
+  const [first] = await tolva.messages(threadId);
+  const { body } = await tolva.call<{ task: { threadId: string } }>(
+    'POST',
+    `/api/bots/${id}/tasks/${threadId}/forks`,
+    { messageId: first?.id },
+  );
+  const copy = body.task.threadId;
+  await allow(copy, await plan(copy));
+  expect(await allow(threadId, asked)).toBe('Already done in a copy of this chat.');
+  const { routines } = (await tolva.call<{ routines: object[] }>('GET', '/api/routines')).body;
+  expect(routines).toHaveLength(1);
+});

@@ -120,8 +120,8 @@ function explainRepeat(turn: Turn, card: Proposal, call: ToolCall): Proposal {
   const earlier = findEarlierCall(turn, call);
   if (!words || !earlier) return card;
   const text = earlier.isUnclear
-    ? 'This may already have been done for an earlier version of this answer.'
-    : 'This was already done for an earlier version of this answer.';
+    ? 'This may already have been done in another version or a copy of this chat.'
+    : 'This was already done in another version or a copy of this chat.';
   return { ...card, ...createCardText(turn.w, words.head, { text }, '', ...words.lines) };
 }
 

@@ -63,6 +63,7 @@ function afterPermission(card: CardRecord, translate: Translate, w: Workspace): 
     if (!card.denyReason) return unchanged;
     return `${unchanged} ${translate('I noted your reason: “{reason}”', { reason: String(card.denyReason) })}`;
   }
+  if (card.doneInCopy) return `${translate('Already done in a copy of this chat')}.`;
   if (isCallRequest(card)) return translate('Thank you. The step above shows how it went.');
   if (card.tool === PRACTICE_TOOL) {
     return translate(

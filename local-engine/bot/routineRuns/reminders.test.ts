@@ -227,6 +227,25 @@ test('a reminder stands in its own chat, not in a fork, and brings it back from 
   expect(await readUnread()).toEqual([['The tea is ready.', threadId]]);
 });
 
+test('a reminder does not move to a chat whose change of it the user has undone', async () => {
+  await plan('Pills');
+  const path = `/api/bots/${bot.id}/tasks`;
+  const { body } = await tolva.call<{ task: { threadId: string } }>('POST', path, {});
+  const { threadId } = body.task;
+  await tolva.call('PATCH', `/api/bots/${bot.id}`, { approvalMode: 'full' });
+  model.replies = [
+    { calls: [toolCall('remove_automation', { name: 'Pills' })] },
+    { text: 'Gone.' },
+  ];
+  await tolva.send('No reminder', { threadId });
+  const { card } = (await tolva.waitUntilIdle(threadId)).find((one) => one.card) ?? {};
+  await tolva.call('POST', `/api/threads/${threadId}/undo`, { requestId: card?.requestId });
+  answers = [['Pills', { text: 'Take your pills.' }]];
+  tolva.engine.clock.advance(HOUR);
+  await waitForRuns(1);
+  expect((await tolva.messages()).at(-1)?.text).toBe('Take your pills.');
+});
+
 test('without its chat, and in later talk about it, a reminder stays in the thread of its run', async () => {
   const path = `/api/bots/${bot.id}/tasks`;
   const { body } = await tolva.call<{ task: { threadId: string } }>('POST', path, {});

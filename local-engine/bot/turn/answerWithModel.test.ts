@@ -156,6 +156,7 @@ test('a reminder for a single moment runs once, and its card names a year other 
 });
 
 test('a reminder that is allowed after its time changes nothing, and the card and the model say so', async () => {
+  tolva.awayFromMidnight();
   const { clock } = tolva.engine;
   const list = async () => (await tolva.call('GET', '/api/routines')).body.routines;
   const plan = async (schedule: string, more = {}) => {

@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from 'node:util';
 import { translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
 import type { MessageRecord, ToolCall } from '../../wire';
+import type { RoutineRequest } from '../../workspaces/threads/cardChanges';
 import { familyOf } from '../../workspaces/threads/deeds';
 import { findMessage } from '../../workspaces/threads/messages';
 import { readBranchFrom, readUnansweredMessages } from '../../workspaces/threads/threadContext';
@@ -15,40 +16,65 @@ interface EarlierCall {
   output: string;
 }
 
+type Deed = Pick<MessageRecord, 'call' | 'card'>;
+
 const isSame = (one: ToolCall | undefined, { name, input }: ToolCall): boolean =>
   one?.name === name && isDeepStrictEqual(one.input, input);
 
+/** Returns what a card changes itself. Its name may have got a number. */
+function getCardChange({ card }: Deed) {
+  const { prompt, schedule, isRemoved } = (card?.routineRequest ?? {}) as Partial<RoutineRequest>;
+  return schedule && { prompt, schedule, isRemoved };
+}
+
+/** Whether two messages stand for the same call, or for the same change of a card without one. */
+function isSameDeed(one: Deed, other: Deed): boolean {
+  if (one.call || other.call) return other.call !== undefined && isSame(one.call, other.call);
+  const change = getCardChange(other);
+  return change !== undefined && isDeepStrictEqual(getCardChange(one), change);
+}
+
+interface Place {
+  threadId: string;
+  branch: MessageRecord[];
+  /** The message after which other versions of this chat count. Undefined: all of them. */
+  above: MessageRecord | undefined;
+  /** The message after which copies of the chat count. */
+  question: MessageRecord;
+}
+
 /**
- * Returns the same calls that copies and other versions of the chat have made since a message, or
- * since the beginning. Failed and undone ones are left out, and those of the given branch.
+ * Returns where copies and other versions of the chat have done the same. Failed and undone calls
+ * are left out, and those of the given branch.
  */
-function listCallsElsewhere(
+function listDoneElsewhere(
   w: Workspace,
-  threadId: string,
-  call: ToolCall,
-  since: MessageRecord | undefined,
-  branch: MessageRecord[],
+  deed: Deed,
+  { threadId, branch, above, question }: Place,
 ): EarlierCall[] {
   const rows = w.db.all<{ record: string }>(
     `SELECT record FROM deeds
         JOIN messages ON messages.id = messageId AND messages.accountId = deeds.accountId
       WHERE deeds.accountId = ?1 AND family = ?2 AND what = 'done'
-        AND messages.seq > IFNULL(
-          (SELECT MIN(seq) FROM messages WHERE id IN (?3, ?4) AND accountId = ?1), 0)
-        AND record ->> '$.call.name' = ?5 AND NOT EXISTS (
+        AND messages.seq > IFNULL(IIF(deeds.threadId = ?3,
+          (SELECT seq FROM messages WHERE id = ?4),
+          (SELECT MIN(seq) FROM messages WHERE id IN (?5, ?6) AND accountId = ?1)), 0)
+        AND record ->> '$.call.name' IS ?7 AND NOT EXISTS (
           SELECT 1 FROM deeds AS undo WHERE undo.messageId = messages.id AND undo.what = 'undone'
         ) ORDER BY deeds.seq`,
     w.accountId,
     familyOf(requireThread(w, threadId)),
-    since?.id ?? null,
-    since?.copyOf ?? null,
-    call.name,
+    threadId,
+    above?.id ?? null,
+    question.id,
+    question.copyOf ?? null,
+    deed.call?.name ?? null,
   );
   const known = new Set(branch.flatMap(({ id, copyOf }) => [id, copyOf]));
   return rows.flatMap(({ record }) => {
     const message: MessageRecord = JSON.parse(record);
     const { tool, mutation } = message;
-    if (known.has(message.id) || !isSame(message.call, call)) return [];
+    if (known.has(message.id) || !isSameDeed(message, deed)) return [];
     const isUnclear = isInterrupted(message) || mutation?.state === 'uncertain';
     if (tool?.ok === false && !isUnclear) return [];
     return [{ isUnclear, output: tool?.output || mutation?.outcome || 'Done.' }];
@@ -74,23 +100,23 @@ export function findEarlierCall({ w, threadId }: Turn, call: ToolCall): EarlierC
   if (isMadeAgain) return undefined;
   // Other versions of the question have the same message above them.
   const above = findMessage(w, threadId, question.parentId ?? '');
-  return listCallsElsewhere(w, threadId, call, above, branch).at(-1);
+  return listDoneElsewhere(w, { call }, { threadId, branch, above, question }).at(-1);
 }
 
 /**
- * Returns the result of the call about which the user was asked, if a copy or another version of
- * the chat has done the same since.
+ * Returns the result of what the user was asked about, if a copy or another version of the chat has
+ * done the same since.
  */
 export function findDoneInCopy(
   w: Workspace,
   threadId: string,
   question: MessageRecord,
 ): string | undefined {
-  const { call, card, id } = question;
   // The call for requests of a web page does not contain what is sent.
-  if (!call || card?.heldRequests) return undefined;
-  const branch = readBranchFrom(w, threadId, id);
-  const earlier = listCallsElsewhere(w, threadId, call, question, branch);
+  if (question.card?.heldRequests) return undefined;
+  const branch = readBranchFrom(w, threadId, question.id);
+  const place = { threadId, branch, above: question, question };
+  const earlier = listDoneElsewhere(w, question, place);
   return earlier.findLast(({ isUnclear }) => !isUnclear)?.output;
 }
 

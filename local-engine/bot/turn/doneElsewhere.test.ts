@@ -148,6 +148,22 @@ test.each([
   },
 );
 
+test('the model learns of a yes whose turn was stopped before the call', async () => {
+  model.replies = [add('R1')];
+  const question = await ask('Note R1');
+  // All places are taken, so the turn has to wait.
+  const { slots } = tolva.engine.turns;
+  vi.spyOn(slots, 'acquire').mockReturnValueOnce(new Promise(() => {}));
+  const body = { requestId: question.card?.requestId, behavior: 'allow' };
+  await tolva.call('POST', `/api/threads/${bot.threadId}/respond`, body);
+  await tolva.call('POST', `/api/bots/${bot.id}/interrupt`, { threadId: bot.threadId });
+  for (const text of ['Is R1 noted?', 'Are you sure?']) {
+    await ask(text);
+    expect(lastMessages().split('The user said yes, but nothing')).toHaveLength(2);
+  }
+  expect(service.notes).toEqual([]);
+});
+
 test('the model asks before it repeats an approved call that never ran', async () => {
   model.replies = [add('R1'), say('Noted.')];
   await allow(await ask('Note R1'));
@@ -225,6 +241,19 @@ test.each([
     expect(await listLabels()).toEqual(['Already done in a copy of this chat']);
   },
 );
+
+test('a yes in a copy waits for the same call of the original, which it does not repeat', async () => {
+  model.replies = [add('R1'), say('Sunny.'), add('R1')];
+  const question = await ask('Note R1');
+  const copy = await fork(await ask('What is the weather?'));
+  const again = await ask('Note R1 here', copy);
+  await Promise.all([allow(question), allow(again, {}, copy)]);
+  expect(service.notes).toEqual(['R1']);
+  expect([...(await listLabels()), ...(await listLabels(copy))].toSorted()).toEqual([
+    'Already done in a copy of this chat',
+    'Used “Add note” in notes',
+  ]);
+});
 
 test('a yes on an old card counts if the user has undone the same in the copy', async () => {
   model.replies = [plan, say('Sunny.')];

@@ -56,6 +56,18 @@ function findWaitingCall(w: Workspace, threadId: string, requestId: string): Too
   return waiting.find(({ id }) => id === messageId)?.call;
 }
 
+/**
+ * If a turn ends before the call that the user has approved for it, the yes itself becomes a deed.
+ * The bot would otherwise read that the user has not answered.
+ */
+function keepUnusedYes(w: Workspace, { id, threadId }: Turn): void {
+  const sql = 'SELECT requestId FROM turns WHERE id = ? AND requestId IS NOT NULL';
+  const { requestId } = w.db.first<{ requestId: string }>(sql, id) ?? {};
+  const request = requestId && findRequest(w, threadId, requestId);
+  if (request && findWaitingCall(w, threadId, request.id))
+    addDeed(w, threadId, request.messageId, 'decided');
+}
+
 /** The running turns, at most one per thread. */
 export class Turns {
   readonly slots = new TurnSlots();
@@ -98,7 +110,11 @@ export class Turns {
       this.running.delete(threadId);
       this.slots.release(turn);
       publishBot(w, botId, threadId);
-      void w.db.retryUntilStored(() => this.startNext(w, threadId)).catch(console.error);
+      const goOn = () => {
+        keepUnusedYes(w, turn);
+        this.startNext(w, threadId);
+      };
+      void w.db.retryUntilStored(() => w.db.transaction(goOn)).catch(console.error);
     };
     const turn = new Turn(w, botId, threadId, onEnd, id);
     this.running.set(threadId, turn);

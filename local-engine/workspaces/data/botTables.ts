@@ -3,6 +3,7 @@ import type { DataTarget } from '../../../src/engine/endpoints/botData';
 import { notFound } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
 import { removeWhenFree } from '../../base/removeWhenFree';
+import { runInOrder } from '../../base/runInOrder';
 import type { Workspace } from '../../context';
 import { requireBot } from '../bots/bots';
 import { findFileByPath, type StoredFile, storageLimit, usedBytes } from '../files/files';
@@ -34,20 +35,6 @@ export const tablesPath = (botId: string) => `data/${botId}`;
 const undoPath = (botId: string, turnId: string) => `${tablesPath(botId)}/${turnId}`;
 /** The latest copy is always kept, earlier ones only within these limits. */
 const MAX_UNDO_COPIES = { answers: 5, bytes: 100 * MB };
-
-/** The last job of each bot: jobs on the same tables run one after the other. */
-const queues = new Map<string, Promise<unknown>>();
-
-function runInOrder<Result>(botId: string, work: () => Promise<Result>): Promise<Result> {
-  const job = (queues.get(botId) ?? Promise.resolve()).then(work);
-  const settled = job.then(
-    () => {},
-    () => {},
-  );
-  queues.set(botId, settled);
-  settled.then(() => queues.get(botId) === settled && queues.delete(botId));
-  return job;
-}
 
 /**
  * All tables of a bot are in one SQLite file of the workspace, so that backups contain them.

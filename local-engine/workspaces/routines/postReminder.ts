@@ -25,6 +25,7 @@ const findReminderChat = (w: Workspace, { routineId, botId, threadId }: Run): st
         AND messages.record ->> '$.card.requestId' IS NOT NULL
         AND (messages.record ->> '$.card.answered' = 'Allow'
           OR messages.record ->> '$.card.autoApplied' IS 1)
+        AND messages.record ->> '$.card.undone' IS NOT 1
         AND threads.botId = ? AND threads.id <> ?
       ORDER BY threads.record ->> '$.automation' IS 1, messages.seq DESC LIMIT 1`,
     routineId,

@@ -35,10 +35,11 @@ export function addDeed(
 
 /** Adds the user's answer to a question. An approved call is added once it has run. */
 export function addAnswerDeed(w: Workspace, threadId: string, question: MessageRecord): void {
-  const { id, call, mutation } = question;
+  const { id, call, card, mutation } = question;
   if (call && isApprovedCall(question)) return;
   const isSent = mutation?.state === 'succeeded' || mutation?.state === 'uncertain';
-  addDeed(w, threadId, id, isSent ? 'done' : 'decided');
+  const isApplied = !call && card?.answered === 'Allow' && !card.doneInCopy;
+  addDeed(w, threadId, id, isSent || isApplied ? 'done' : 'decided');
 }
 
 /**

@@ -449,10 +449,10 @@ flowchart LR
   'Allow once': 'Разрешить один раз',
   'Allow in this chat ({scope})': 'Разрешить в этом чате ({scope})',
   'Allow always ({scope})': 'Разрешать всегда ({scope})',
-  'This was already done for an earlier version of this answer.':
-    'Это уже сделано для прежней версии этого ответа.',
-  'This may already have been done for an earlier version of this answer.':
-    'Возможно, это уже сделано для прежней версии этого ответа.',
+  'This was already done in another version or a copy of this chat.':
+    'Это уже сделано в другой версии или копии этого чата.',
+  'This may already have been done in another version or a copy of this chat.':
+    'Возможно, это уже сделано в другой версии или копии этого чата.',
   'Allow “{tool}” in {service}?': 'Разрешить «{tool}» в {service}?',
   'A bot can work here and asks before it changes anything.':
     'Бот может работать здесь и спрашивает, прежде чем что-то менять.',
