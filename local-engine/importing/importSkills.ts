@@ -37,7 +37,14 @@ interface SkillPart extends PartKey {
 
 const lists = { document: 'documents', skill: 'skills' } as const;
 
-const parseSkill = (json: Uint8Array) => readSkill(parseItem(json) as ImportedSkill);
+/**
+ * Most of a very long text is never stored, and removing its secrets would block the engine. What is
+ * left has room for a secret that begins just before the end of the stored text.
+ */
+function parseSkill(json: Uint8Array): ImportedSkill {
+  const skill = readSkill(parseItem(json) as ImportedSkill);
+  return { ...skill, instructions: skill.instructions.trim().slice(0, 2 * MAX_SKILL_LENGTH) };
+}
 
 /** The description of a piece ends with its number, as in "Pruning.md (2/3)". */
 const pieceOf = ({ file_name, description }: ImportedSkill): number =>
@@ -62,7 +69,7 @@ function* readWholes(
       const place = piece > 1 ? `${name}\n${piece}` : name;
       wholes.at(-1)?.pieces.push({ name: place, version, number: index + 1, json });
       const part = { kind: lists[kind], name: skill.file_name || skill.name };
-      noteShortened(contents, part, skill.instructions.trim(), MAX_SKILL_LENGTH);
+      noteShortened(contents, part, skill.instructions, MAX_SKILL_LENGTH);
     }
     yield;
   }
@@ -91,6 +98,8 @@ export function* importSkills(
     const own = wholes.filter((whole) => whole.kind === kind);
     const notes = yield* readPartNotes(w, botId, kind);
     const parts = own.flatMap(({ pieces }) => pieces);
+    // Replaced versions show whether a document is an earlier one. For all others, only what is here
+    // counts.
     const received = yield* matchParts(parts, notes);
     const known = yield* matchParts(
       parts,

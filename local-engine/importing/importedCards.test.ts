@@ -1,4 +1,4 @@
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, expect, it, vi } from 'vitest';
 import { newMigrationAgent } from '../../src/engine/migration/buildDocument';
 import {
   addEarlierTexts,
@@ -41,7 +41,16 @@ it('asks the page for memories that an early version has not noted', async () =>
   engine.engine.db.exec(`
     DELETE FROM importedParts WHERE kind = 'memory';
     INSERT INTO importedParts SELECT botId, 'memory', '', '', '', '' FROM importedAgents;
+    CREATE TRIGGER failure BEFORE INSERT ON importedParts
+      WHEN EXISTS (SELECT 1 FROM importedParts WHERE kind = 'memory' AND version <> '')
+      BEGIN SELECT RAISE(ABORT, 'The disk is full.'); END;
   `);
+  // An import that fails after the first note. Each of its steps takes long enough to be stored.
+  let time = 0;
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => (time += 100));
+  await expect(opened.page.import('claude', 3)).rejects.toThrow();
+  clock.mockRestore();
+  engine.engine.db.exec('DROP TRIGGER failure');
   for (const _ of ['first', 'again']) {
     const { answer } = await opened.page.import('claude', 3);
     expect(readMemory(answer.bots[0]?.id)).toEqual(expected);
@@ -195,6 +204,28 @@ it('follows a changed memory that another device has imported', async () => {
   expect(await review('Ada paints. Gold.')).toEqual([['updated', false, '']]);
   expect(await review('Ada paints. Oil.')).toEqual([['unchanged', false, undefined]]);
   expect(readMemory(bot)).toEqual(['- Tea.']);
+});
+
+it('keeps all changed memories, also if their note has no room for them', async () => {
+  engine = await TestEngine.start();
+  const createMemories = (length: number) => {
+    const document = createDocument('- Tea');
+    const [agent] = document.agents;
+    const [card] = agent?.passport.cards ?? [];
+    if (!agent || !card) throw new Error('The export has no memories.');
+    agent.passport.cards = Array.from({ length: 110 }, (_, at) => {
+      const body = `Fact ${at}: ${'tea '.repeat(length / 4)}`;
+      return { ...card, id: `${at} ${length}`, title: `Fact ${at}`, body, former: [] };
+    });
+    return document;
+  };
+  await importDocument(createMemories(1600));
+  const path = '/api/tolva-migration/preview';
+  const { body } = await engine.call('POST', path, { document: createMemories(3200) });
+  const [bot] = await importDocument(body as unknown as MigrationDocument);
+  const lengths = readMemory(bot).map((line) => line.length);
+  expect(lengths).toHaveLength(110);
+  expect(Math.min(...lengths)).toBeGreaterThan(3200);
 });
 
 it('reads no daily logs, of which a bot can have many years', async () => {

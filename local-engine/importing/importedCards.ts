@@ -84,12 +84,21 @@ function* compareCards(
   return compared;
 }
 
+/** The version of a note which says that the bot has memories that nobody has noted. */
+const UNNOTED = '';
+
 /** Whether an early version has imported memories without noting them. Only the page knows them. */
 const hasUnnotedCards = (w: Workspace, botId: string): boolean =>
   w.db.first(
-    "SELECT 1 FROM importedParts WHERE botId = ? AND kind = 'memory' AND version = ''",
-    botId,
+    "SELECT 1 FROM importedParts WHERE botId = ? AND kind = 'memory' AND version = ?",
+    ...[botId, UNNOTED],
   ) !== undefined;
+
+const forgetVersion = (w: Workspace, botId: string, version: string) =>
+  w.db.run(
+    "DELETE FROM importedParts WHERE botId = ? AND kind = 'memory' AND version = ?",
+    ...[botId, version],
+  );
 
 /**
  * Compares the memory cards with those that the bots have received before. Disables the known ones,
@@ -141,10 +150,7 @@ export function disableCards({ agents }: MigrationDocument, ids: ReadonlySet<str
  */
 function noteCard(w: Workspace, botId: string, { card, name, version, state, note }: ComparedCard) {
   if (note && state === 'changed') markReplaced(w, note);
-  for (const one of ['', ...listCardVersions(card)]) {
-    const sql = "DELETE FROM importedParts WHERE botId = ? AND kind = 'memory' AND version = ?";
-    w.db.run(sql, botId, one);
-  }
+  for (const one of listCardVersions(card)) forgetVersion(w, botId, one);
   const item = hashOf(formatCardLine(card));
   addPartNote(w, botId, 'memory', { name, version, item, content: '' });
 }
@@ -190,7 +196,7 @@ export function* importCards(
   const stored = new Set<ComparedCard>();
   const fresh = [...wanted].filter(({ line }) => !line).map(({ card }) => card);
   for (const steps of [
-    replaceLines(w, botId, replacements),
+    replaceLines(w, botId, replacements, maker),
     writeStartingMemory(w, botId, fresh, maker),
   ]) {
     for (const step of steps) {
@@ -206,6 +212,8 @@ export function* importCards(
     noteCard(w, botId, one);
     yield;
   }
+  // If the import is interrupted before, the next one needs the page again.
+  if (cards.length > 0) forgetVersion(w, botId, UNNOTED);
   for (const one of compared)
     countPart(contents.memories, stored.has(one) ? 'stored' : explainRest(one));
 }

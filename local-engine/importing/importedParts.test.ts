@@ -7,6 +7,7 @@ import {
 import { packageToMigration } from '../../src/engine/migration/packageToMigration';
 import { expectOthersAnswered } from '../../src/engine/testSpeed';
 import { convertExportZip } from '../../src/migration/converters/convertExportZip';
+import { grokExportToPackage } from '../../src/migration/converters/grokBot';
 import { createZip } from '../../src/migration/testing/writeZip';
 import { TestEngine } from '../testEngine';
 import { type ExportName, exportsOf } from '../testing/imports-2026/exports';
@@ -193,6 +194,23 @@ it('adds new routines, and adds to the note about those that began by events', a
       '- **On snow** — New',
     ]);
   }
+});
+
+it('knows the skills of one name again in another order', async () => {
+  // Exports of Grok Bot are converted to packages, in which each skill has its own name.
+  const importSkills = (...texts: string[]) => {
+    const skills = texts.map((instructions) => ({ name: 'Tea', instructions }));
+    const { document } = grokExportToPackage({ bots: [{ name: 'Tea master', skills }] });
+    return importDocument(packageToMigration(document, 'grok_bot'));
+  };
+  await importSkills('Green', 'Black', 'White');
+  const { bots, contents } = await importSkills('White', 'Black, hot', 'Green');
+  expect(contents).toMatchObject([{ skills: counts(1, 2) }]);
+  expect(readSkills(engine, bots[0]?.id)).toEqual([
+    'tea: Green',
+    'tea-2: Black, hot',
+    'tea-3: White',
+  ]);
 });
 
 it('adds only what an earlier release cannot have brought', async () => {

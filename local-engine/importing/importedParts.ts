@@ -95,7 +95,8 @@ export function* matchParts<Part extends PartKey>(
     }
   }
   const isCurrent = ({ item }: PartNote) => item !== '';
-  const sameVersion = ({ name, version }: PartKey) => `${name}\0${version}`;
+  // Some exports number skills of one name, and can list them in another order.
+  const sameVersion = ({ name, version }: PartKey) => `${name.replace(/-\d+$/, '')}\0${version}`;
   yield* match(isCurrent, sameVersion);
   // The names of some skills that an earlier version of the engine has imported are not known.
   yield* match(

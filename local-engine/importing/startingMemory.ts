@@ -28,13 +28,16 @@ function writeNote(w: Workspace, botId: string, path: string, text: string): voi
   changeNote(w, botId, { path, text, actor: 'user' });
 }
 
-function* splitIntoSteps(cards: PassportCard[]): Generator<PassportCard[]> {
+function* splitIntoSteps<Item>(
+  items: Item[],
+  cardsOf: (item: Item) => PassportCard[],
+): Generator<Item[]> {
   let [first, length] = [0, 0];
-  for (const [index, { body }] of cards.entries()) {
-    length += body.length;
+  for (const [index, item] of items.entries()) {
+    for (const { body } of cardsOf(item)) length += body.length;
     const isFull = length > STEP.characters || index - first >= STEP.cards;
-    if (!isFull && index < cards.length - 1) continue;
-    yield cards.slice(first, index + 1);
+    if (!isFull && index < items.length - 1) continue;
+    yield items.slice(first, index + 1);
     [first, length] = [index + 1, 0];
   }
 }
@@ -62,7 +65,7 @@ export function* writeStartingMemory(
       continue;
     }
     let note = 1;
-    for (const part of splitIntoSteps(own)) {
+    for (const part of splitIntoSteps(own, (card) => [card])) {
       const topic = `${category}s-from-${maker}`;
       note = writeTopic(w, botId, topic, part.map(formatCardLine), note);
       yield part;
@@ -71,27 +74,30 @@ export function* writeStartingMemory(
 }
 
 /**
- * Puts cards in the place of lines. Lines that were changed meanwhile stay, and so do notes that
- * would become too large. Yields the cards of each step after writing them.
+ * Puts cards in the place of lines. Lines that were changed meanwhile stay. If the new lines would
+ * make a note too large, they go into others. Yields the cards of each step after writing them.
  */
 export function* replaceLines(
   w: Workspace,
   botId: string,
   replacements: ReadonlyMap<NoteLine, PassportCard[]>,
+  maker: string,
 ): Generator<PassportCard[]> {
   const all = [...replacements];
   for (const path of new Set(all.map(([line]) => line.path))) {
     const lines = all.filter(([line]) => line.path === path);
-    for (let first = 0; first < lines.length; first += STEP.cards) {
-      const step = lines.slice(first, first + STEP.cards);
+    for (const step of splitIntoSteps(lines, ([, cards]) => cards)) {
       const texts = new Map(step.map(([{ text }, cards]) => [text, cards.map(formatCardLine)]));
-      const text = (findNote(w, botId, path)?.text ?? '')
-        .split('\n')
-        .flatMap((line) => texts.get(line) ?? line)
-        .join('\n');
-      if (Buffer.byteLength(text) > MAX_NOTE_BYTES) continue;
-      writeNote(w, botId, path, text);
-      yield step.flatMap(([, cards]) => cards);
+      const cards = step.flatMap(([, own]) => own);
+      const before = (findNote(w, botId, path)?.text ?? '').split('\n');
+      const text = before.flatMap((line) => texts.get(line) ?? line).join('\n');
+      if (Buffer.byteLength(text) <= MAX_NOTE_BYTES) writeNote(w, botId, path, text);
+      else {
+        writeNote(w, botId, path, before.filter((line) => !texts.has(line)).join('\n'));
+        // All in one step, because the old lines are gone already.
+        Array.from(writeStartingMemory(w, botId, cards, maker));
+      }
+      yield cards;
     }
   }
 }

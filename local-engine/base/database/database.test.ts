@@ -124,3 +124,7 @@ test.each(['accounts', 'bots'])('deleting one of the %s does not read all messag
   expect(steps).toContainEqual(expect.stringMatching(/^SEARCH turns/));
   expect(steps).not.toContainEqual(expect.stringMatching(/^SCAN (messages|turns)/));
 });
+
+test('a boolean from outside makes a query fail, and does not end the process', () => {
+  expect(() => db.first('SELECT ?', true as unknown as number)).toThrow('no booleans');
+});

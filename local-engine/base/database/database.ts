@@ -41,10 +41,11 @@ const isJson = (text: string): boolean => {
 };
 
 /**
- * The driver crashes the process when SQL reads half a surrogate pair from JSON. It repairs all
- * other texts itself.
+ * The driver crashes the process when it gets a boolean, or when SQL reads half a surrogate pair from
+ * JSON. It repairs all other texts itself.
  */
-function repairJson(value: Value): Value {
+function toSafeValue(value: Value | boolean): Value {
+  if (typeof value === 'boolean') throw new TypeError('SQLite has no booleans.');
   const repaired = typeof value === 'string' ? wellFormedJson(value) : value;
   return repaired !== value && isJson(String(value)) ? repaired : value;
 }
@@ -89,7 +90,7 @@ export class Database {
   }
 
   all<Row>(sql: string, ...values: Value[]): Row[] {
-    return this.prepare(sql).all(values.map(repairJson)) as Row[];
+    return this.prepare(sql).all(values.map(toSafeValue)) as Row[];
   }
 
   first<Row>(sql: string, ...values: Value[]): Row | undefined {
@@ -99,7 +100,7 @@ export class Database {
   /** Runs a statement that changes data. Returns the number of changed rows. */
   run(sql: string, ...values: Value[]): number {
     if (/\brecord\b/.test(sql)) for (const value of values) this.requireReadableJson(value);
-    const change = () => this.write(() => this.prepare(sql).run(values.map(repairJson)).changes);
+    const change = () => this.write(() => this.prepare(sql).run(values.map(toSafeValue)).changes);
     // Outside a transaction, a write that meets a lock leaves its statement open and blocks all
     // later commits. BEGIN does not.
     return /^\s*(INSERT|UPDATE|DELETE)/.test(sql) ? this.transaction(change) : change();

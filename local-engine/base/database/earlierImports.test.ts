@@ -94,3 +94,12 @@ it('knows only one of the bots that were created several times', () => {
   const isKnown = 'SELECT 1 FROM importedAgents WHERE botId = ? AND owner = botId';
   expect([vera, anna].map((id) => db.all(isKnown, id).length)).toEqual([1, 1]);
 });
+
+it.each([
+  "INSERT INTO movedBots (botId, record) SELECT id, '{' FROM bots LIMIT 1",
+  "UPDATE bots SET record = '{' WHERE id IN (SELECT botId FROM importedAgents)",
+  "UPDATE threads SET record = '{' WHERE botId IN (SELECT botId FROM importedAgents)",
+])('is not stopped by a damaged record: %s', (damage) => {
+  db.exec(damage);
+  expect(() => migrate(db)).not.toThrow();
+});

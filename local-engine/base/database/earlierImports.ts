@@ -31,7 +31,7 @@ export const earlierImports = `
         AND path NOT LIKE 'memory/log/%' AND path NOT LIKE 'memory/routines-from-%');
   DROP TABLE importedCards;
   ALTER TABLE importedAgents DROP COLUMN unnotedImportAt;
-  UPDATE movedBots SET record = json_remove(record, '$.routines');
+  UPDATE movedBots SET record = json_remove(record, '$.routines') WHERE json_valid(record);
 `;
 
 interface AgentRow {
@@ -76,7 +76,7 @@ function findUsedLast(db: Database, rows: AgentRow[]): AgentRow | undefined {
   const active = rows.filter(({ isHidden }) => !isHidden);
   const uses = (active.length > 0 ? active : rows).map((row) => {
     const sql = `SELECT IFNULL(MAX(lastAt), 0) AS at FROM threads
-      WHERE botId = ? AND record ->> '$.importedFrom' IS NULL`;
+      WHERE botId = ? AND json_valid(record) AND record ->> '$.importedFrom' IS NULL`;
     return { row, at: db.first<{ at: number }>(sql, row.botId)?.at ?? 0 };
   });
   return uses.reduce((last, one) => (one.at > last.at ? one : last), uses[0] as (typeof uses)[0])
@@ -92,7 +92,8 @@ function joinDoubles(db: Database): void {
   const rows = db.all<AgentRow>(
     `SELECT importedAgents.rowid AS row, importedAgents.*, bots.record ->> '$.name' AS botName,
         bots.record ->> '$.instructions' AS instructions, bots.record ->> '$.hidden' AS isHidden
-      FROM importedAgents JOIN bots ON bots.id = botId ORDER BY importedAgents.rowid`,
+      FROM importedAgents JOIN bots ON bots.id = botId AND json_valid(bots.record)
+      ORDER BY importedAgents.rowid`,
   );
   for (const row of rows) {
     const { accountId, platform, owner, agentId, botId } = row;

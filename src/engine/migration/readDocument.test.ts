@@ -16,6 +16,16 @@ it('imports an agent with incomplete skills, connections and schedules', () => {
   expect(document?.agents[0]?.connections[0]?.name).toBe('connection-1');
 });
 
+it('reads texts that are none as empty, because the engine stores them', () => {
+  const skill = { name: 'Tea', instructions: 'Steep.', file_name: true };
+  const agent = { name: 'Ada', soul: 5, skills: [skill], shortened: 0 };
+  const value = { format: MIGRATION_FORMAT, source: { channel: true }, agents: [agent] };
+  expect(readMigrationDocument(value)).toMatchObject({
+    source: { channel: 'prompt_export' },
+    agents: [{ soul: '', skills: [{ file_name: '' }], shortened: [] }],
+  });
+});
+
 it('reads chats with times in nanoseconds, and leaves out impossible times', () => {
   const messages = [1.7e18, 1e300].map((at) => ({ role: 'user', text: 'Tea?', at }));
   const thread = { source_thread_id: 'a', created_at: 1e300, updated_at: 1.7e18, messages };

@@ -74,6 +74,7 @@ export const readSkill = (skill: ImportedSkill): ImportedSkill => ({
   name: textOf(skill.name),
   description: textOf(skill.description),
   instructions: textOf(skill.instructions),
+  ...(skill.file_name !== undefined && { file_name: textOf(skill.file_name) }),
 });
 
 const readRoutine = (routine: ImportedRoutine, at: number): ImportedRoutine => ({
@@ -111,6 +112,7 @@ function readAgent(value: MigrationAgent, at: number): MigrationAgent {
     source_agent_id: id,
     key: textOf(value.key),
     name: textOf(value.name, id).slice(0, 100),
+    ...(value.soul !== undefined && { soul: textOf(value.soul) }),
     skills: listOf<ImportedSkill>(value.skills).map(readSkill),
     routines: listOf<ImportedRoutine>(value.routines).map(readRoutine),
     connections: listOf<ImportedConnection>(value.connections).map(readConnection),
@@ -122,7 +124,7 @@ function readAgent(value: MigrationAgent, at: number): MigrationAgent {
       ...(passport.is_compared === true && { is_compared: true }),
     },
     archive_threads: Array.isArray(value.archive_threads) ? value.archive_threads : [],
-    ...(value.shortened && { shortened: readShortenedParts(value.shortened) }),
+    ...(value.shortened !== undefined && { shortened: readShortenedParts(value.shortened) }),
   };
 }
 
@@ -142,8 +144,8 @@ export function readMigrationDocument(value: unknown): MigrationDocument | null 
     ...value,
     migration_id: textOf(value.migration_id),
     source: {
-      channel: 'prompt_export',
       ...source,
+      channel: textOf(source?.channel, 'prompt_export') as MigrationDocument['source']['channel'],
       platform: Object.hasOwn(PLATFORM_LABELS, platform) ? platform : 'custom_other',
       source_account: textOf(source?.source_account, LOCAL_ACCOUNT),
     },
