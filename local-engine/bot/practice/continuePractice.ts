@@ -75,6 +75,8 @@ function afterPermission(card: CardRecord, translate: Translate, w: Workspace): 
   const time = formatNextRuns(w, routine.schedule)[0] ?? '';
   if (routine.earlier)
     return translate('Done. **{name}** runs next on {time}.', { name: routine.name, time });
+  if (routine.schedule.type === 'once')
+    return translate("Done. I'll remind you here on {time}.", { time });
   return translate(
     'Done. **{name}** runs for the first time on {time}. Each run gets its own chat here.',
     { name: routine.name, time },

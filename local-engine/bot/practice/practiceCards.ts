@@ -72,7 +72,10 @@ export async function proposeRequestedRoutine(turn: Turn, { schedule, task }: Ro
     ? { name: toSingleLine(task, 40), prompt: task, schedule, enabled: true }
     : { ...makeMorningSummary(w, true), schedule };
   const card = makeRoutineCard(turn, request.name, request);
-  const question = 'I can do that on my own, as often as you like. It only starts if you agree:';
+  const question =
+    schedule.type === 'once'
+      ? 'I can remind you. It only counts if you agree:'
+      : 'I can do that on my own, as often as you like. It only starts if you agree:';
   return proposeRoutine(turn, card, (allowedBy) =>
     allowedBy ? autoApprovedTexts[allowedBy] : question,
   );

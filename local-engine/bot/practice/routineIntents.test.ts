@@ -3,6 +3,7 @@ import { parseRescheduleIntent, parseRoutineIntent } from './routineIntents';
 
 const daily = (time: string) => ({ type: 'daily', time });
 const weekly = (time: string, ...weekdays: number[]) => ({ type: 'weekly', time, weekdays });
+const inMinutes = (minutes: number) => ({ type: 'once', at: 5 + minutes * 60_000 });
 const every = (everyMinutes: number) => ({ type: 'interval', everyMinutes, anchorAt: 5 });
 
 test.each([
@@ -28,6 +29,9 @@ test.each([
   ['Каждое утро в 8 присылай сводку', daily('08:00'), 'Присылай сводку'],
   ['Присылай таблицу каждую пятницу в 6 вечера', weekly('18:00', 5), 'Присылай таблицу'],
   ['каждые 15 минут', every(15), ''],
+  ['Remind me in 2 minutes to drink tea', inMinutes(2), 'Remind me to drink tea'],
+  ['Remind me to call mum in an hour.', inMinutes(60), 'Remind me to call mum.'],
+  ['Через 20 минут напомни мне про пирог', inMinutes(20), 'Напомни мне про пирог'],
 ])('parses the schedule and the task from “%s”', (text, schedule, task) => {
   expect(parseRoutineIntent(text, 5)).toEqual({ schedule, task });
 });
@@ -38,6 +42,7 @@ test.each([
   'I teach Monday at 8',
   'Tell everybody at 8',
   'every day at 30',
+  'Write the page in 5 minutes',
 ])('finds no schedule in “%s”', (text) => expect(parseRoutineIntent(text, 5)).toBeNull());
 
 test.each([

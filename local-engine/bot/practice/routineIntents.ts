@@ -1,6 +1,6 @@
 import type { Schedule } from '../../workspaces/routines/schedule';
 
-/** A request for a repeated task, read from a message. */
+/** A request for a planned task, read from a message. */
 export interface RoutineIntent {
   schedule: Schedule;
   /** The message without its time. Empty if the message names no task. */
@@ -124,21 +124,37 @@ export function parseRescheduleIntent(text: string, now: number): RescheduleInte
   };
 }
 
-/**
- * Parses English and Russian messages such as "every morning at 8". Returns null if the message
- * names no repetition.
- */
-export function parseRoutineIntent(text: string, now: number): RoutineIntent | null {
-  const match = frequencyPattern.exec(text);
-  if (!match) return null;
-  const [phrase, count, unit = '', hours, minutes, half] = match;
-  const frequency = frequencies.find(({ words }) => words.test(unit.toLowerCase()));
-  const task = text
+/** Returns the message without the words that name its time. */
+const getTask = (text: string, phrase: string): string =>
+  text
     .replace(phrase, ' ')
     .replace(/^[\s,.:;–—-]+|[\s,:;–—-]+$/g, '')
     .replace(/\s+/g, ' ')
     .replace(/ (?=[.,!?])/g, '')
     .replace(/^./u, (letter) => letter.toUpperCase());
+
+const delayPattern =
+  /(?<!\p{L})(?:in|через)\s+(?:(\d{1,3})\s+|an?\s+)?(minutes?|hours?|минут\p{L}*|час\p{L}*)(?!\p{L})/iu;
+
+/** Parses a reminder with a delay, such as "Remind me in 20 minutes to take out the cake". */
+function parseReminder(text: string, now: number): RoutineIntent | null {
+  const [phrase, count = 1, unit = ''] =
+    (/(?<!\p{L})(remind me|напомни)/iu.test(text) && delayPattern.exec(text)) || [];
+  if (!phrase || Number(count) < 1) return null;
+  const minutes = Number(count) * (/^(hour|час)/i.test(unit) ? 60 : 1);
+  return { schedule: { type: 'once', at: now + minutes * 60_000 }, task: getTask(text, phrase) };
+}
+
+/**
+ * Parses English and Russian messages such as "every morning at 8". Returns null if the message
+ * names neither a repetition nor the delay of a reminder.
+ */
+export function parseRoutineIntent(text: string, now: number): RoutineIntent | null {
+  const match = frequencyPattern.exec(text);
+  if (!match) return parseReminder(text, now);
+  const [phrase, count, unit = '', hours, minutes, half] = match;
+  const frequency = frequencies.find(({ words }) => words.test(unit.toLowerCase()));
+  const task = getTask(text, phrase);
   if (!frequency || count) {
     const schedule = parseInterval(count, unit.toLowerCase(), now);
     return schedule && { schedule, task };

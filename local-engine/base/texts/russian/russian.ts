@@ -251,6 +251,8 @@ flowchart LR
   'This time has passed, so nothing was changed.':
     'Это время уже прошло, поэтому ничего не изменилось.',
   'Done. **{name}** runs next on {time}.': 'Готово. Следующий запуск **{name}**: {time}.',
+  'I can remind you. It only counts if you agree:': 'Могу напомнить. Нужно только ваше «да»:',
+  "Done. I'll remind you here on {time}.": 'Готово. Напомню здесь: {time}.',
   'I can do that on my own, as often as you like. It only starts if you agree:':
     'Могу делать это сам, так часто, как нужно. Начну только с вашего «да»:',
   'I can send you a summary at nine every working day. It only starts if you agree:':
