@@ -89,10 +89,12 @@ worker.addEventListener('fetch', (event) => {
 
 worker.addEventListener('notificationclick', (event) => {
   event.notification.close();
+  const { botId, threadId } = event.notification.data;
   const show = async () => {
     const [page] = await worker.clients.matchAll({ type: 'window' });
-    page?.postMessage({ type: 'OPEN_CHAT', ...event.notification.data });
-    await (page ? page.focus() : worker.clients.openWindow(workerScope.scope));
+    page?.postMessage({ type: 'OPEN_CHAT', botId, threadId });
+    const link = `${workerScope.scope}?${new URLSearchParams({ bot: botId, thread: threadId })}`;
+    await (page ? page.focus() : worker.clients.openWindow(link));
   };
   event.waitUntil(show());
 });

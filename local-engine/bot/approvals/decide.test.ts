@@ -328,15 +328,18 @@ test('a delegated task runs in its own thread, and its result returns to the fir
   expect(job.body.nodes).toMatchObject([{ status: 'completed' }, { status: 'completed' }]);
 });
 
-test('a yes to a plan that a copy of the chat has already made does not make it twice', async () => {
+test.each([
+  ['does not make it twice', false, /^Already done in a copy of this chat\.$/],
+  ['makes it again if the user has deleted it since', true, /^Done\./],
+])('a yes to a plan that a copy of the chat has already made %s', async (_, isDeleted, answer) => {
   const wish = 'Every Monday at 9 plan my week';
   const plan = async (threadId: string) => {
     await tolva.send(wish, { threadId });
     return (await tolva.waitUntilIdle(threadId)).at(-1)?.card?.requestId;
   };
   const allow = async (threadId: string, requestId: string | undefined) => {
-    const answer = { requestId, behavior: 'allow' };
-    await tolva.call('POST', `/api/threads/${threadId}/respond`, answer);
+    const body = { requestId, behavior: 'allow' };
+    await tolva.call('POST', `/api/threads/${threadId}/respond`, body);
     return (await tolva.waitUntilIdle(threadId)).at(-1)?.text;
   };
   const { id, threadId } = await tolva.mainBot();
@@ -349,7 +352,9 @@ test('a yes to a plan that a copy of the chat has already made does not make it 
   );
   const copy = body.task.threadId;
   await allow(copy, await plan(copy));
-  expect(await allow(threadId, asked)).toBe('Already done in a copy of this chat.');
-  const { routines } = (await tolva.call<{ routines: object[] }>('GET', '/api/routines')).body;
-  expect(routines).toHaveLength(1);
+  const listRoutines = async () =>
+    (await tolva.call<{ routines: { id: string }[] }>('GET', '/api/routines')).body.routines;
+  if (isDeleted) await tolva.call('DELETE', `/api/routines/${(await listRoutines())[0]?.id}`);
+  expect(await allow(threadId, asked)).toMatch(answer);
+  expect(await listRoutines()).toHaveLength(1);
 });

@@ -117,7 +117,7 @@ export function proposeToolChange(
 /** Says on the card if an earlier version of the answer has already done the same. */
 function explainRepeat(turn: Turn, card: Proposal, call: ToolCall): Proposal {
   const { words } = card;
-  const earlier = findEarlierCall(turn, call);
+  const earlier = findEarlierCall(turn, call, card);
   if (!words || !earlier) return card;
   const text = earlier.isUnclear
     ? 'This may already have been done in another version or a copy of this chat.'

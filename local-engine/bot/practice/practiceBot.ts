@@ -118,15 +118,14 @@ function mergeAnswers(first: Answer, second: Answer): Answer | null {
 }
 
 const reminderPattern =
-  /^\s*(?:please\s+)?(?:remind me (?:to|of|about|that)|(?:напомни|напоминай)(?:те)?(?: мне)?(?:,? что| о| про)?)\s+(.+)/isu;
+  /^\s*(?:(?:please|can you|could you)\s+)*(?:remind me(?: (?:to|of|about|that))?|(?:напомни|напоминай)(?:те)?(?: мне)?(?:,? (?:что|об?|про))?)(?!\p{L})[\s:,]*(.*)/isu;
 
 /** Returns the text of a reminder when its routine runs. */
 function getReminder(turn: Turn, text: string): Answer | null {
-  const [, task] = reminderPattern.exec(text) ?? [];
-  if (!task || !requireThread(turn.w, turn.threadId).settings.automation) return null;
-  return {
-    text: formatAnswer(turn, 'Your reminder: **{task}**', { task: toSingleLine(task, 200) }),
-  };
+  const reminder = reminderPattern.exec(text);
+  if (!reminder || !requireThread(turn.w, turn.threadId).settings.automation) return null;
+  const task = toSingleLine(reminder[1] || text, 200);
+  return { text: formatAnswer(turn, 'Your reminder: **{task}**', { task }) };
 }
 
 const usesQuickModel = (turn: Turn): boolean => modelSelectionOf(turn).model === 'practice-quick';

@@ -44,6 +44,10 @@ test('a run works in its own thread, and reports its status to every page', asyn
 test.each([
   ['Remind me to plan a page', 'plan a page'],
   ['Напоминай мне полить цветы', 'полить цветы'],
+  ['Напомни мне об уроке', 'уроке'],
+  ['Can you remind me that my tea is ready', 'my tea is ready'],
+  ['Remind me: my tea is ready', 'my tea is ready'],
+  ['Remind me', 'Remind me'],
 ])('the reminder “%s” names its subject', async (prompt, subject) => {
   const { routine } = await create(prompt, nightly);
   const stream = await tolva.stream();

@@ -83,6 +83,7 @@ beforeAll(async () => {
     TestSite.open({
       '/': shop,
       '/till': till,
+      '/gifts': till.replace('?sum', '?gift').replace('10 €', '20 €'),
       '/offers': offers,
       '/mail': editor,
       '/frame': `Total 10 €<iframe src="${otherSite.urlOf('/')}"></iframe>`,
@@ -128,10 +129,14 @@ const visit = (path: string): Reply => ({
 const open = visit('/');
 const press = (ref: string) => callTool('click', { ref });
 
-async function respond({ card }: MessageRecord, behavior: string): Promise<MessageRecord> {
+async function respond(
+  { card }: MessageRecord,
+  behavior: string,
+  chat = threadId,
+): Promise<MessageRecord> {
   const body = { requestId: card?.requestId, behavior };
-  await tolva.call('POST', `/api/threads/${threadId}/respond`, body);
-  return (await tolva.waitUntilIdle()).at(-1) as MessageRecord;
+  await tolva.call('POST', `/api/threads/${chat}/respond`, body);
+  return (await tolva.waitUntilIdle(chat)).at(-1) as MessageRecord;
 }
 
 const orders = () => site.requests.map(({ path }) => path).filter((path) => /^\/order/.test(path));
@@ -312,6 +317,43 @@ test('an approval to pay covers only the sum on the card', async () => {
   model.replies = [{ text: 'Paid.' }];
   await respond(again, 'allow');
   expect(orders()).toEqual(['/order?sum']);
+});
+
+test('a copy of the chat that has paid elsewhere does not take the place of an approved payment', async () => {
+  model.replies = [visit('/till'), press('Pay now')];
+  const asked = await tolva.ask('Pay for the tea');
+  const question = (await tolva.messages()).findLast(({ role }) => role === 'user');
+  const path = `/api/bots/${botId}/tasks/${threadId}/forks`;
+  const { body } = await tolva.call<{ task: { threadId: string } }>('POST', path, {
+    messageId: question?.id,
+  });
+  const copy = body.task.threadId;
+  // Otherwise the copy would use the tab of the first chat.
+  await (await tolva.engine.browsers.find(botId)?.open())?.openTab();
+  model.replies = [visit('/gifts'), press('Pay now')];
+  await tolva.send('Pay for the gift', { threadId: copy });
+  const other = (await tolva.waitUntilIdle(copy)).at(-1) as MessageRecord;
+  model.replies = [{ text: 'Paid.' }];
+  await respond(other, 'allow', copy);
+  model.replies = [{ text: 'Paid.' }];
+  await respond(asked, 'allow');
+  expect(orders()).toEqual(['/order?gift', '/order?sum']);
+});
+
+test('a payment is not called a repetition of one on another page', async () => {
+  model.replies = [visit('/gifts'), press('Pay now')];
+  const gift = await tolva.ask('Pay for the gift');
+  model.replies = [{ text: 'Paid.' }];
+  await respond(gift, 'allow');
+  const question = (await tolva.messages()).findLast(({ role }) => role === 'user');
+  // In a new tab, parts of the page can have the names that others had before.
+  const browser = await tolva.engine.browsers.find(botId)?.open();
+  await browser?.closePage(browser.active.page);
+  model.replies = [visit('/till'), press('Pay now')];
+  await tolva.call('POST', `/api/bots/${botId}/messages/${question?.id}/edit`, {
+    ...{ text: 'Pay for the tea', threadId, sendId: crypto.randomUUID() },
+  });
+  expect((await tolva.waitUntilIdle()).at(-1)?.card?.subtitle).toBe('Total 10 €');
 });
 
 test('one yes is enough at a till where other prices change all the time', async () => {

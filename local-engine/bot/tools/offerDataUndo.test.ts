@@ -69,11 +69,11 @@ test('a change that was still running when the user stopped the bot can be undon
   const count = 'WITH RECURSIVE c(x) AS (SELECT 1 UNION ALL SELECT x + 1 FROM c LIMIT 3000000)';
   const slow = `DELETE FROM notes WHERE (SELECT * FROM (${count} SELECT COUNT(*) FROM c)) > 0`;
   model.replies = [{ calls: [toolCall('data_sql', { sql: slow })] }];
-  const stream = await tolva.stream();
   await tolva.send('Delete the notes');
-  await stream.next(({ event }) => JSON.stringify(event ?? '').includes('data_change'));
+  // The step appears a little before its call begins.
+  const isRunning = () => tolva.engine.db.first('SELECT 1 FROM turns WHERE call IS NOT NULL');
+  await expect.poll(isRunning, { interval: 5 }).toBeTruthy();
   await tolva.call('POST', `/api/bots/${bot.id}/interrupt`, { threadId: bot.threadId });
-  stream.close();
   await expect.poll(cards, { timeout: 20_000 }).toHaveLength(1);
   expect([await read('notes'), await undo(), await read('notes')]).toEqual(['', 200, 'Ann']);
 });

@@ -1,7 +1,8 @@
 import { isDeepStrictEqual } from 'node:util';
 import { translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
-import type { MessageRecord, ToolCall } from '../../wire';
+import type { CardRecord, MessageRecord, ToolCall } from '../../wire';
+import { findRoutine } from '../../workspaces/routines/routines';
 import type { RoutineRequest } from '../../workspaces/threads/cardChanges';
 import { familyOf } from '../../workspaces/threads/deeds';
 import { findMessage } from '../../workspaces/threads/messages';
@@ -17,6 +18,7 @@ interface EarlierCall {
 }
 
 type Deed = Pick<MessageRecord, 'call' | 'card'>;
+type DoneMessage = Deed & { threadId: string };
 
 const isSame = (one: ToolCall | undefined, { name, input }: ToolCall): boolean =>
   one?.name === name && isDeepStrictEqual(one.input, input);
@@ -32,6 +34,30 @@ function isSameDeed(one: Deed, other: Deed): boolean {
   if (one.call || other.call) return other.call !== undefined && isSame(one.call, other.call);
   const change = getCardChange(other);
   return change !== undefined && isDeepStrictEqual(getCardChange(one), change);
+}
+
+/** Returns the card on which the user has agreed to a call, which its result does not contain. */
+function findCardOfCall(w: Workspace, { threadId, call }: DoneMessage): CardRecord | undefined {
+  const row = w.db.first<{ card: string }>(
+    `SELECT record -> '$.card' AS card FROM messages
+      WHERE threadId = ? AND record ->> '$.call.id' = ? AND record -> '$.card' IS NOT NULL
+      ORDER BY seq DESC LIMIT 1`,
+    threadId,
+    call?.id ?? '',
+  );
+  return row && JSON.parse(row.card);
+}
+
+/**
+ * Whether a card asks for something new although the same call was made before: that was for
+ * another page in the browser, which calls do not name, or its routine has been deleted since.
+ */
+function asksForMore(w: Workspace, card: CardRecord | undefined, done: DoneMessage): boolean {
+  if (!card?.wish && !card?.routineRequest) return false;
+  const agreed = done.card ?? findCardOfCall(w, done);
+  const { routineId, isRemoved } = (agreed?.routineRequest ?? {}) as Partial<RoutineRequest>;
+  if (routineId && !isRemoved) return !findRoutine(w, routineId);
+  return agreed?.wish !== undefined && agreed.wish !== card.wish;
 }
 
 interface Place {
@@ -52,8 +78,8 @@ function listDoneElsewhere(
   deed: Deed,
   { threadId, branch, above, question }: Place,
 ): EarlierCall[] {
-  const rows = w.db.all<{ record: string }>(
-    `SELECT record FROM deeds
+  const rows = w.db.all<{ threadId: string; record: string }>(
+    `SELECT messages.threadId, record FROM deeds
         JOIN messages ON messages.id = messageId AND messages.accountId = deeds.accountId
       WHERE deeds.accountId = ?1 AND family = ?2 AND what = 'done'
         AND messages.seq > IFNULL(IIF(deeds.threadId = ?3,
@@ -71,10 +97,11 @@ function listDoneElsewhere(
     deed.call?.name ?? null,
   );
   const known = new Set(branch.flatMap(({ id, copyOf }) => [id, copyOf]));
-  return rows.flatMap(({ record }) => {
+  return rows.flatMap(({ threadId: chatId, record }) => {
     const message: MessageRecord = JSON.parse(record);
     const { tool, mutation } = message;
     if (known.has(message.id) || !isSameDeed(message, deed)) return [];
+    if (asksForMore(w, deed.card, { ...message, threadId: chatId })) return [];
     const isUnclear = isInterrupted(message) || mutation?.state === 'uncertain';
     if (tool?.ok === false && !isUnclear) return [];
     return [{ isUnclear, output: tool?.output || mutation?.outcome || 'Done.' }];
@@ -83,9 +110,14 @@ function listDoneElsewhere(
 
 /**
  * Returns the same call from another version or a copy of the answer, unless it was undone. Once
- * the bot has made it again in this version, there is none.
+ * the bot has made it again in this version, there is none. The card is the one that the user is
+ * about to see.
  */
-export function findEarlierCall({ w, threadId }: Turn, call: ToolCall): EarlierCall | undefined {
+export function findEarlierCall(
+  { w, threadId }: Turn,
+  call: ToolCall,
+  card?: CardRecord,
+): EarlierCall | undefined {
   const { leafId } = requireThread(w, threadId);
   const [question] = readUnansweredMessages(w, threadId, leafId ?? '');
   if (!question) return undefined;
@@ -100,7 +132,7 @@ export function findEarlierCall({ w, threadId }: Turn, call: ToolCall): EarlierC
   if (isMadeAgain) return undefined;
   // Other versions of the question have the same message above them.
   const above = findMessage(w, threadId, question.parentId ?? '');
-  return listDoneElsewhere(w, { call }, { threadId, branch, above, question }).at(-1);
+  return listDoneElsewhere(w, { call, card }, { threadId, branch, above, question }).at(-1);
 }
 
 /**

@@ -22,7 +22,7 @@ import { makeNewsMessage } from './news';
 import { makeNote, wrapInTag } from './notes';
 import { getReasoningKey } from './reasoning';
 import { recallMemory } from './recallMemory';
-import { findFilesOverLimit } from './sentFiles';
+import { findFilesOverLimit, MAX_FILE_BYTES } from './sentFiles';
 import { buildSystemPrompt } from './systemPrompt';
 import { countTokens } from './tokens';
 import { trimToolResults } from './trimToolResults';
@@ -220,7 +220,9 @@ export class PromptBuilder {
   ): ReturnType<PromptBuilder['readMessages']> {
     const [head, shown] = await this.readMessages(reader);
     const messages = [...head, ...shown.flatMap((one) => one.modelMessages)];
-    const omitted = findFilesOverLimit(messages, this.limits.fileBytes);
+    const usualLimit =
+      reader.inputs.protocol === 'google' ? MAX_FILE_BYTES : Number.POSITIVE_INFINITY;
+    const omitted = findFilesOverLimit(messages, this.limits.fileBytes ?? usualLimit);
     if (omitted.length === 0) return [head, shown];
     const inputs = { ...reader.inputs, omitted: new Set(omitted) };
     return this.readMessages({ ...reader, inputs });

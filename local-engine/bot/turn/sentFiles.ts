@@ -27,7 +27,10 @@ export function listSentFiles(messages: ModelMessage[]): SentFile[] {
   return [...new Map(files.reverse().map((file) => [file.id, file])).values()];
 }
 
-/** Providers accept requests of at least 20 MB. Base64 encoding makes files a third larger. */
+/**
+ * Google accepts requests of 20 MB, and base64 encoding makes files a third larger. Other providers
+ * accept more; their limits are learned from their errors.
+ */
 export const MAX_FILE_BYTES = 14 * 1024 * 1024;
 
 const countBytes = ({ data }: SentFile): number => (data instanceof Uint8Array ? data.length : 0);
@@ -39,7 +42,7 @@ export const countFileBytes = (messages: ModelMessage[]): number =>
  * Returns the ids of the older files that exceed the limit together with the newer ones. The newest
  * file always fits.
  */
-export function findFilesOverLimit(messages: ModelMessage[], maxBytes = MAX_FILE_BYTES): string[] {
+export function findFilesOverLimit(messages: ModelMessage[], maxBytes: number): string[] {
   let bytes = 0;
   const older = listSentFiles(messages).filter((file, index) => {
     bytes += countBytes(file);

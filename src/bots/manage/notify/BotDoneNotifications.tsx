@@ -19,7 +19,7 @@ export function BotDoneNotifications(): null {
   const { engine, navigation, reports, workspaceStore } = useWorkspace();
   const bots = useStore(engine, (state) => state.bots);
   const [findFinished] = useState(createFinishedBotFinder);
-  /** The threads of runs that have left a reminder, which has a notification of its own. */
+  /** The threads of runs that end with a reminder, which has a notification of its own. */
   const [reminderRuns] = useState(() => new Set<string>());
   useEffect(announceVisibleWindow, []);
   useEffect(() => {
@@ -44,7 +44,7 @@ export function BotDoneNotifications(): null {
         closeNotificationOnceRead(workspaceStore, finished.threadId, closeNotification);
     }
     for (const finished of findFinished(bots))
-      if (!reminderRuns.has(finished.threadId)) void notify(finished);
+      if (!reminderRuns.delete(finished.threadId)) void notify(finished);
   }, [bots, engine, workspaceStore, findFinished, reminderRuns]);
   return null;
 }
