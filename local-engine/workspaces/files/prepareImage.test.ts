@@ -5,7 +5,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
 import sharp from 'sharp';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
+import { FairQueue } from '../../base/fairQueue';
 import type { StoredFile } from './files';
 import { MAX_IMAGE_BYTES, type PreparedImage, prepareImage } from './prepareImage';
 
@@ -76,13 +77,12 @@ test.each<[string, () => Promise<Buffer>, string]>([
 test('a picture is decoded only once, however many others are sent with it', async () => {
   const content = await paint(1200, 800).jpeg().toBuffer();
   const names = Array.from({ length: 20 }, (_, index) => `many${index}.jpg`);
-  const showAll = async () => {
-    const start = process.cpuUsage();
-    await Promise.all(names.map((name) => show(name, 'image/jpeg', content)));
-    return process.cpuUsage(start).user;
-  };
-  const first = await showAll();
-  expect(await showAll()).toBeLessThan(first / 4);
+  const decode = vi.spyOn(FairQueue.prototype, 'run');
+  const showAll = () => Promise.all(names.map((name) => show(name, 'image/jpeg', content)));
+  await showAll();
+  await showAll();
+  expect(decode).toHaveBeenCalledTimes(names.length);
+  decode.mockRestore();
 });
 
 test('never renders an SVG drawing, even if it is declared as PNG', async () => {
