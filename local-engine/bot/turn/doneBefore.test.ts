@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { NotesService } from '../../integrations/connectors/testing/notesService';
-import { type Reply, TestModel, toolCall } from '../../integrations/models/testModel';
-import { TestEngine } from '../../testEngine';
+import type { NotesService } from '../../integrations/connectors/testing/notesService';
+import { type Reply, type TestModel, toolCall } from '../../integrations/models/testModel';
+import type { TestEngine } from '../../testEngine';
 import type { MessageRecord } from '../../wire';
 import { makeInterruptedCall } from './interruptedCall';
+import { startNotesBot } from './testNotesBot';
 
 let tolva: TestEngine;
 let model: TestModel;
@@ -11,15 +12,7 @@ let service: NotesService;
 let bot: { id: string; threadId: string };
 
 beforeEach(async () => {
-  [tolva, model, service] = await Promise.all([
-    TestEngine.start(),
-    TestModel.start(),
-    NotesService.start(),
-  ]);
-  await tolva.connectModel(model, 'large');
-  bot = await tolva.mainBot();
-  await tolva.call('POST', '/api/mcp/servers', { name: 'notes', type: 'http', url: service.url });
-  await tolva.call('PATCH', '/api/mcp/servers/notes', { enabled: true });
+  ({ tolva, model, service, bot } = await startNotesBot());
 });
 afterEach(async () => {
   await tolva.remove();
