@@ -37,13 +37,3 @@ export function restoreUrl(address: string, stored: string | undefined): string 
 
 const createMaskedValueError = (field: string) =>
   new ApiError(400, 'hidden_value', `A hidden value was changed. Enter it again in full.`, field);
-
-/**
- * Replaces the given secrets in a text. Some servers repeat the secrets of a request in their
- * errors and results.
- */
-export const maskSecrets = (text: string, secrets: readonly string[]): string =>
-  secrets
-    // A secret may be a part of a longer one, whose rest would stay.
-    .toSorted((one, other) => other.length - one.length)
-    .reduce((rest, secret) => rest.replaceAll(secret, SECRET_MASK), text);

@@ -10,7 +10,7 @@ import { withFileNames } from '../workspaces/threads/attachments';
 import { copyMessages } from '../workspaces/threads/copyMessages';
 import { addMessage, listIdsTo, requireMessage } from '../workspaces/threads/messages';
 import { requireThread } from '../workspaces/threads/threads';
-import { hideVaultValues } from '../workspaces/vault/secrets';
+import { createVaultMask } from '../workspaces/vault/secrets';
 import { hideSecrets } from './hideSecrets';
 import { markRead } from './readState';
 import { addBotToRoom, listRoomBots } from './roomBots';
@@ -86,13 +86,12 @@ export async function shareChat(w: Workspace, share: ChatShare, origin: string) 
   const messages = await readChat(w, share);
   const bot = threadId ? requireBot(w, requireThread(w, threadId).botId) : undefined;
   const botName = bot?.settings.name ?? 'Bot';
-  const messageTexts = messages.map(formatMessageText);
-  // The vault is decrypted once for all texts. Its values are hidden even if `hidesSecrets` is
-  // off.
-  const visibleTexts = hideVaultValues(
-    w,
-    [settings.title, botName, note, ...messageTexts].join('\0'),
-  ).split('\0');
+  // The values of the vault are hidden even if `hidesSecrets` is off.
+  const hide = createVaultMask(w);
+  const messageTexts = messages.map(({ text, html, attachments, ...message }) =>
+    formatMessageText({ ...message, ...hide({ text, html, attachments }) }),
+  );
+  const visibleTexts = [...hide([settings.title, botName, note]), ...messageTexts];
   const [title = '', name = '', visibleNote, ...texts] = hidesSecrets
     ? await hideSecrets(visibleTexts)
     : visibleTexts;

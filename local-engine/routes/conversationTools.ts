@@ -12,6 +12,7 @@ import { hasFeature } from '../workspaces/settings/storedConfig';
 import { exportMarkdown } from '../workspaces/threads/exportMarkdown';
 import { listMessages } from '../workspaces/threads/messages';
 import { getShownTitle, requireThread, requireThreadOfBot } from '../workspaces/threads/threads';
+import { hideVaultValues } from '../workspaces/vault/secrets';
 
 const POLL_INTERVAL = 250;
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
@@ -74,7 +75,8 @@ export const conversationTools = new Hono<ApiEnv>()
     const w = c.var.workspace;
     const thread = requireThread(w, c.req.param('threadId'));
     const days = c.req.query('days') === 'all' ? null : queryNumber(c, 'days', 30, 365);
-    const name = `${requireBot(w, thread.botId).settings.name}, ${getShownTitle(w, thread)}.md`;
+    const botName = requireBot(w, thread.botId).settings.name;
+    const name = hideVaultValues(w, `${botName}, ${getShownTitle(w, thread)}.md`);
     return c.body(await exportMarkdown(w, thread, days), 200, {
       'content-type': 'text/markdown; charset=utf-8',
       'content-disposition': `attachment; filename*=UTF-8''${encodeURIComponent(name)}`,

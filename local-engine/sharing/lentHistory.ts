@@ -1,3 +1,7 @@
+import { writtenTagPattern } from '../../src/engine/attachmentTags';
+import { formatAttachmentTag } from '../../src/engine/writeAttachmentTags';
+import { decodeHtmlEntities } from '../../src/i18n/decodeHtmlEntities';
+import type { Mask } from '../base/createMask';
 import { newId } from '../base/ids';
 import type { Workspace } from '../context';
 import type { MessageRecord } from '../wire';
@@ -14,7 +18,7 @@ import {
   setLeaf,
   type Thread,
 } from '../workspaces/threads/threads';
-import { hideVaultValues } from '../workspaces/vault/secrets';
+import { createVaultMask } from '../workspaces/vault/secrets';
 import type { Terms } from './terms';
 
 const RECENT_MESSAGES = 50;
@@ -53,26 +57,36 @@ function toGuestMessage(
   };
 }
 
-/** Copies the attached files into the guest's workspace, and replaces their ids in the text. */
+interface Copying {
+  owner: Workspace;
+  guest: Workspace;
+  /** Hides what the owner has in the vault. */
+  hide: Mask;
+}
+
+/** Copies the attached files into the guest's workspace, and refers to the copies in the text. */
 function copyFilesToGuest(
-  owner: Workspace,
-  guest: Workspace,
-  message: MessageRecord,
+  { owner, guest, hide }: Copying,
+  { attachments: originals, ...message }: MessageRecord,
 ): MessageRecord {
-  const { attachments: originals, ...withoutFiles } = message;
   if (!originals) return message;
   let { text } = message;
   const attachments = originals.flatMap((one) => {
     const file = findFileByPath(owner, one.path);
-    const copy = file && copyFileTo(file, guest);
+    const copy = file && copyFileTo({ ...file, name: hide(file.name) }, guest);
     if (!copy) return [];
-    text = text.replaceAll(file.id, copy.id);
-    return { ...one, path: copy.path };
+    const attachment = { ...one, name: hide(one.name), path: copy.path };
+    text = text
+      .replace(writtenTagPattern, (tag, path: string) =>
+        decodeHtmlEntities(path) === one.path ? formatAttachmentTag(attachment) : tag,
+      )
+      .replaceAll(file.id, copy.id);
+    return [attachment];
   });
   if (attachments.length === originals.length) return { ...message, text, attachments };
   // If the guest's storage is full, the message keeps only the names of the files.
   const names = originals.map(({ name }) => name).join(', ');
-  return { ...withoutFiles, text: withoutAttachmentTags(text) || names, attachments };
+  return { ...message, text: withoutAttachmentTags(text) || names, attachments };
 }
 
 /**
@@ -82,55 +96,35 @@ function copyFilesToGuest(
 const isOwnerConversation = ({ settings }: Thread): boolean =>
   !settings.automation && !settings.handoff && !settings.forGuests;
 
-/** Hides vault values in all messages at once, because each call decrypts the vault again. */
-function withoutVaultValues(owner: Workspace, messages: MessageRecord[]): MessageRecord[] {
-  const texts = messages.flatMap(({ text, html, tool }) => [
-    text,
-    html?.html ?? '',
-    tool?.label ?? '',
-    tool?.output ?? '',
-  ]);
-  const hidden = hideVaultValues(owner, texts.join('\0')).split('\0');
-  return messages.map((message, index) => {
-    const [text = '', html = '', label = '', output = ''] = hidden.slice(index * 4, index * 4 + 4);
-    return {
-      ...message,
-      text,
-      ...(message.html && { html: { ...message.html, html } }),
-      ...(message.tool && { tool: { ...message.tool, label, output } }),
-    };
-  });
-}
-
-interface CopyOptions extends HistoryTerms {
-  owner: Workspace;
-  guest: Workspace;
+interface CopyOptions extends HistoryTerms, Copying {
   limit: number;
 }
 
 function copyThread(options: CopyOptions, from: Thread, to: string): number {
-  const { owner, guest, limit, sponsorName } = options;
+  const { owner, guest, hide, limit, sponsorName } = options;
   const branch = from.leafId ? listMessagesTo(owner, from.id, from.leafId) : [];
   const messages = branch
     .flatMap((message) => toGuestMessage(message, options) ?? [])
     .slice(-limit);
   const { contextFrom, contextSummary = '' } = from.settings;
   let parentId: string | null = null;
-  for (const message of withoutVaultValues(owner, messages)) {
+  for (const message of messages) {
     const id = newId();
+    const copy = copyFilesToGuest(options, message);
+    const { text, html, tool } = copy;
     // Marks the owner as the author, so that the guest does not appear to have written this.
     const from = sponsorName && { from: { name: sponsorName } };
     const author = message.role === 'user' ? { authorId: owner.accountId, ...from } : {};
     storeMessage(guest, to, {
-      ...copyFilesToGuest(owner, guest, message),
+      ...copy,
+      ...hide({ text, html, tool }),
       ...author,
       id,
       parentId,
     });
     parentId = id;
     if (message.id !== contextFrom) continue;
-    const summary = hideVaultValues(owner, contextSummary);
-    changeThread(guest, to, { contextFrom: id, contextSummary: summary });
+    changeThread(guest, to, { contextFrom: id, contextSummary: hide(contextSummary) });
   }
   if (parentId) setLeaf(guest, to, parentId, messages.at(-1)?.at);
   return messages.length;
@@ -146,9 +140,11 @@ export function copyHistory(
   if (history !== 'full_history' && history !== 'recent_50') return 0;
   const mainThread = requireThread(owner, requireBot(owner, botId).threadId);
   const isWhole = history === 'full_history';
+  const hide = createVaultMask(owner);
   const options = {
     owner,
     guest,
+    hide,
     hasLogs,
     hasFiles,
     sponsorName,
@@ -162,7 +158,7 @@ export function copyHistory(
   );
   for (const thread of others) {
     if (count >= MAX_MESSAGES) break;
-    const { id } = createThread(guest, { botId: bot.id, title: thread.title });
+    const { id } = createThread(guest, { botId: bot.id, title: hide(thread.title) });
     count += copyThread({ ...options, limit: MAX_MESSAGES - count }, thread, id);
   }
   return count;

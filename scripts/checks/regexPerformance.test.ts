@@ -30,7 +30,6 @@ const filesWithShortInput = [
   'local-engine/integrations/voice/liveService.ts',
   'local-engine/integrations/voice/speechToTextServices.ts',
   'local-engine/routes/email.ts',
-  'local-engine/sharing/protectedFiles.ts',
   'src/engine/client/addresses.ts',
   'src/engine/migration/text.ts',
   'src/i18n/messageText.ts',

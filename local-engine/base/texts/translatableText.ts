@@ -2,6 +2,7 @@ import { showDirectionMarks } from '../../../src/engine/showDirectionMarks';
 import { toMarkdown } from '../../../src/engine/toMarkdown';
 import { isUsableTime } from '../../../src/i18n/isUsableTime';
 import type { Workspace } from '../../context';
+import type { Mask } from '../createMask';
 import { asFields, isRecord } from '../http/input';
 import { fillTemplate, localeOf, type TextValues, translate } from './language';
 import { localDateTimeOf, timeZoneOf } from './timeZone';
@@ -79,6 +80,22 @@ export function formatMarkdown(w: Workspace, line: TextLine): string {
   if (typeof line === 'string') return toMarkdown(line);
   return translate(w, line.text, formatValues(w, line.values, formatMarkdown));
 }
+
+/** Changes what people, bots and pages have written in a text. The engine's own words stay. */
+function mapForeignText(line: TextLine, change: (text: string) => string): TextLine {
+  if (typeof line === 'string') return change(line);
+  const entries = Object.entries(line.values ?? {}).map(([place, value]) => [
+    place,
+    typeof value === 'number' || Array.isArray(value) ? value : mapForeignText(value, change),
+  ]);
+  return { ...line, values: Object.fromEntries(entries) };
+}
+
+/** Hides secrets in the words of a card, before the card is formatted. */
+export const hideInCardText = ({ head, lines }: CardText, hide: Mask): CardText => ({
+  head: mapForeignText(head, hide),
+  lines: lines.map((line) => mapForeignText(line, hide)),
+});
 
 const lineBreaks = /(?:\r\n?|[\n\v\f\x85\u2028\u2029])(?:│ )?/g;
 

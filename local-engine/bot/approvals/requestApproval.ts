@@ -1,5 +1,5 @@
 import { newId } from '../../base/ids';
-import { createCardText } from '../../base/texts/translatableText';
+import { createCardText, formatCard, hideInCardText } from '../../base/texts/translatableText';
 import type { Workspace } from '../../context';
 import {
   addMutation,
@@ -15,6 +15,7 @@ import { isActionAllowed } from '../../workspaces/threads/allowedActions';
 import { applyCardChange } from '../../workspaces/threads/cardChanges';
 import { logDecision } from '../../workspaces/threads/decisionLog';
 import { requireThread } from '../../workspaces/threads/threads';
+import { createVaultMask } from '../../workspaces/vault/secrets';
 import { findEarlierCall } from '../turn/doneBefore';
 import { formatAnswer } from '../turn/formatAnswer';
 import type { Answer, Turn } from '../turn/turn';
@@ -22,6 +23,13 @@ import type { Answer, Turn } from '../turn/turn';
 type Proposal = CardRecord & { tool: string };
 type ThreadScope = Pick<Turn, 'w' | 'botId' | 'threadId'>;
 export type ApprovalSource = 'allowlist' | 'mode' | 'rule';
+
+/** Hides what is in the vault before the words of a card are formatted. */
+function hideInCard(w: Workspace, card: Proposal): Proposal {
+  if (!card.words) return card;
+  const words = hideInCardText(card.words, createVaultMask(w));
+  return { ...card, ...formatCard(w, words), words };
+}
 
 /**
  * Shows an approval card. Without an `allowKey` the user is asked every time and cannot allow the
@@ -34,6 +42,7 @@ export function requestApproval(
 ): Answer {
   const { requestId = newId(), allowKey } = card;
   const allowSession = allowKey !== undefined;
+  const shown = hideInCard(w, card);
   const beforeStore = () => {
     const log = { requestId, tool: card.tool, botId, threadId };
     logDecision(w, { ...log, decision: 'card-shown', source: 'card' });
@@ -41,7 +50,7 @@ export function requestApproval(
     const request = { options, requestId, requestType: 'permission' as const };
     const [, ...askers] = listResponsibleBots(w, { botId, threadId });
     const alsoFor = allowKey && askers.length > 0 && askers.map((asker) => asker.botId);
-    return { card: { ...card, ...request, allowSession, ...(alsoFor && { alsoFor }) } };
+    return { card: { ...shown, ...request, allowSession, ...(alsoFor && { alsoFor }) } };
   };
   return { text, beforeStore };
 }

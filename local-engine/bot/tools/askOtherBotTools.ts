@@ -7,6 +7,7 @@ import type { Bot } from '../../workspaces/bots/bots';
 import { isWorkingForOther } from '../../workspaces/bots/delegatedJobs';
 import type { ProposedBot } from '../../workspaces/bots/proposedBot';
 import { toSingleLine } from '../../workspaces/threads/toSingleLine';
+import { hideVaultValues } from '../../workspaces/vault/secrets';
 import { hasRunUnattended } from '../approvals/earlierRuns';
 import {
   findCallApproval,
@@ -82,7 +83,7 @@ export const teamTools: BuiltInTool[] = [
       const request = getText(input, 'task');
       if (!request) throw new Error('Say what the other bot should do.');
       const helper = findTeammate(turn, getText(input, 'bot'));
-      const title = toSingleLine(getText(input, 'title') || request, 48);
+      const title = toSingleLine(hideVaultValues(w, getText(input, 'title') || request), 48);
       const begin = (threadId: string) => w.turns.answer(w, helper.id, threadId, request);
       const task = { helper, title, request, start: begin };
       const { state, text, storeAnswer } = await delegate(turn, task);

@@ -1,6 +1,7 @@
 import { translate } from '../../base/texts/language';
-import { readPress } from '../../integrations/browser/press';
+import { readPress, shortenLabel } from '../../integrations/browser/press';
 import type { Tab } from '../../integrations/browser/tab';
+import { hideVaultValues } from '../../workspaces/vault/secrets';
 import type { Turn } from '../turn/turn';
 
 /** The step text of each tool, with and without the name of the element that it uses. */
@@ -32,6 +33,7 @@ export function formatBrowserAction(turn: Turn, tool: string, url: string, name 
 }
 
 async function readTargetName(
+  { w }: Turn,
   tool: string,
   tab: Tab,
   input: Record<string, unknown>,
@@ -41,7 +43,7 @@ async function readTargetName(
   if (!input.ref) return '';
   const target = await tab.findElement(input.ref);
   const { label, typedField } = await readPress(target, tool !== 'agent_browser_click');
-  return label || (typedField?.name.slice(0, 80) ?? '');
+  return shortenLabel(hideVaultValues(w, label || (typedField?.name ?? '')));
 }
 
 /**
@@ -56,4 +58,9 @@ export const describeBrowserAction = async (
 ): Promise<string> =>
   // An error is ignored here: if the element no longer exists, the step itself fails and reports
   // it.
-  formatBrowserAction(turn, tool, tab.url, await readTargetName(tool, tab, input).catch(() => ''));
+  formatBrowserAction(
+    turn,
+    tool,
+    tab.url,
+    await readTargetName(turn, tool, tab, input).catch(() => ''),
+  );

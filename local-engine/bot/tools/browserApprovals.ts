@@ -11,6 +11,7 @@ import {
   readFileReceivers,
   readLinkPress,
   readPress,
+  shortenLabel,
   submitsData,
 } from '../../integrations/browser/press';
 import { readPrices } from '../../integrations/browser/prices';
@@ -20,7 +21,7 @@ import type { Tab } from '../../integrations/browser/tab';
 import { isPasswordText } from '../../integrations/browser/typedTexts';
 import { getBrowserAccess } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
-import { createVaultMask } from '../../workspaces/vault/secrets';
+import { createVaultMask, hideVaultValues } from '../../workspaces/vault/secrets';
 import { findApprovalSource, requestCallApproval } from '../approvals/requestApproval';
 import type { Answer, Turn } from '../turn/turn';
 import { requestAddressApproval } from './addressApproval';
@@ -69,9 +70,11 @@ type CardContent = Pick<Question, 'lines' | 'compared'>;
 function makePressApproval(
   turn: Turn,
   tab: Tab,
-  { label, receivers }: Press,
+  press: Press,
   content: CardContent,
 ): BrowserApproval {
+  const { receivers } = press;
+  const label = shortenLabel(hideVaultValues(turn.w, press.label));
   const sites = [getSite(tab), ...receivers.map((url) => getSite({ url }))].filter(Boolean);
   const [site = '', ...others] = new Set(sites);
   const receiver = others.join(', ');
@@ -101,7 +104,7 @@ async function readContent(
   const replacedRef = press.typedField ? input.ref : undefined;
   const others = await getBrowser(turn).typedTexts.readUnshown(tab, fields, replacedRef);
   const hide = createVaultMask(turn.w);
-  const format = ([name, value]: FormField) => hide(formatField(name, value));
+  const format = ([name, value]: FormField) => formatField(hide(name), hide(value));
   const typed: TextLine[] = [
     ...[...fields, ...others.fields].map(format),
     ...others.earlier.map((field) => ({

@@ -76,15 +76,14 @@ async function runOnPage(
 function shortenError(error: unknown, hide: (text: string) => string): unknown {
   if (!(error instanceof Error) || error instanceof ApiError) return error;
   if (error.name !== 'TimeoutError') {
-    const [reason = ''] = error.message.split(/\n(?:Call log|Browser logs):/);
-    const text = hide(reason);
-    return text === error.message ? error : new Error(text);
+    const [reason = ''] = hide(error.message).split(/\n(?:Call log|Browser logs):/);
+    return reason === error.message ? error : new Error(reason);
   }
   const [reason = 'the page does not react'] =
     /^[^\n]*intercepts pointer events|(?:element is )?not (?:visible|enabled|editable|stable)|did not find some options/m.exec(
-      error.message,
+      hide(error.message),
     ) ?? [];
-  return new Error(`Nothing was done: ${hide(reason.replace(/^\W+/, ''))}. Read the page again.`);
+  return new Error(`Nothing was done: ${reason.replace(/^\W+/, '')}. Read the page again.`);
 }
 
 interface BrowserStep {

@@ -53,11 +53,12 @@ function describeRequest({ w, botId }: ThreadScope, request: HeldRequest): strin
     checkedCount += 1;
     return checkedCount <= limits.values && typedTexts?.has(value) === true;
   };
+  const hide = createVaultMask(w);
   const values = [search.slice(1), request.body].flatMap((text) =>
-    formatArguments(parseRequestBody(text, isTyped)),
+    formatArguments(parseRequestBody(hide(text), isTyped)),
   );
-  const address = formatField('', `${host}${decodeUrlPart(pathname)}`);
-  return [address, ...shortenValues(values.map(createVaultMask(w)))];
+  const address = formatField('', hide(`${host}${decodeUrlPart(pathname)}`));
+  return [address, ...shortenValues(values)];
 }
 
 /** Asks the user to approve the requests that a page wants to send after a click of the bot. */

@@ -83,7 +83,8 @@ function formatLentNotes({ w, botId }: ResourceOwner, maxBytes: number): string 
   const main = notes.filter(({ path }) => path === MAIN_NOTE);
   const others = notes.filter((note) => !main.includes(note));
   const texts = [...main, ...others].map(({ path }) => findNote(w, botId, path)?.text.trim());
-  return truncateText(texts.filter(Boolean).join('\n\n'), { ...MAIN_NOTE_LIMIT, maxBytes });
+  const text = hideVaultValues(w, texts.filter(Boolean).join('\n\n'));
+  return truncateText(text, { ...MAIN_NOTE_LIMIT, maxBytes });
 }
 
 /**
@@ -99,7 +100,7 @@ export function formatMemory(turn: Turn, contextWindow: number): string {
   const hasLog = listNotes(w, botId).some(({ path }) => isLog(path));
   const team = formatTeamMemory(turn);
   const [, lender] = getTurnResources(turn).knowledge;
-  const lent = lender && hideVaultValues(lender.w, formatLentNotes(lender, maxBytes));
+  const lent = lender && formatLentNotes(lender, maxBytes);
   return [
     latest.length > 0 && [LATEST_FACTS, ...latest].join('\n'),
     lent && `What you knew before you came to this user:\n${lent}`,

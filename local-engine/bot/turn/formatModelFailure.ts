@@ -1,6 +1,6 @@
 import { APICallError } from 'ai';
 import { isAuthErrorLine, isQuotaErrorLine } from '../../../src/i18n/errorLines';
-import { maskSecrets } from '../../base/maskSecrets';
+import { createMask } from '../../base/createMask';
 import { fillTemplate, translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
 import { readErrorMessage } from '../../integrations/models/callService';
@@ -50,7 +50,7 @@ export function formatModelFailure(w: Workspace, choice: ModelSelection, error: 
   const provider = findModel(w, choice)?.provider;
   const { key = '', headers = {} } = provider ? modelServerAccess(w, provider) : {};
   const secrets = [key, ...Object.values(headers)].filter((value) => value.length > 5);
-  const theirs = maskSecrets(getProviderReason(error), secrets)
+  const theirs = createMask(secrets)(getProviderReason(error))
     .replace(privatePattern, '…')
     // Removes Markdown characters, because the reason is inserted into Markdown text.
     .replace(/[*`<>]|(?<=\])(?=\()/g, ' ');

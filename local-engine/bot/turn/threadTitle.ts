@@ -12,6 +12,7 @@ import { hasDefaultTitle } from '../../workspaces/threads/openNewThread';
 import { readBranch } from '../../workspaces/threads/threadContext';
 import { renameThread, requireThread } from '../../workspaces/threads/threads';
 import { toSingleLine } from '../../workspaces/threads/toSingleLine';
+import { createVaultMask, hideVaultValues } from '../../workspaces/vault/secrets';
 import { generateWithBudget, WorkspaceBudget } from './budget';
 import { openSelectedModel } from './selectedModel';
 import { shorten } from './shorten';
@@ -22,8 +23,8 @@ const MAX_TITLE_LENGTH = 48;
 const MAX_MESSAGE_LENGTH = 600;
 const TIMEOUT = scaleTimeout(20_000);
 
-const getFirstWords = ({ text }: Pick<MessageRecord, 'text'>): string =>
-  toSingleLine(text, MAX_TITLE_LENGTH);
+const getFirstWords = (w: Workspace, text: string): string =>
+  toSingleLine(hideVaultValues(w, text), MAX_TITLE_LENGTH);
 
 function setTitle(w: Workspace, threadId: string, title: string): void {
   renameThread(w, threadId, title);
@@ -33,8 +34,9 @@ function setTitle(w: Workspace, threadId: string, title: string): void {
 /** Uses the beginning of the first message as the title of a thread without a name. */
 export function setFirstTitle(w: Workspace, threadId: string, text: string): void {
   const { title, lastAt } = requireThread(w, threadId);
-  const firstWords = getFirstWords({ text });
-  if (lastAt === 0 && firstWords && hasDefaultTitle(title)) setTitle(w, threadId, firstWords);
+  if (lastAt !== 0 || !hasDefaultTitle(title)) return;
+  const firstWords = getFirstWords(w, text);
+  if (firstWords) setTitle(w, threadId, firstWords);
 }
 
 /**
@@ -72,7 +74,7 @@ export async function generateTitle(turn: Turn): Promise<void> {
   const { w, threadId } = turn;
   const isNameless = (first: MessageRecord) => {
     const { title } = requireThread(w, threadId);
-    return hasDefaultTitle(title) || title === getFirstWords(first);
+    return hasDefaultTitle(title) || title === getFirstWords(w, first.text);
   };
   const [question, ...others] = w.db
     .all<{ record: string }>(
@@ -84,8 +86,10 @@ export async function generateTitle(turn: Turn): Promise<void> {
   if (!question || others.length > 0 || !isNameless(question)) return;
   if (usesPracticeBot(turn)) return;
   const messages = readBranch(w, threadId).filter(({ kind }) => kind === 'text');
+  const hide = createVaultMask(w);
   const lines = messages.map(
-    ({ role, text }) => `${role}: ${shorten(withoutAttachmentTags(text), MAX_MESSAGE_LENGTH)}`,
+    ({ role, text }) =>
+      `${role}: ${shorten(withoutAttachmentTags(hide(text)), MAX_MESSAGE_LENGTH)}`,
   );
   const prompt = `Give this conversation a title of two to five words, in its own language. Write nothing else.\n\n${lines.join('\n\n')}`;
   // If this fails, the thread keeps the beginning of its first message as title.

@@ -11,6 +11,9 @@ import {
   isSensitiveLabel,
 } from './sensitiveLabels';
 
+/** For texts to the user, after secrets were hidden in the label. */
+export const shortenLabel = (label: string): string => label.slice(0, 80);
+
 /** What a click or Enter would do in a page, as far as the page shows it. */
 export interface Press {
   label: string;
@@ -216,7 +219,7 @@ export function describePress(
   const origins = [location.origin, window.origin, ...location.ancestorOrigins];
   const frame = origins.find((origin) => origin !== 'null') ?? location.href;
   return {
-    label: (label ?? getText(pressed)).slice(0, 80),
+    label: label ?? getText(pressed),
     labels,
     isLink,
     // Enter also submits without a form, for example in a chat.
@@ -270,7 +273,9 @@ export function getDeedKind(press: Press): Deed['kind'] {
 
 /** Names the pressed control in a way that stays the same when the page is loaded again. */
 export const nameControl = ({ labels, label, typedField }: Press, url: string): string =>
-  [getSite(url), ...(labels.length > 0 ? labels : [label || typedField?.name])].join(' ');
+  [getSite(url), ...(labels.length > 0 ? labels : [shortenLabel(label) || typedField?.name])].join(
+    ' ',
+  );
 
 /** Returns what a list sends for one of its options. */
 export const readOptionValue = (list: Locator, label: string): Promise<string> =>

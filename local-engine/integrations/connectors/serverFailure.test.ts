@@ -23,3 +23,11 @@ test.each([
 ])('explains the error %j', (error, text) => {
   expect(toServerFailure(error, { hasKey: true }).message).toBe(text);
 });
+
+test('a token of the request is hidden before a long reason is cut', () => {
+  const token = 'kite77'.repeat(100);
+  const error = { code: -1, message: `No access with ${token}. ${'Ask your admin. '.repeat(50)}` };
+  const { message } = toServerFailure(error, { hasKey: true, getSecrets: () => [token] });
+  expect(message).toMatch(/^The service says: No access with •••\. Ask/);
+  expect(message.length).toBeLessThan(600);
+});

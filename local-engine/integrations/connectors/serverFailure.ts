@@ -1,3 +1,4 @@
+import { createMask } from '../../base/createMask';
 import { fillTemplate, type TextValues } from '../../base/texts/language';
 
 /**
@@ -68,12 +69,13 @@ function toStatusFailure(status: number, message: string, hasKey: boolean): Serv
 
 interface ErrorContext {
   hasKey: boolean;
+  getSecrets?: () => string[];
   getCloseReason?: () => ServerFailure | undefined;
 }
 
 export function toServerFailure(
   error: unknown,
-  { hasKey, getCloseReason }: ErrorContext,
+  { hasKey, getSecrets, getCloseReason }: ErrorContext,
 ): ServerFailure {
   if (error instanceof ServerFailure) return error;
   const details = error as ErrorDetails;
@@ -86,7 +88,7 @@ export function toServerFailure(
   }
   const errorCode = details.errorCode ?? (typeof code === 'number' ? code : undefined);
   if (errorCode !== undefined && !parserErrors.test(message)) {
-    const reason = message
+    const reason = createMask(getSecrets?.() ?? [])(message)
       .replace(/^MCP error -?\d+:/, '')
       .trim()
       .slice(0, 500);

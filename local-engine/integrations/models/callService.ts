@@ -1,4 +1,6 @@
+import { isSecretName } from '../../../src/engine/maskUrlSecrets';
 import { anySignal } from '../../base/anySignal';
+import { createMask, type Mask } from '../../base/createMask';
 import { ApiError } from '../../base/http/apiError';
 import { asFields, asRecords, type Fields, isRecord } from '../../base/http/input';
 import { scaleTimeout } from '../../base/scaleTimeout';
@@ -17,15 +19,24 @@ interface ServiceRequest {
 
 const DEFAULT_TIMEOUT_MS = scaleTimeout(60_000);
 
+/** Returns what a service could repeat of the keys that it gets. */
+const findKeys = (headers: Record<string, string> = {}): string[] =>
+  Object.entries(headers)
+    .filter(([name]) => isSecretName(name))
+    .map(([, value]) => value.replace(/^bearer\s+/i, ''))
+    .filter((key) => key.length > 5);
+
 /** Returns the error message of a response body, whose field differs between services. */
 export const readErrorMessage = (body: unknown): string => {
   if (!isRecord(body)) return '';
   const { error, detail, message } = body;
   const reason = [error, detail, message].flatMap((one) => (isRecord(one) ? one.message : one));
-  return String(reason.find((one) => typeof one === 'string') ?? '').slice(0, 200);
+  return String(reason.find((one) => typeof one === 'string') ?? '');
 };
 
-async function createRefusal(response: Response): Promise<ApiError> {
+const MAX_REASON_LENGTH = 200;
+
+async function createRefusal(response: Response, hide: Mask): Promise<ApiError> {
   const { status, headers } = response;
   if (status === 403 && isPageType(headers.get('content-type'))) {
     return new ApiError(400, 'server_failed', WEB_PAGE_TEXT);
@@ -38,8 +49,12 @@ async function createRefusal(response: Response): Promise<ApiError> {
     const text = 'The server answers, but is having problems.';
     return new ApiError(400, 'server_failed', text);
   }
-  const reason = readErrorMessage(await response.json().catch(() => null));
-  return new ApiError(400, 'service_refused', reason || `The service answered ${status}.`);
+  const reason = hide(readErrorMessage(await response.json().catch(() => null)));
+  return new ApiError(
+    400,
+    'service_refused',
+    reason.slice(0, MAX_REASON_LENGTH) || `The service answered ${status}.`,
+  );
 }
 
 /**
@@ -77,7 +92,7 @@ export async function callService(
     files: MAX_FILE_BYTES,
     fail: () => new ApiError(400, 'server_failed', 'The server sent more than it was asked for.'),
   });
-  if (!response.ok) throw await createRefusal(response);
+  if (!response.ok) throw await createRefusal(response, createMask(findKeys(headers)));
   return response;
 }
 

@@ -18,7 +18,6 @@ export function addToLog(w: Workspace, botId: string, entry: string): void {
 
 /** Logs the first message of a topic, not each one that follows. */
 export function logConversation(w: Workspace, { id, botId }: Thread, message: string): void {
-  const line = toSingleLine(message);
   const last = w.db.first<{ at: number }>(
     'SELECT at FROM messages WHERE threadId = ? AND sendId IS NOT NULL ORDER BY seq DESC LIMIT 1',
     id,
@@ -28,5 +27,6 @@ export function logConversation(w: Workspace, { id, botId }: Thread, message: st
     last &&
     now - last.at < NEW_TOPIC_AFTER &&
     localDateTimeOf(w, now)[0] === localDateTimeOf(w, last.at)[0];
-  if (line && !isContinued) addToLog(w, botId, hideVaultValues(w, line));
+  const line = isContinued ? '' : toSingleLine(hideVaultValues(w, message));
+  if (line) addToLog(w, botId, line);
 }

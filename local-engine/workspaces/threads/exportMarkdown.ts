@@ -7,7 +7,7 @@ import { dateTimeIn, timeZoneOf } from '../../base/texts/timeZone';
 import type { Workspace } from '../../context';
 import type { MessageRecord } from '../../wire';
 import { requireBot } from '../bots/bots';
-import { hideVaultValues } from '../vault/secrets';
+import { createVaultMask } from '../vault/secrets';
 import { withoutAttachmentTags } from './attachments';
 import { listIdsTo, requireMessage, toThreadMessage } from './messages';
 import { listStoppedAnswers } from './stoppedAnswers';
@@ -32,14 +32,17 @@ export async function exportMarkdown(
   thread: Thread,
   days: number | null,
 ): Promise<string> {
-  const botName = requireBot(w, thread.botId).settings.name;
+  const hide = createVaultMask(w);
+  const botName = hide(requireBot(w, thread.botId).settings.name);
   const from = days === null ? 0 : w.clock.now() - days * DAY;
   const timeZone = timeZoneOf(w);
   const formatSection = (author: string, at: number, text: string) =>
     at < from || text === ''
       ? []
       : [`## ${toMarkdown(author)} · ${dateTimeIn(timeZone, at).join(' ')}\n\n${text}`];
-  const formatStored = (message: MessageRecord): string[] => {
+  const formatStored = (stored: MessageRecord): string[] => {
+    const { text: written, wording, card, attachments, from } = stored;
+    const message = { ...stored, ...hide({ text: written, wording, card, attachments, from }) };
     const { role, from: sender, at, kind, automation } = message;
     const userName = translate(w, automation ? 'Automation' : 'You');
     const author = role === 'user' ? userName : (sender?.name ?? botName);
@@ -61,13 +64,13 @@ export async function exportMarkdown(
   await calculateInSteps(formatAll());
   for (const answer of listStoppedAnswers(w, thread.id, messages)) {
     const author = `${botName} (${translate(w, 'stopped')})`;
-    sections.get(answer.afterId)?.push(...formatSection(author, answer.at, answer.text));
+    sections.get(answer.afterId)?.push(...formatSection(author, answer.at, hide(answer.text)));
   }
   const parts = [...sections.values()].flat();
   if (parts.length === 0)
     throw new ApiError(409, 'no_messages', 'There are no messages in this period.');
-  const page = [`# ${toMarkdown(`${botName}: ${getShownTitle(w, thread)}`)}`, ...parts].join(
+  const page = [`# ${toMarkdown(`${botName}: ${hide(getShownTitle(w, thread))}`)}`, ...parts].join(
     '\n\n',
   );
-  return `${hideVaultValues(w, page)}\n`;
+  return `${page}\n`;
 }

@@ -1,7 +1,7 @@
+import { createMask, type Mask } from '../../base/createMask';
 import { notFound } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
 import type { Workspace, WorkspaceData } from '../../context';
-import { maskValue } from './maskValue';
 
 /** What the engine knows about a stored secret without decrypting it. */
 export interface SecretMetadata {
@@ -175,10 +175,10 @@ export function decryptSecret(w: WorkspaceData, kind: SecretKind, id: string): s
 const MIN_HIDDEN_LENGTH = 6;
 
 /**
- * Returns a function that removes passwords and other values of the vault from a text that is
- * stored elsewhere or given to a model.
+ * Returns a function that hides passwords and other values of the vault in what is stored elsewhere,
+ * shown, or given to a model. It decrypts the vault only once.
  */
-export function createVaultMask(w: Workspace): (text: string) => string {
+export function createVaultMask(w: Workspace): Mask {
   const values = w.db
     .all<{ kind: SecretKind; sealed: string }>(
       "SELECT kind, sealed FROM secrets WHERE accountId = ? AND kind IN ('secret', 'login')",
@@ -189,12 +189,9 @@ export function createVaultMask(w: Workspace): (text: string) => string {
       if (kind === 'secret') return [value];
       const { password, totp = '' } = JSON.parse(value);
       return [password, totp];
-    })
-    .filter((value) => value.trim().length >= MIN_HIDDEN_LENGTH)
-    .map((value) => value.trim().replace(/\s{2,}|[^\S ]/g, ' '))
-    // A value may be a part of a longer one, whose rest would stay.
-    .sort((one, other) => other.length - one.length);
-  return (text) => values.reduce((rest, value) => maskValue(rest, value), text);
+    });
+  return createMask(values.filter((value) => value.trim().length >= MIN_HIDDEN_LENGTH));
 }
 
-export const hideVaultValues = (w: Workspace, text: string): string => createVaultMask(w)(text);
+export const hideVaultValues = <Value>(w: Workspace, value: Value): Value =>
+  createVaultMask(w)(value);

@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest';
-import { expectSinglePass } from '../../../src/engine/testSpeed';
-import { maskValue } from './maskValue';
+import { expectSinglePass } from '../../src/engine/testSpeed';
+import { toMarkdown } from '../../src/engine/toMarkdown';
+import { createMask } from './createMask';
+import { escapeHtml } from './http/htmlPage';
+
+const maskValue = (text: string, value: string) => createMask([value])(text);
 
 const phrase = 'мягких булок, 100 % 😀 да выпей чаю? ';
 const long = phrase.repeat(600).trim();
@@ -20,6 +24,41 @@ test.each([
   ['not a text that only begins like it', long, long.replace(/.$/, '!'), long.replace(/.$/, '!')],
 ])('hides a value: %s', (_, value, text, expected) => {
   expect(maskValue(text, value)).toBe(expected);
+});
+
+const writers: [name: string, write: (value: string) => string][] = [
+  ['JSON', JSON.stringify],
+  ['JSON in JSON', (value) => JSON.stringify(JSON.stringify({ a: value }))],
+  ['JSON without Unicode', (value) => JSON.stringify(value).replace(/[^ -~]/g, toUnicodeEscape)],
+  ['Markdown', (value) => `**${toMarkdown(value)}**`],
+  ['HTML', (value) => `<b>${escapeHtml(value)}</b>`],
+  ['an address', (value) => `?a=${encodeURIComponent(value)}`],
+];
+const toUnicodeEscape = (sign: string) => `\\u${sign.charCodeAt(0).toString(16).padStart(4, '0')}`;
+
+test.each(writers)('hides a value that %s has escaped', (_, write) => {
+  for (const value of [
+    ...[
+      'DOMAIN\\kite77',
+      '\\\\nas\\kite',
+      '"kite"77"',
+      '*kite*_77_',
+      '$kite$77',
+      '_kite77_\\',
+      'кайт&<77>',
+    ],
+    ...["kite\n77\r\n'88", 'https://hooks.test/kite77'],
+  ])
+    expect([value, createMask([value])(write(value))]).toEqual([
+      value,
+      expect.not.stringMatching(/kite|кайт|77/),
+    ]);
+});
+
+test('hides values in lists and objects, the longest first', () => {
+  const hide = createMask(['kite77', 'red kite77', ' ']);
+  const hidden = { a: ['•••!', 1, null, undefined], b: { c: '•••' } };
+  expect(hide({ a: ['red kite77!', 1, null, undefined], b: { c: 'kite77' } })).toEqual(hidden);
 });
 
 test('a percent sign between two pieces is found plain and encoded', () => {

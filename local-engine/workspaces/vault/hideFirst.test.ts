@@ -1,0 +1,97 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { workspaceOf } from '../../context';
+import { toolCall } from '../../integrations/models/testModel';
+import { LOOPBACK_ACCOUNT } from '../../people/sessions';
+import { Lending } from '../../sharing/testSharing';
+import type { MessageRecord } from '../../wire';
+import { addFile, toAttachment } from '../files/files';
+import { findNote, listNotes } from '../memory/memory';
+import { addMessage } from '../threads/messages';
+import { createThread, requireThread } from '../threads/threads';
+
+// Whatever cuts, escapes or formats a text hides secrets first, because a part of one is not
+// recognised.
+
+const password = 'DOMAIN\\kite77"*$x_';
+/** Longer than every text that is cut. */
+const token = Array.from({ length: 100 }, (_, index) => `kite${index}`).join('-');
+
+let lending: Lending;
+let owner: ReturnType<typeof workspaceOf>;
+beforeEach(async () => {
+  lending = await Lending.start();
+  owner = workspaceOf(lending.tolva.engine, LOOPBACK_ACCOUNT);
+  for (const value of [password, token]) {
+    const secret = { name: value.slice(0, 6), value, bots: [lending.botId] };
+    await lending.tolva.call('POST', '/api/vault/secrets', secret);
+  }
+});
+afterEach(() => lending.remove());
+
+test('a long token is neither in the title of a chat, nor in the log, nor in an export', async () => {
+  const { tolva, botId, model } = lending;
+  const { id } = createThread(owner, { botId, title: 'New chat' });
+  // The second request asks for a better title.
+  model.replies = [{ text: `I have it: ${password}` }, { text: '' }];
+  await tolva.send(`Use ${token}`, { threadId: id });
+  await tolva.waitUntilIdle(id);
+  await lending.waitForRequests(2);
+  expect(JSON.stringify(model.requests[1])).not.toContain('kite');
+  const notes = listNotes(owner, botId).map(({ path }) => findNote(owner, botId, path)?.text);
+  const { body, headers } = await tolva.call('GET', `/api/tolva-export/thread/${id}`);
+  const seen = [
+    requireThread(owner, id).title,
+    notes.join('\n'),
+    body,
+    headers.get('content-disposition'),
+  ];
+  expect(seen).toEqual(seen.map(() => expect.not.stringMatching(/kite/)));
+  expect(seen.slice(0, 2)).toEqual(['Use •••', expect.stringContaining('Use •••')]);
+  expect(body).toContain('I have it: •••');
+});
+
+test('a guest finds no password in titles, file names, tool results and pages of a lent chat', async () => {
+  const { botId, tolva } = lending;
+  const { id } = createThread(owner, { botId, title: `About ${password}` });
+  const content = new TextEncoder().encode('Assam');
+  const file = await addFile(owner, { name: `${password}.txt`, mime: 'text/plain', content });
+  const tag = `<attached-file path="${file.path.replaceAll('"', '&quot;')}" name="a.txt" />`;
+  const output = JSON.stringify({ login: password });
+  for (const message of [
+    { text: `See ${tag}`, attachments: [toAttachment(file)] },
+    { text: `**${password.replace(/[\\*$]/g, '\\$&')}**` },
+    { text: '', kind: 'activity', tool: { name: 'read', label: password, ok: true, output } },
+    { text: '', html: { html: `<b>${password.replace('"', '&quot;')}</b>`, title: password } },
+  ])
+    addMessage(owner, id, { role: 'bot', ...message });
+  const { taken } = await lending.lend({
+    history_scope: 'full_history',
+    include_action_logs: true,
+    capability_overrides: { allow_shared_files: true },
+  });
+  const threads = tolva.engine.db.all<{ id: string; title: string }>(
+    'SELECT id, title FROM threads WHERE botId = ?',
+    String(taken.redeemer_bot_id),
+  );
+  const copy = threads.find(({ title }) => title === 'About •••');
+  const path = `/api/threads/${copy?.id}/messages`;
+  const { messages } = (await lending.guest.call<{ messages: MessageRecord[] }>('GET', path)).body;
+  expect(messages).toHaveLength(4);
+  expect(JSON.stringify(messages)).not.toContain('kite');
+  const [{ id: first = '' } = {}] = messages;
+  const address = `${tolva.url}${path}/${first}/file`;
+  const response = await fetch(address, { headers: lending.guest.headers });
+  expect(await response.text()).toBe('Assam');
+});
+
+test('a card shows no password, and a guest cannot find one out by it', async () => {
+  const scopes = { files: { enabled: true, access: 'read_write', folders: ['/srv'] } };
+  await lending.lend({
+    capability_overrides: { allow_owner_bridge: true, computer_scopes: scopes },
+  });
+  const input = { path: '/tmp/kite77.txt', content: password };
+  const said = await lending.ask('Write it', { calls: [toolCall('write', input)] });
+  const { body } = await lending.tolva.call<{ rows: MessageRecord[] }>('GET', '/api/inbox');
+  expect(body.rows[0]?.card?.subtitle).toBe('•••');
+  expect(JSON.stringify(said)).not.toContain('•••');
+});
