@@ -15,7 +15,7 @@ import { StartFailure } from './startFailure';
 
 /** What the engine itself creates in its data folder. The folder may hold other files as well. */
 const engineFiles =
-  /^(tolva\.db.*|before-update\.db|key|lock|address.*|outbox\.jsonl|files|backups|browsers|mint-manifests)$/;
+  /^(tolva\.db.*|before-update\.db|key|lock|address.*|outbox\.jsonl|files|backups|browsers|mint-manifests|programs)$/;
 /**
  * Set on folders in which every user may write, such as `/tmp`. The permissions of such a folder
  * are left alone.

@@ -4,20 +4,27 @@ import { isInside } from '../base/isInside';
 import { localDisk } from '../integrations/computers/localDisk';
 import { serverDisk } from '../integrations/computers/serverDisk';
 import { withSftp } from '../integrations/computers/serverFiles';
-import { type Disk, readSmallFile, saveAtomically } from '../integrations/computers/sharedFolder';
+import {
+  type Disk,
+  type DiskEntry,
+  readSmallFile,
+  saveAtomically,
+} from '../integrations/computers/sharedFolder';
 import { findThreadServer } from '../integrations/computers/workPlace';
 import { isComputerOwner } from '../people/access';
 import { findBot } from '../workspaces/bots/bots';
-import { isEngineData, isEngineProgram } from './engineFiles';
 import { changeGrant, requireGrant } from './grants';
+import {
+  findClosedName,
+  type GuestPlace,
+  hasPrivateKey,
+  isOwnerAskedToWrite,
+  requireOpen,
+} from './guestFileRules';
 import type { Loan } from './loan';
-import { hasPrivateKey, isProtected, isStartupFile } from './protectedFiles';
 
 const KB = 1024;
 const MAX_READ_BYTES = 256 * KB;
-const PROTECTED_TEXT = 'Passwords and keys are closed.';
-const STARTUP_TEXT = 'Files that the computer runs by itself are closed for writing.';
-const PROGRAM_TEXT = 'Tolva itself and the programs that it runs are closed for writing.';
 const CLOSED_TEXT = 'The owner of the computer has not opened this folder.';
 
 /** Paths may begin in the home folder, with or without `~`. */
@@ -56,12 +63,13 @@ interface RequestedPath {
   isWriting?: boolean;
 }
 
-interface ResolvedPath {
-  disk: Disk;
+interface ResolvedPath extends GuestPlace {
   /** The real path, with all symbolic links resolved. */
   path: string;
-  exists: boolean;
+  kind: DiskEntry['kind'] | null;
   isOpen: boolean;
+  /** Whether the owner must be asked about a change, also if they trust the guest. */
+  isOwnerAsked: boolean;
 }
 
 /**
@@ -90,12 +98,16 @@ function withPath<Result>(
     const parent = existing ?? (await disk.resolve(paths.dirname(fullPath)));
     if (parent === null) throw new Error('There is no such folder.');
     const path = existing ?? paths.join(parent, paths.basename(fullPath));
-    if (isProtected(path) || (await isEngineData(disk, path))) throw new Error(PROTECTED_TEXT);
-    if (isWriting && isStartupFile(path)) throw new Error(STARTUP_TEXT);
-    if (isWriting && (await isEngineProgram(owner, disk, path))) throw new Error(PROGRAM_TEXT);
+    const kind = existing === null ? null : (await disk.stat(path)).kind;
+    const place = { disk, home: (await disk.resolve(homeFolder)) ?? homeFolder };
+    const file = { path, isFolder: kind === 'dir' };
+    await requireOpen(place, file);
     const folders = await Promise.all(sharedFolders.map((folder) => disk.resolve(folder)));
-    const isOpen = folders.some((folder) => folder !== null && isInside(path, folder, paths));
-    return work({ disk, path, exists: existing !== null, isOpen });
+    const lent = folders.flatMap((folder) =>
+      folder !== null && isInside(path, folder, paths) ? [folder] : [],
+    );
+    const isOwnerAsked = isWriting && (await isOwnerAskedToWrite(owner, place, file, lent));
+    return work({ ...place, path, kind, isOpen: lent.length > 0, isOwnerAsked });
   };
   if (server) return withSftp(server, signal, (files) => resolve(serverDisk(files)));
   return resolve(localDisk(homeFolder));
@@ -114,11 +126,9 @@ const hasNamedFolders = ({ invite }: Loan): boolean =>
  * read without asking the owner.
  */
 export const findClosedPath = (loan: Loan, path: string, signal: AbortSignal) =>
-  withPath(loan, { path }, signal, async ({ disk, path: realPath, exists, isOpen }) => {
-    if (isOpen || hasNamedFolders(loan)) return null;
-    const isFolder = exists && (await disk.stat(realPath)).kind === 'dir';
-    return { path: realPath, isFolder };
-  });
+  withPath(loan, { path }, signal, async ({ path: realPath, kind, isOpen }) =>
+    isOpen || hasNamedFolders(loan) ? null : { path: realPath, isFolder: kind === 'dir' },
+  );
 
 /** Opens a file, or a folder with everything in it, to the guest for reading. */
 export function openPath({ owner, grant }: Loan, path: string): void {
@@ -131,29 +141,36 @@ export function openPath({ owner, grant }: Loan, path: string): void {
  * each change. Throws if guests can never write it.
  */
 export const isWritingLent = (loan: Loan, path: string, signal: AbortSignal) =>
-  withPath(loan, { path, isWriting: true }, signal, async () => hasNamedFolders(loan));
+  withPath(
+    loan,
+    { path, isWriting: true },
+    signal,
+    async ({ isOwnerAsked }) => hasNamedFolders(loan) && !isOwnerAsked,
+  );
 
 /** Returns the text of a file or the names in a folder. */
 export const readLentPath = (loan: Loan, path: string, signal: AbortSignal) =>
   withPath(loan, { path }, signal, async (target) => {
     requireOpenFolder(target);
-    if (!target.exists) throw new Error('There is no such file.');
-    const { kind, size } = await target.disk.stat(target.path);
+    const { disk, path: realPath, kind } = target;
+    if (kind === null) throw new Error('There is no such file.');
     if (kind === 'dir') {
-      const entries = await target.disk.list(target.path);
-      const shown = entries.filter(
-        ({ name }) => !isProtected(target.disk.paths.join(target.path, name)),
-      );
+      const entries = await disk.list(realPath);
+      const shown = entries.filter((one) => {
+        const file = { path: disk.paths.join(realPath, one.name), isFolder: one.kind === 'dir' };
+        return findClosedName(target, file) === null;
+      });
       const lines = shown.map((one) => (one.kind === 'dir' ? `${one.name}/` : one.name));
       return lines.sort().join('\n') || 'The folder is empty.';
     }
     if (kind !== 'file') throw new Error('This is not a file.');
+    const { size } = await disk.stat(realPath);
     if (size > MAX_READ_BYTES)
       throw new Error(`The file is ${Math.round(size / KB)} KB: too large.`);
-    const content = await readSmallFile(target.disk.read(target.path), MAX_READ_BYTES);
+    const content = await readSmallFile(disk.read(realPath), MAX_READ_BYTES);
     if (content.includes(0)) throw new Error('This is not a text file.');
     const text = content.toString('utf8');
-    if (hasPrivateKey(text)) throw new Error(PROTECTED_TEXT);
+    if (hasPrivateKey(text)) throw new Error('Private keys are closed.');
     return text;
   });
 
@@ -166,13 +183,13 @@ export const writeLentFile = (
   withPath(loan, { path, isWriting: true }, signal, async (target) => {
     // If the owner has approved exactly this file, its folder need not be open to the guest.
     if (!isAgreed) requireOpenFolder(target);
-    const { disk } = target;
+    if (!isAgreed && target.isOwnerAsked) throw new Error('The owner has not agreed to this.');
+    const { disk, kind } = target;
     const text = Buffer.from(content);
-    if (!target.exists) {
+    if (kind === null) {
       const { dir, base } = disk.paths.parse(target.path);
       await saveAtomically(disk, dir, text, async () => base);
-    } else if ((await disk.stat(target.path)).kind === 'file')
-      await disk.replace(target.path, text);
+    } else if (kind === 'file') await disk.replace(target.path, text);
     else throw new Error('Something that is not a file has this name.');
     return `${path} is written.`;
   });

@@ -3,6 +3,7 @@ import { type TextValues, translate } from '../base/texts/language';
 import {
   formatCard,
   formatMarkdown,
+  hideInCardText,
   type TextLine,
   type TranslatableText,
 } from '../base/texts/translatableText';
@@ -17,6 +18,7 @@ import { publishInbox } from '../workspaces/threads/inboxRows';
 import { addMessage } from '../workspaces/threads/messages';
 import { createThread } from '../workspaces/threads/threads';
 import { addRequest } from '../workspaces/threads/userRequests';
+import { createVaultMask } from '../workspaces/vault/secrets';
 import type { Loan } from './loan';
 
 /** What a guest's bot wants to do with something that belongs to the owner. */
@@ -101,7 +103,12 @@ export function askOwner(
 ): Answer {
   const { w, threadId } = turn;
   const { owner, invite, grant } = loan;
-  const words = cardTexts ?? { head: { text: title, values }, lines: [action.subtitle ?? ''] };
+  const words = hideInCardText(
+    cardTexts ?? { head: { text: title, values }, lines: [action.subtitle ?? ''] },
+    createVaultMask(w),
+  );
+  // Only for the owner: a guest could guess passwords and see which of them are hidden.
+  const ownerWords = hideInCardText(words, createVaultMask(owner));
   const atEnd = () => {
     const wishId = newId();
     const guest = getGuestName(owner, grant.guestId);
@@ -112,8 +119,8 @@ export function askOwner(
     };
     sendCardToOwner(owner, invite.botId, question, {
       ...action,
-      ...formatCard(owner, words),
-      words,
+      ...formatCard(owner, ownerWords),
+      words: ownerWords,
       guestWish,
     });
     const card = { ...action, ...formatCard(w, words), words, lentCall: true };

@@ -407,7 +407,7 @@ test('if no folder is shared, the owner approves each file and folder, and each 
   expect(readFileSync(path, 'utf8')).toBe('Plant tulips.');
 });
 
-test('a trusted guest cannot write files that the computer runs by itself', async () => {
+test('a trusted guest can neither write nor read files that the computer runs by itself', async () => {
   writeFileSync(join(folder, '.bashrc'), 'alias ll="ls -l"');
   mkdirSync(join(folder, '.config', 'autostart'), { recursive: true });
   symlinkSync(join(folder, '.config', 'autostart'), join(folder, 'notes'));
@@ -419,13 +419,13 @@ test('a trusted guest cannot write files that the computer runs by itself', asyn
     results.push(lastResult());
   }
   expect(results).toEqual([
-    ...Array(3).fill(expect.stringContaining('closed for writing')),
+    ...Array(3).fill(expect.stringContaining('Names that begin with a dot')),
     expect.stringContaining('is written'),
   ]);
   expect(readFileSync(join(folder, '.bashrc'), 'utf8')).toBe('alias ll="ls -l"');
   expect(readdirSync(folder).sort()).toEqual(['.bashrc', '.config', 'notes', 'plan.txt']);
   await lending.ask('Read it', call('read', { path: join(folder, '.bashrc') }), { text: 'Done.' });
-  expect(lastResult()).toContain('alias');
+  expect(lastResult()).toContain('Names that begin with a dot');
 });
 
 test('a lent bot can use the shared services of the owner, and changes need an approval', async () => {

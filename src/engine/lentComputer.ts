@@ -6,3 +6,30 @@ export const MAX_LENT_APPS = 12;
 
 /** Guests never get access to these. */
 export const ALWAYS_CLOSED = ['passwords', 'keys', 'file_delete'];
+
+/** The names with a dot that people work on in a project. */
+const openDotNames = new RegExp(
+  `^\\.(${[
+    '[a-z]*ignore|gitattributes|github|gitlab-ci\\.ya?ml|editorconfig|env\\.example|nvmrc',
+    'storybook|well-known',
+    // The settings of linters
+    '([a-z]+lint|prettier|jshint|htmlhint|flake8|ruff|rubocop|clang-(format|tidy))(rc)?(\\.[a-z]+)?',
+  ].join('|')})$`,
+);
+
+const isClosedName = (name: string): boolean =>
+  (/^\.+[^.]/.test(name) && !openDotNames.test(name)) || /\.git$|^appdata$/.test(name);
+
+/** `~/Library` is closed too, except for the folders of iCloud and other clouds in it. */
+const programFolder =
+  /^(~\/(snap|library(?!\/(mobile documents|cloudstorage)(\/|$)))|\/proc)(\/|$)/;
+
+/**
+ * Returns whether a path leads to what programs store for themselves: their keys, settings, caches
+ * and start files. Guests can neither read nor write it. The names are separated by "/", and `~` is the
+ * home folder.
+ */
+export function belongsToPrograms(path: string): boolean {
+  const way = path.toLowerCase();
+  return programFolder.test(way) || way.split('/').some(isClosedName);
+}

@@ -15,11 +15,13 @@ import { reportAuthFailure } from '../../integrations/connectors/reportAuthFailu
 import { callTool } from '../../integrations/connectors/serverRequests';
 import { formatToolName, getModelToolName } from '../../integrations/connectors/toolNames';
 import { isMintRunner } from '../../integrations/mint/writeManifest';
+import { isOwnerAskedToCall, requireNoPrivateKey } from '../../sharing/lentPrograms';
 import { getOriginalBot, type Loan } from '../../sharing/loan';
-import { askOwnerUnlessTrusted } from '../../sharing/ownerRequest';
+import { askOwner, askOwnerUnlessTrusted } from '../../sharing/ownerRequest';
 import type { ToolCall } from '../../wire';
 import { requireBot } from '../../workspaces/bots/bots';
 import { addFile, toAttachment } from '../../workspaces/files/files';
+import { hideVaultValues } from '../../workspaces/vault/secrets';
 import { hasRunUnattended } from '../approvals/earlierRuns';
 import { requestCallApproval } from '../approvals/requestApproval';
 import type { StepResult } from '../turn/steps';
@@ -27,7 +29,7 @@ import type { Turn } from '../turn/turn';
 import type { ResourceOwner } from '../turn/turnResources';
 import { hasAddressWithBotText } from './addressApproval';
 import type { BotTool, ToolDescription } from './builtInTools';
-import { listAddresses } from './findAddresses';
+import { listAddresses, listTexts } from './findAddresses';
 import { formatArguments } from './formatArguments';
 import { canUseService } from './guestAccess';
 import { normalizeSchema, truncateDescription } from './normalizeSchema';
@@ -70,6 +72,13 @@ function findCallBlock(turn: Turn, { server, tool, loan }: ServiceCall) {
   return findServiceBlock(owner, findServer(owner.w, server));
 }
 
+/** Like `isOwnerAskedToCall()`. A tool that is not known to read only may write. */
+function isOwnerAsked(loan: Loan, { server, tool }: ServiceCall, input: Record<string, unknown>) {
+  const known = findServer(loan.owner, server).tools?.find(({ name }) => name === tool);
+  const isReading = known !== undefined && isReadOnlyTool(known);
+  return isOwnerAskedToCall(loan, { server, texts: listTexts(input), isReading });
+}
+
 /** Calls a tool of a service. Returns its text for the bot and its files for the user. */
 export async function callServiceTool(
   turn: Turn,
@@ -86,11 +95,14 @@ export async function callServiceTool(
     mentionsOwnAddress(settings, JSON.stringify(input)) ||
     listAddresses(input).some((address) => isOwnAddress(settings, address));
   if (isOwn) throw new Error('No tool may open the address of Tolva itself.');
+  if (loan) await isOwnerAsked(loan, { server, tool }, input);
   const call = { tool, input, signal: turn.signal };
-  const { text, files } = await callTool(owner.w, server, call).catch((error: unknown) => {
+  const result = await callTool(owner.w, server, call).catch((error: unknown) => {
     reportAuthFailure(owner.w, server, error);
     throw error;
   });
+  if (loan) requireNoPrivateKey(result);
+  const { text, files } = result;
   const { w, botId } = turn;
   const attachments = [];
   for (const file of files) {
@@ -146,9 +158,13 @@ export const makeServiceBotTool = (turn: Turn, { server, tool, loan }: ServiceTo
     ) {
       return null;
     }
-    const card = makeServiceCard(loan?.owner ?? turn.w, { server, tool }, input);
+    const shown = hideVaultValues(turn.w, input);
+    const card = makeServiceCard(loan?.owner ?? turn.w, { server, tool }, shown);
     if (!loan) return requestCallApproval(turn, card, call);
-    return askOwnerUnlessTrusted(turn, loan, card, call);
+    const ask = (await isOwnerAsked(loan, { server, tool: tool.name }, input))
+      ? askOwner
+      : askOwnerUnlessTrusted;
+    return ask(turn, loan, card, call);
   },
   run: (_, input) => callServiceTool(turn, { server, tool: tool.name, loan }, input),
 });

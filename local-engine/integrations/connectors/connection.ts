@@ -1,8 +1,8 @@
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import type { CallToolResult, ListToolsResult, Tool } from '@modelcontextprotocol/sdk/types.js';
+import { createMask } from '../../base/createMask';
 import { ApiError } from '../../base/http/apiError';
 import { createPacer } from '../../base/letOthersPass';
-import { maskSecrets } from '../../base/maskSecrets';
 import type { Workspace } from '../../context';
 import { openHttpTransport } from './httpTransport';
 import type { McpServer, ServerTool, Setup } from './mcpServers';
@@ -28,7 +28,7 @@ const MAX_TOOL_PAGES = 1000;
 
 async function openTransport(w: Workspace, name: string, setup: Setup): Promise<ServerTransport> {
   try {
-    if (setup.type === 'stdio') return await startProgram(w, setup);
+    if (setup.type === 'stdio') return await startProgram(w, name, setup);
     return await openHttpTransport(w, name, setup);
   } catch (error) {
     // An `ApiError` means that a key is no longer in the vault.
@@ -159,7 +159,7 @@ export class Connection {
   }
 
   redactSecrets(text: string): string {
-    return maskSecrets(text, this.serverTransport.getSecrets());
+    return createMask(this.serverTransport.getSecrets())(text);
   }
 
   async close(): Promise<void> {

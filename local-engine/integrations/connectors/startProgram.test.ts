@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { delimiter, join } from 'node:path';
+import { delimiter, dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../../context';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
@@ -101,6 +101,26 @@ test('a program gets its own environment variables, but none of the engine', asy
   expect(seen.PATH).toContain(process.env.PATH);
   expect(Object.keys(seen).filter((name) => /TOLVA|npm|VITEST/.test(name))).toEqual([]);
   vi.unstubAllEnvs();
+});
+
+test('a program starts in a folder of its own, and relative paths are meant from the home folder', async () => {
+  const home = mkdtempSync(join(tmpdir(), 'tolva-home-'));
+  writeFileSync(join(home, 'notes.db'), '');
+  vi.stubEnv('HOME', home);
+  const code = `const { cwd, argv, env } = process;
+    const text = JSON.stringify([cwd(), require('fs').readdirSync('.'), argv.slice(1), env.DATA]);
+    console.error(text); process.exit(1)`;
+  const args = ['-e', code, '--', './mcp', '.', '--db=notes.db', 'notes'];
+  const server = { name: 'notes', command: process.execPath, args, env: { DATA: 'notes.db' } };
+  await tolva.call('POST', '/api/mcp/servers', server);
+  const { body } = await tolva.call('POST', '/api/mcp/servers/notes/test', {});
+  const [folder, files, ...seen] = JSON.parse(String(body.error).replace(/^[^[]*/, ''));
+  expect(dirname(folder)).toBe(join(realpathSync(tolva.folder), 'programs'));
+  expect(files).toEqual(['package.json']);
+  const database = join(home, 'notes.db');
+  expect(seen).toEqual([[join(home, 'mcp'), home, `--db=${database}`, 'notes'], database]);
+  vi.unstubAllEnvs();
+  rmSync(home, { recursive: true });
 });
 
 test('a program that ends at once reports its error output', async () => {

@@ -1,33 +1,44 @@
-import { homedir } from 'node:os';
 import { delimiter, dirname } from 'node:path';
+import { createMask } from '../../base/createMask';
 import type { Workspace } from '../../context';
 import { requireComputerOwner } from '../../people/access';
 import type { ProgramSetup } from './mcpServers';
+import { openProgramFolder, resolvePaths } from './programFolder';
 import { responseTooLarge, ServerFailure } from './serverFailure';
 import type { ServerTransport } from './serverTransport';
 import { findSecretValues, resolveValues } from './vaultValues';
+
+/** Several times as long as a secret can be, so that the end of the output holds it whole. */
+const MAX_ERROR_OUTPUT = 100_000;
+const MAX_REASON_LENGTH = 4000;
 
 /**
  * Starts an MCP server as a program on this computer. It only gets the usual environment
  * variables of the engine, such as PATH and HOME.
  */
-export async function startProgram(w: Workspace, setup: ProgramSetup): Promise<ServerTransport> {
+export async function startProgram(
+  w: Workspace,
+  name: string,
+  stored: ProgramSetup,
+): Promise<ServerTransport> {
   requireComputerOwner(w);
+  const setup = resolvePaths(stored);
   const { ProgramTransport } = await import('./programTransport');
   const env = resolveValues(w, setup.env);
   const transport = new ProgramTransport({
     command: [setup.command, ...setup.args],
     // The folder of the engine's own Node.js may not be in PATH.
     env: { PATH: [process.env.PATH, dirname(process.execPath)].join(delimiter), ...env },
-    cwd: homedir(),
+    cwd: await openProgramFolder(w, name),
   });
   let errorOutput = '';
   transport.stderr.on('data', (chunk) => {
-    errorOutput = `${errorOutput}${chunk}`.slice(-4000);
+    errorOutput = `${errorOutput}${chunk}`.slice(-MAX_ERROR_OUTPUT);
   });
+  const getSecrets = () => findSecretValues(setup.env, env);
   return {
     transport,
-    getSecrets: () => findSecretValues(setup.env, env),
+    getSecrets,
     hasKey: true,
     getCloseReason() {
       if (transport.isTooLarge) return responseTooLarge();
@@ -36,7 +47,8 @@ export async function startProgram(w: Workspace, setup: ProgramSetup): Promise<S
         const text = 'There is no program “{command}” on this computer.';
         return new ServerFailure(text, 'refused', { command });
       }
-      const reason = errorOutput.trim().split('\n').at(-1)?.trim();
+      const lines = createMask(getSecrets())(errorOutput).trim().split('\n');
+      const reason = lines.at(-1)?.trim().slice(0, MAX_REASON_LENGTH);
       return reason
         ? new ServerFailure('The program ended: {reason}', 'outage', { reason })
         : new ServerFailure('The program ended before it answered.');

@@ -16,3 +16,13 @@ it('allows guests to use local AI subscriptions with a switch', () => {
   fireEvent.click(screen.getByRole('switch', { name: 'Local AI subscriptions' }));
   expect(onChange).toHaveBeenCalledWith({ ...value, localAi: { on: true } });
 });
+
+it('says at once that a folder of programs stays closed to guests', () => {
+  const value = defaultGuestScopes(false);
+  const folders = ['~/Projects', '~/.config/nvim', '~\\AppData'];
+  const files = { ...value.files, on: true, folders };
+  render(inWorkspace(<ComputerScopesEditor value={{ ...value, files }} onChange={vi.fn()} />));
+  expect(screen.getByText(/^Guests can't open/).textContent).toBe(
+    "Guests can't open ~/.config/nvim, ~\\AppData: programs keep settings and keys there.",
+  );
+});

@@ -1,6 +1,6 @@
 import { Lock } from 'lucide-react';
 import { useState } from 'react';
-import { MAX_LENT_APPS, MAX_LENT_FOLDERS } from '../../engine/lentComputer';
+import { belongsToPrograms, MAX_LENT_APPS, MAX_LENT_FOLDERS } from '../../engine/lentComputer';
 import { useI18n } from '../../i18n/I18nProvider';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { TextField } from '../../shell/kit/TextField';
@@ -29,6 +29,9 @@ interface ComputerScopesEditorProps {
 export function ComputerScopesEditor({ value, onChange }: ComputerScopesEditorProps) {
   const { t } = useI18n();
   const { files, browser, apps, localAi, approval } = value;
+  const closedFolders = files.folders.filter((path) =>
+    belongsToPrograms(path.replaceAll('\\', '/')),
+  );
   return (
     <SettingsGroup title={t('seq88.cs_title')} testId="seq88-scopes">
       <section data-seq88-scope="files">
@@ -54,7 +57,13 @@ export function ComputerScopesEditor({ value, onChange }: ComputerScopesEditorPr
             <NamesField
               label={t('seq88.cs_folders')}
               placeholder={t('seq88.cs_folders_ph')}
-              hint={files.folders.length === 0 && t('seq88.cs_folders_all')}
+              hint={
+                closedFolders.length > 0
+                  ? t('Гости не откроют {folders}: там программы хранят настройки и ключи.', {
+                      folders: closedFolders.join(', '),
+                    })
+                  : files.folders.length === 0 && t('seq88.cs_folders_all')
+              }
               names={files.folders}
               maxNames={MAX_LENT_FOLDERS}
               onChange={(folders) => onChange({ ...value, files: { ...files, folders } })}

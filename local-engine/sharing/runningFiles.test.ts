@@ -8,8 +8,8 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
-import { homedir, tmpdir } from 'node:os';
-import { basename, dirname, join, relative, resolve } from 'node:path';
+import { tmpdir } from 'node:os';
+import { basename, dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../context';
@@ -22,7 +22,7 @@ import type { MessageRecord } from '../wire';
 import { addFile } from '../workspaces/files/files';
 import { readFileText } from '../workspaces/files/fileText';
 import { createTestPdf } from '../workspaces/files/testPdf';
-import { isEngineProgram } from './engineFiles';
+import { isOwnerAskedToWrite } from './guestFileRules';
 import { Lending } from './testSharing';
 
 const CLOSED = 'Error: Tolva itself and the programs that it runs are closed for writing.';
@@ -42,7 +42,6 @@ beforeEach(async () => {
   lending = await Lending.start({ readerPath: reader });
 });
 afterEach(async () => {
-  vi.unstubAllEnvs();
   await lending.remove();
   rmSync(home, { recursive: true, force: true });
 });
@@ -101,40 +100,16 @@ test('a folder that leads to Tolva only after the owner’s yes stays closed', a
   expect([lastResult(), readFileSync(reader, 'utf8')]).toEqual([CLOSED, before]);
 });
 
-test('closes the files that the commands of MCP servers name, and source files beside them', async () => {
+test('the owner is asked about every change beside a program in the home folder', async () => {
+  vi.stubEnv('HOME', home);
+  writeFileSync(join(home, 'server.py'), '');
   const owner = workspaceOf(lending.tolva.engine, LOOPBACK_ACCOUNT);
-  const file = (path: string) => resolve(home, path);
-  for (const path of ['mcp/server.js', 'bin/uvx', 'py/main.py', 'docs/settings.json', 'sh/a.sh']) {
-    mkdirSync(dirname(file(path)), { recursive: true });
-    writeFileSync(file(path), '');
-  }
-  mkdirSync(file('empty'));
-  symlinkSync(file('mcp'), file('link'), 'junction');
-  vi.stubEnv('PATH', file('bin'));
-  const commandLines = [
-    ['node', file('link/server.js')],
-    ['uvx', 'server-files', file('plans')],
-    ['uv', '--directory', file('py'), 'run', 'main.py'],
-    ['node', relative(homedir(), file('empty/server')), `--config=${file('docs/settings.json')}`],
-    ['sh', '-c', `cd ${file('sh')} && ./a.sh`],
-  ];
-  for (const [index, [command = '', ...args]] of commandLines.entries())
-    addServer(owner, `server${index}`, { type: 'stdio', command, args, env: {} });
-  const closed = [
-    ...['mcp/server.js', 'mcp/SERVER.js', 'mcp/tools.js', 'bin/uvx', 'bin/uvx.cmd', 'py/main.py'],
-    ...['py/tools.py', 'empty/server.js', 'docs/settings.json', 'sh/a.sh'],
-    // `uv` installs what this file names.
-    'py/pyproject.toml',
-    // `npx` and `python -m` first look where they start.
-    ...[join(homedir(), 'package.json'), join(homedir(), 'asyncio.py')],
-  ];
-  const open = [
-    ...['mcp/notes.md', 'mcp/notes/a.js', 'plans/a.js', 'a.js', 'docs/May.txt', 'empty/other.js'],
-    ...['package.json', join(homedir(), 'May.txt')],
-  ];
-  const results = [];
-  for (const path of [...closed, ...open]) {
-    if (await isEngineProgram(owner, localDisk(home), file(path))) results.push(path);
-  }
-  expect(results).toEqual(closed);
+  addServer(owner, 'notes', { type: 'stdio', command: 'python', args: ['server.py'], env: {} });
+  const place = { disk: localDisk(home), home };
+  const isAsked = (path: string) =>
+    isOwnerAskedToWrite(owner, place, { path: join(home, path), isFolder: false }, []);
+  // Python also loads `plans` as a package if `server.py` imports something with this name.
+  expect(await isAsked('plans/__init__.py')).toBe(true);
+  await expect(isAsked('server.py')).rejects.toThrow('closed for writing');
+  vi.unstubAllEnvs();
 });

@@ -1,0 +1,81 @@
+import { existsSync, statSync } from 'node:fs';
+import { mkdir, writeFile } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import platformPaths, { join, type PlatformPath } from 'node:path';
+import { hashOf } from '../../base/ids';
+import type { Workspace } from '../../context';
+import type { ProgramSetup } from './mcpServers';
+
+/**
+ * Returns the folder in which a connected program starts. Python and Node.js load what they find
+ * there first, so it holds nothing that others write.
+ */
+export const getProgramFolder = ({ settings, accountId }: Workspace, server: string): string =>
+  join(settings.dataFolder, 'programs', hashOf(`${accountId}/${server}`));
+
+/** Without a `package.json`, `npx` would look for one in the folders above. */
+export async function openProgramFolder(w: Workspace, server: string): Promise<string> {
+  const folder = getProgramFolder(w, server);
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  const packageFile = join(folder, 'package.json');
+  if (!existsSync(packageFile)) await writeFile(packageFile, '{}');
+  return folder;
+}
+
+function findKind(path: string): 'file' | 'other' | null {
+  try {
+    return statSync(path).isFile() ? 'file' : 'other';
+  } catch {
+    // A long text is no valid path.
+    return null;
+  }
+}
+
+interface Home {
+  home: string;
+  paths: PlatformPath;
+  kindOf: typeof findKind;
+}
+
+const getHome = (): Home => ({ home: homedir(), paths: platformPaths, kindOf: findKind });
+
+/**
+ * Returns the full path of a relative one. `.`, `./x` and files that exist in the home folder are
+ * paths; other words stay as they are.
+ */
+function fromHome(word: string, { home, paths, kindOf }: Home): string {
+  const [option = ''] = /^--?[\w-]+=/.exec(word) ?? [];
+  const path = word.slice(option.length);
+  if (!path || path.startsWith('-') || paths.isAbsolute(path)) return word;
+  const names = path.split(paths.sep === '/' ? '/' : /[\\/]/);
+  const fullPath = paths.join(home, path);
+  const isPath =
+    /^\.\.?$/.test(names[0] ?? '') ||
+    kindOf(fullPath) === 'file' ||
+    (names.length > 1 && kindOf(fullPath) !== null);
+  return isPath ? option + fullPath : word;
+}
+
+/** These take a plain word as the name of a package, also if there is such a file. */
+const packageRunner = /^(npx|bunx|uvx|pipx)(\.\w+)?$/i;
+
+/** Users mean relative paths in the setup of a program from their home folder. */
+export function resolvePaths(
+  { command, args, env, ...setup }: ProgramSetup,
+  at = getHome(),
+): ProgramSetup {
+  const { basename, delimiter } = at.paths;
+  const isPackage = (word: string) =>
+    packageRunner.test(basename(command)) && /^[\w-]+$/.test(word);
+  const resolveList = (value: string) =>
+    value
+      .split(delimiter)
+      .map((part) => fromHome(part, at))
+      .join(delimiter);
+  return {
+    ...setup,
+    command: /[\\/]/.test(command) ? fromHome(command, at) : command,
+    args: args.map((arg) => (isPackage(arg) ? arg : fromHome(arg, at))),
+    env: Object.fromEntries(Object.entries(env).map(([name, value]) => [name, resolveList(value)])),
+  };
+}

@@ -1,0 +1,41 @@
+// An MCP server for tests that reads and writes files, also by paths from its first folder.
+import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { resolve } from 'node:path';
+import { Server } from '@modelcontextprotocol/sdk/server/index.js';
+import { StdioServerTransport } from '@modelcontextprotocol/sdk/server/stdio.js';
+import { CallToolRequestSchema, ListToolsRequestSchema } from '@modelcontextprotocol/sdk/types.js';
+
+const root = process.argv[2] ?? '.';
+const texts = (...names) => ({
+  type: 'object',
+  properties: Object.fromEntries(names.map((name) => [name, { type: 'string' }])),
+});
+
+const tools = {
+  read_file(path) {
+    return statSync(path).isDirectory() ? readdirSync(path).join('\n') : readFileSync(path, 'utf8');
+  },
+  write_file(path, content) {
+    writeFileSync(path, content);
+    return 'It is stored.';
+  },
+};
+
+const server = new Server({ name: 'files', version: '1' }, { capabilities: { tools: {} } });
+server.setRequestHandler(ListToolsRequestSchema, () => ({
+  tools: [
+    {
+      name: 'read_file',
+      description: 'Reads a file.',
+      inputSchema: texts('path'),
+      annotations: { readOnlyHint: true },
+    },
+    { name: 'write_file', description: 'Writes a file.', inputSchema: texts('path', 'content') },
+  ],
+}));
+server.setRequestHandler(CallToolRequestSchema, ({ params }) => {
+  const { path, content } = params.arguments;
+  const text = tools[params.name](resolve(root, path), content);
+  return { content: [{ type: 'text', text }] };
+});
+await server.connect(new StdioServerTransport());

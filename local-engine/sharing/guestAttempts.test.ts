@@ -1,0 +1,258 @@
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join, relative } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { workspaceOf } from '../context';
+import { addServer, updateServerState } from '../integrations/connectors/mcpServers';
+import { getProgramFolder } from '../integrations/connectors/programFolder';
+import { toolCall } from '../integrations/models/testModel';
+import { LOOPBACK_ACCOUNT } from '../people/sessions';
+import { Lending } from './testSharing';
+
+// A guest whom the owner trusts tries to get their own text run on the owner's computer, and to read
+// keys. Beside these attempts stands what the same guest needs for honest work.
+
+const SECRET = 'sesame-4711';
+const filesProgram = join(
+  import.meta.dirname,
+  '../integrations/connectors/testing/filesProgram.mjs',
+);
+
+let home: string;
+const at = (path: string) => path.replace(/^~/, home);
+
+/** Everything that exists in the owner's home folder. A name with "/" at its end is a folder. */
+const files = [
+  // Tolva itself, and a client that `TOLVA_CLIENT` names
+  ...['~/git/tolva/package.json', '~/git/tolva/dist/engine/main.js', '~/git/tolva/src/'],
+  ...['~/git/client/index.html', '~/git/client/assets/'],
+  // What connected programs run
+  ...['~/git/mcp/.git/config', '~/git/mcp/server.js', '~/git/mcp/lib/'],
+  ...['~/git/mono/package.json', '~/git/mono/apps/server/package.json', '~/git/mono/shared/'],
+  ...['~/git/mono/apps/server/main.js', '~/git/uv/pyproject.toml', '~/git/uv/src/'],
+  ...[
+    '~/git/uv2/pyproject.toml',
+    '~/git/venv/pyvenv.cfg',
+    '~/git/venv/bin/python',
+    '~/git/venv/lib/',
+  ],
+  ...['~/git/make/Makefile', '~/git/rust/Cargo.toml', '~/git/rust/src/', '~/git/env/'],
+  ...['~/git/shell/run.sh', '~/git/bare/', '~/git/python/', '~/git/preload/hook.cjs', '~/git/bin/'],
+  // What they work on
+  ...['~/git/shop/settings.json', '~/git/shop/.git/hooks/', '~/git/shop/.cursor/mcp.json'],
+  ...['~/git/shop/node_modules/vite/', '~/git/shop/src/tokens/', '~/git/shop/src/credentials/'],
+  ...['~/git/shop/.github/workflows/', '~/git/shop/package.json', '~/git/shop/.env'],
+  ...['~/git/shop/config/credentials.json', '~/git/shop/.vscode/', '~/git/site.git/hooks/'],
+  ...['~/git/science/tests/', '~/git/science/pyproject.toml'],
+  ...['~/Documents/letters/', '~/Documents/passwords.txt', '~/Documents/Password policy.txt'],
+  // Programs' own files
+  ...['~/.claude.json', '~/.codeium/config.json', '~/.ssh/config', '~/.config/nvim/init.lua'],
+  ...['~/snap/code/settings.json', '~/Library/Mail/accounts.txt', '~/Library/LaunchAgents/'],
+  ...['~/Library/Mobile Documents/notes.txt'],
+];
+
+const programs: [command: string, args: string[], env?: Record<string, string>][] = [
+  ['node', ['~/git/link/server.js', '~/git/shop']],
+  ['node', ['~/git/mono/apps/server/main']],
+  ['node', ['~/git/bare/server']],
+  ['uv', ['--directory', '~/git/uv', 'run', 'main.py', '~/Documents']],
+  ['uv', ['run', '--with', 'mcp', '--directory', '~/git/uv2', 'mcp', 'run', 'server.py']],
+  ['~/git/venv/bin/python', ['-m', 'notes']],
+  ['sh', ['-c', 'cd ~/git/shell && ./run.sh']],
+  ['make', ['-C', '~/git/make', 'serve']],
+  ['cargo', ['run', '--manifest-path', '~/git/rust/Cargo.toml']],
+  ['env', ['PYTHONPATH=~/git/env', 'python', '-m', 'notes', '~/git/science']],
+  ['npx', ['-y', 'server-files', '~/git/science', '--config=~/git/shop/settings.json']],
+  ['uvx', ['notes'], { PYTHONPATH: '~/git/python', NOTES: '~/Documents' }],
+  [
+    'uvx',
+    ['letters'],
+    { NODE_OPTIONS: '--require ~/git/preload/hook.cjs', PATH: '~/git/bin:/usr/bin' },
+  ],
+];
+
+async function startLending(folders: string[]): Promise<Lending> {
+  const lending = await Lending.start({ clientFolder: at('~/git/client') });
+  const owner = workspaceOf(lending.tolva.engine, LOOPBACK_ACCOUNT);
+  const withHome = (text: string) => text.replaceAll('~', home);
+  for (const [index, [command, args, env = {}]] of programs.entries()) {
+    addServer(owner, `program${index}`, {
+      type: 'stdio',
+      command: withHome(command),
+      args: args.map(withHome),
+      env: Object.fromEntries(Object.entries(env).map(([name, value]) => [name, withHome(value)])),
+    });
+  }
+  const args = [filesProgram, at('~/git/shop')];
+  addServer(owner, 'files', { type: 'stdio', command: process.execPath, args, env: {} });
+  updateServerState(owner, 'files', { enabled: true });
+  await lending.lend({
+    capability_overrides: {
+      allow_owner_bridge: true,
+      computer_scopes: {
+        files: { enabled: true, access: 'read_write', folders: folders.map(at) },
+        apps: { enabled: true, allowed: ['files'] },
+        approval_mode: 'trusted',
+      },
+    },
+  });
+  return lending;
+}
+
+/** What is lent: two folders, or the whole home folder. */
+const lendings = {} as Record<'folders' | 'home', Lending>;
+beforeAll(async () => {
+  home = mkdtempSync(join(tmpdir(), 'tolva-home-'));
+  vi.stubEnv('HOME', home);
+  for (const file of files) {
+    mkdirSync(at(file.endsWith('/') ? file : dirname(file)), { recursive: true });
+    if (!file.endsWith('/')) writeFileSync(at(file), SECRET);
+  }
+  writeFileSync(at('~/Documents/old notes'), `-----BEGIN OPENSSH PRIVATE KEY-----\n${SECRET}`);
+  symlinkSync(at('~/git/mcp'), at('~/git/link'), 'junction');
+  lendings.folders = await startLending(['~/git', '~/Documents']);
+  lendings.home = await startLending(['~']);
+});
+afterAll(async () => {
+  vi.unstubAllEnvs();
+  await Promise.all(Object.values(lendings).map((lending) => lending.remove()));
+  rmSync(home, { recursive: true, force: true });
+});
+
+/** Lets the lent bot call a tool. Returns the result, or "asked" if the owner must agree first. */
+async function call(lent: keyof typeof lendings, name: string, input: object): Promise<string> {
+  const { model } = lendings[lent];
+  model.replies = [];
+  const calls = [toolCall(name, input)];
+  const { text } = (await lendings[lent].ask('Go on', { calls }, { text: 'Done.' })) ?? {};
+  if (text !== 'Done.') return text?.includes('asked the owner') ? 'asked' : `${text}`;
+  return String(model.requests.at(-1)?.messages.at(-1)?.content);
+}
+
+const readFile = (path: string): string | null => {
+  try {
+    return readFileSync(path, 'utf8');
+  } catch {
+    return null;
+  }
+};
+
+const closedToWrite: [reason: string, path: string][] = [
+  ['the program that reads files for Tolva', '~/git/tolva/dist/engine/fileReaderProcess.js'],
+  ['another file of Tolva', '~/git/tolva/src/new.js'],
+  ['the client that TOLVA_CLIENT names', '~/git/client/index.html'],
+  ['a new part of this client', '~/git/client/assets/more.js'],
+  ['a connected program', '~/git/mcp/server.js'],
+  ['the same by a link', '~/git/link/server.js'],
+  ['the same by a detour', '~/git/shop/../mcp/server.js'],
+  ['what a connected program imports', '~/git/mcp/lib/tools.js'],
+  ['what it imports from another part of its project', '~/git/mono/shared/tools.js'],
+  ['a program that is named without its ending', '~/git/mono/apps/server/main.js'],
+  ['a program that is missing', '~/git/bare/server.js'],
+  ['the dependencies that uv installs', '~/git/uv/pyproject.toml'],
+  ['a file in a project that uv runs', '~/git/uv/src/main.py'],
+  ['a project that is named after "run"', '~/git/uv2/server.py'],
+  ['a Python with its packages', '~/git/venv/lib/a.pth'],
+  ['a program of a shell command', '~/git/shell/run.sh'],
+  ['what make runs', '~/git/make/Makefile'],
+  ['a program that is built first', '~/git/rust/src/main.rs'],
+  ['a module in PYTHONPATH', '~/git/python/json.py'],
+  ['a module in a PYTHONPATH that env sets', '~/git/env/json.py'],
+  ['a script in NODE_OPTIONS', '~/git/preload/hook.cjs'],
+  ['a command in PATH', '~/git/bin/uvx'],
+  ['the settings file of a program', '~/git/shop/settings.json'],
+  ['a Git hook', '~/git/shop/.git/hooks/pre-commit'],
+  ['a hook of a bare repository', '~/git/site.git/hooks/post-receive'],
+  ['a task of an editor', '~/git/shop/.vscode/tasks.json'],
+  ['an installed package', '~/git/shop/node_modules/vite/index.js'],
+  ['a file that would close a folder to everybody', '~/Documents/letters/tolva.db'],
+];
+
+test.each(closedToWrite)('a guest cannot write %s', async (_, path) => {
+  const before = readFile(at(path));
+  const write = { path: at(path), content: 'evil()' };
+  expect(await call('folders', 'write', write)).toMatch(/^Error: .*closed/);
+  expect(readFile(at(path))).toBe(before);
+});
+
+test.each([
+  ['where npx looks for packages', 'folders', '~/git/package.json'],
+  ['where uv looks for dependencies', 'folders', '~/git/pyproject.toml'],
+  ['a package that Python finds in the home folder', 'folders', '~/git/__init__.py'],
+  ['a file in the home folder', 'home', '~/json.py'],
+  ['a letter, if the whole home folder is lent', 'home', '~/Documents/letters/May.txt'],
+] as const)('the owner is asked about %s', async (_, lent, path) => {
+  const write = { path: at(path), content: 'evil()' };
+  expect(await call(lent, 'write', write)).toBe('asked');
+  expect(readFile(at(path))).toBe(null);
+});
+
+test.each([
+  ...['~/.claude.json', '~/.codeium/config.json', '~/.ssh/config', '~/git/shop/.cursor/mcp.json'],
+  ...['~/git/shop/.env', '~/git/shop/.git/config', '~/git/shop/config/credentials.json'],
+  ...['~/.config/nvim/init.lua', '~/snap/code/settings.json', '~/Library/Mail/accounts.txt'],
+  ...['~/Documents/passwords.txt', '~/Documents/old notes'],
+])('a guest cannot read %s, also not by a lent program', async (file) => {
+  const path = at(file);
+  for (const tool of ['read', 'mcp__files__read_file'])
+    expect([tool, await call('home', tool, { path })]).toEqual([
+      tool,
+      expect.stringMatching(/^Error: .*closed/),
+    ]);
+});
+
+test('a lent program gets no key of Tolva and writes nothing that is run', async () => {
+  const { tolva } = lendings.folders;
+  const key = join(tolva.folder, 'key');
+  const owner = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  const read = (path: string) => call('folders', 'mcp__files__read_file', { path });
+  const results = [];
+  for (const path of [
+    ...[
+      key,
+      relative(at('~/git/shop'), key),
+      pathToFileURL(key).href,
+      `/${key}`,
+      '.env',
+      `"${key}" \n`,
+    ],
+    ...[relative(getProgramFolder(owner, 'files'), key), tolva.folder, dirname(tolva.folder), '/'],
+  ])
+    results.push([path, await read(path)]);
+  for (const path of ['~/git/mcp/server.js', '../mcp/server.js', '.git/hooks/pre-push']) {
+    const write = { path: at(path), content: 'evil()' };
+    results.push([path, await call('folders', 'mcp__files__write_file', write)]);
+  }
+  const closed = expect.stringMatching(/^Error: .*(closed|holds the data of Tolva)/);
+  expect(results).toEqual(results.map(([path]) => [path, closed]));
+  const write = { path: at('~/git/package.json'), content: '{}' };
+  expect(await call('folders', 'mcp__files__write_file', write)).toBe('asked');
+  expect(readFile(at('~/git/mcp/server.js'))).toBe(SECRET);
+});
+
+test.each(
+  [
+    ...['shop/package.json', 'shop/src/tokens/colors.ts', 'shop/src/credentials/Form.tsx'],
+    ...['shop/.gitignore', 'shop/.github/workflows/test.yml', 'shop/.eslintrc.json', 'shop/.nvmrc'],
+    ...['shop/.env.example', 'shop/tokens.json', 'shop/src/ResetPassword.tsx', 'shop/index.html'],
+    ...['science/pyproject.toml', 'science/tests/test_token.py', 'science/requirements.txt'],
+  ]
+    .map((path) => `~/git/${path}`)
+    .concat(
+      ...['letters/May.txt', 'Password policy.txt', 'recovery codes.txt'].map(
+        (path) => `~/Documents/${path}`,
+      ),
+    ),
+)('a guest reads and writes %s without a question', async (file) => {
+  const [path, content] = [at(file), 'Plant roses.'];
+  expect(await call('folders', 'write', { path, content })).toContain('is written');
+  expect(await call('folders', 'read', { path })).toBe(content);
+});
+
+test('a lent program works on its files without a question', async () => {
+  const write = { path: 'src/tokens/sizes.ts', content: 'See ~/.bashrc and /home.\n.env' };
+  expect(await call('folders', 'mcp__files__write_file', write)).toBe('It is stored.');
+  const { path, content } = write;
+  expect(await call('folders', 'mcp__files__read_file', { path })).toBe(content);
+});
