@@ -56,6 +56,8 @@ export interface Engine {
   callbacks: Callbacks;
   /** The language that each person read last, for bots that write while no page is open. */
   languages: Map<string, Language>;
+  /** Whether this start has begun a new workspace. */
+  isNew: boolean;
   /** Aborts pending requests to other services when the engine closes. */
   shutdownSignal: AbortSignal;
   /** Closes the engine. The promise resolves once the browsers have stored their data. */

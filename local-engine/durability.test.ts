@@ -107,6 +107,23 @@ test('a killed engine keeps every message that it confirmed', async () => {
   expect(notice?.text).toContain('was cut off');
 });
 
+test('prints codes that let somebody in to pipes, but not into files', async () => {
+  const log = `${folder}.log`;
+  const toFile = startAfter(`exec > "${log}" 2>&1`);
+  const read = () => readFileSync(log, 'utf8');
+  const hint = 'Run `npm start` again in a terminal.';
+  child = spawn('sh', toFile, { env });
+  await expect.poll(() => existsSync(log) && read()).toContain(hint);
+  expect(read()).toMatch(/is ready: http:\/\/localhost:\d+\n/);
+
+  const second = spawnSync('sh', startAfter('exec 2>&1'), { env, encoding: 'utf8' });
+  expect(second.stdout).toMatch(/already running .*#code=/);
+  spawnSync('sh', toFile, { env });
+  expect(read()).toMatch(/already running .*:\d+\n/);
+  expect(read()).toContain(hint);
+  rmSync(log);
+});
+
 test('a clean-up that is killed is either complete or has changed nothing', async () => {
   await openMainThread();
   await kill();

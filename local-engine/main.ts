@@ -1,6 +1,7 @@
 import type { AddressInfo } from 'node:net';
 import { asTemporaryError } from './base/database/databaseErrors';
 import { DataFolderInUse } from './base/dataFolder';
+import { CODE_IS_HIDDEN, isFileOutput } from './base/fileOutput';
 import { isPortTaken } from './base/http/listenAtLocalhost';
 import { StartFailure } from './base/startFailure';
 import { recordCrash } from './integrations/reports/crashes';
@@ -38,14 +39,16 @@ process.on('uncaughtException', (error) => {
 /** Starts the engine with the given environment variables and returns a function that stops it. */
 async function startEngine(env: NodeJS.ProcessEnv): Promise<() => Promise<void>> {
   const settings = readSettings(env);
-  dataFolder = settings.dataFolder;
   const engine = openEngine(settings);
+  dataFolder = settings.dataFolder;
+  if (engine.isNew) console.log(`A new workspace begins in the folder ${dataFolder}`);
   const server = await listen(engine);
   const url = `http://${readLocalHostName(engine)}:${(server.address() as AddressInfo).port}`;
   engine.folder.writeAddress(url);
   const address = settings.needsSignIn ? url : createOwnerAddress(engine, url);
-  console.log(`Tolva is ready: ${address}`);
-  if (settings.needsSignIn) void printOwnerCode(engine);
+  const isCodeHidden = isFileOutput(process.stdout);
+  console.log(`Tolva is ready: ${isCodeHidden ? `${url}\n${CODE_IS_HIDDEN}` : address}`);
+  if (settings.needsSignIn && !isCodeHidden) void printOwnerCode(engine);
   process.send?.({ address });
   return async () => {
     const closed = new Promise((resolve) => server.close(resolve));
@@ -70,10 +73,12 @@ try {
     });
   }
 } catch (reason) {
-  const error =
-    reason instanceof DataFolderInUse && reason.address
-      ? new DataFolderInUse(reason.path, createAddressOfRunningEngine(reason))
-      : reason;
+  const isRunning = reason instanceof DataFolderInUse && reason.address;
+  const addressOf = (running: DataFolderInUse) =>
+    isFileOutput(process.stderr)
+      ? `${running.address}\n${CODE_IS_HIDDEN}`
+      : createAddressOfRunningEngine(running);
+  const error = isRunning ? new DataFolderInUse(reason.path, addressOf(reason)) : reason;
   const { port } = error as { port?: number };
   const taken = `Port ${port} is in use or reserved. Set PORT to a free port.`;
   if (isPortTaken(error)) console.error(taken);

@@ -6,17 +6,10 @@ import { DataFolder } from './base/dataFolder';
 import { Events } from './base/events/events';
 import { asStartFailure } from './base/startFailure';
 import { loadLanguages } from './base/texts/language';
-import { watchMutations } from './bot/approvals/confirmMutation';
-import { getStricterApprovalsSince } from './bot/approvals/earlierRuns';
-import { watchOwnerRequests } from './bot/approvals/watchOwnerRequests';
-import { watchRevokedAccounts } from './bot/routineRuns/revokedAccounts';
-import { startRoutineScheduler } from './bot/routineRuns/routineScheduler';
-import { watchApps } from './bot/routineRuns/watchApps';
 import { startNextQueued } from './bot/turn/receiveMessage';
 import { Turns } from './bot/turn/turns';
 import { callbacks } from './callbacks';
 import type { Engine } from './context';
-import { reportInterruptedImports } from './importing/reportInterruptedImports';
 import { Browsers } from './integrations/browser/browsers';
 import { SimulatedComputers } from './integrations/computers/simulatedComputers';
 import { ConnectionPool } from './integrations/connectors/connectionPool';
@@ -30,20 +23,13 @@ import { ensureLoopbackAccount } from './people/accounts';
 import { OpenRequests } from './people/openRequests';
 import { RateLimiter } from './people/rateLimiter';
 import type { Settings } from './settings';
-import { chargeInterruptedRequests } from './sharing/lentBudget';
-import { watchLoans } from './sharing/watchLoans';
-import { announceOldRequests } from './showcase/listingRequests';
 import { Backups } from './workspaces/backup/backups';
-import { deleteUnusedFiles } from './workspaces/files/deleteUnusedFiles';
 import { FileStore } from './workspaces/files/fileStore';
-import { mergeFactNotes } from './workspaces/memory/mergeFactNotes';
 import { LongTextIndexer } from './workspaces/search/longTextIndexer';
 import { loadLimits } from './workspaces/settings/limits';
-import { reconcileSetAsideItems } from './workspaces/storage/setAsideItems';
-import { deleteHiddenThreads } from './workspaces/threads/threads';
 import { openEngineVault } from './workspaces/vault/vault';
 
-/** Opens the data folder and resumes the work of the last process. */
+/** Opens the data folder. The bots begin to work with `resumeWork()`. */
 export function openEngine(settings: Settings): Engine {
   let folder: DataFolder | undefined;
   try {
@@ -97,6 +83,7 @@ function createEngine(folder: DataFolder, settings: Settings): Engine {
     liveCalls,
     callbacks,
     shutdownSignal: ending.signal,
+    isNew: !db.first('SELECT 1 FROM accounts'),
     async close() {
       ending.abort();
       remoteAccess.close();
@@ -105,12 +92,6 @@ function createEngine(folder: DataFolder, settings: Settings): Engine {
       desktops.close();
       liveCalls.close();
       events.stop();
-      clearInterval(routines);
-      clearInterval(mutations);
-      clearInterval(apps);
-      clearInterval(lentTurns);
-      clearInterval(ownerRequests);
-      clearInterval(putOut);
       const closed = browsers.closeAll();
       db.close();
       folder.release();
@@ -118,33 +99,5 @@ function createEngine(folder: DataFolder, settings: Settings): Engine {
     },
   };
   ensureLoopbackAccount(engine);
-  db.attempt(() =>
-    db.transaction(() => {
-      // Some threads may belong to a bot whose permanent deletion was interrupted.
-      if (deleteHiddenThreads(engine) > 0) engine.eraser.start();
-    }),
-  );
-  try {
-    reconcileSetAsideItems(engine);
-  } catch (error) {
-    // The engine must start even if deleted or archived files could not be moved to their
-    // folders.
-    console.error(error);
-  }
-  void db.retryUntilStored(() => chargeInterruptedRequests(engine));
-  db.attempt(() => getStricterApprovalsSince(engine));
-  db.attempt(() => announceOldRequests(engine));
-  turns.recover(engine);
-  db.attempt(() => mergeFactNotes(engine));
-  db.attempt(() => reportInterruptedImports(engine));
-  const routines = startRoutineScheduler(engine);
-  const mutations = watchMutations(engine);
-  const apps = watchApps(engine);
-  const lentTurns = watchLoans(engine);
-  const ownerRequests = watchOwnerRequests(engine);
-  const putOut = watchRevokedAccounts(engine);
-  deleteUnusedFiles(engine, join(folder.path, 'files')).catch((error) => {
-    if (!ending.signal.aborted) console.error(error);
-  });
   return engine;
 }

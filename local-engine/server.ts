@@ -1,5 +1,5 @@
 import type { Server } from 'node:http';
-import { createAdaptorServer } from '@hono/node-server';
+import { createAdaptorServer, type HttpBindings } from '@hono/node-server';
 import { type Context, Hono, type MiddlewareHandler } from 'hono';
 import { compress } from 'hono/compress';
 import { WebSocketServer } from 'ws';
@@ -21,6 +21,7 @@ import { saveTimeZone } from './base/texts/timeZone';
 import { type ApiEnv, type Engine, workspaceOf } from './context';
 import { requirePermission } from './people/access';
 import { requireCaller } from './people/authenticate';
+import { resumeWork } from './resumeWork';
 import { inviteCookieMiddleware } from './rooms/inviteCookie';
 import { stagingMint } from './routes/connectorMint';
 import { api, publicApi } from './routes/index';
@@ -127,7 +128,10 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
   return server;
 }
 
-/** Starts the server, reachable from this computer only. Rejects if the port is in use. */
+/**
+ * Starts the server, reachable from this computer only, and then the engine's work. Rejects if the
+ * port is in use.
+ */
 export async function listen(engine: Engine): Promise<Server> {
   const { settings } = engine;
   const sockets = new WebSocketServer({
@@ -136,11 +140,22 @@ export async function listen(engine: Engine): Promise<Server> {
     maxPayload: 2 * 1024 * 1024,
   });
   const { fetch } = createServer(engine);
-  const server = createAdaptorServer({ fetch, websocket: { server: sockets } }) as Server;
+  const server = createAdaptorServer({
+    // A new message must not overtake those that have waited since the last process.
+    fetch: async (request, env) => {
+      await isWorking;
+      return fetch(request, env as HttpBindings);
+    },
+    websocket: { server: sockets },
+  }) as Server;
   // Longer than browsers keep idle connections, so that the server never closes one that a new
   // request uses.
   server.keepAliveTimeout = 90_000;
-  settings.port = await listenAtLocalhost(server, settings.port, engine.shutdownSignal);
+  const isWorking = listenAtLocalhost(server, settings.port, engine.shutdownSignal).then((port) => {
+    settings.port = port;
+    resumeWork(engine);
+  });
+  await isWorking;
   engine.remoteAccess.start(server);
   return server;
 }

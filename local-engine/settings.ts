@@ -1,8 +1,9 @@
 import { readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { DatabaseTimeouts } from './base/database/database';
+import { StartFailure } from './base/startFailure';
 import { type Desktop, parseDesktopAddress } from './integrations/desktops/openDesktop';
 import { type MailSender, parseMailSender } from './integrations/mail/mailer';
 import type { ResponseTimeouts } from './integrations/models/responseTimeouts';
@@ -95,13 +96,15 @@ function readPinnedCaps(env: NodeJS.ProcessEnv): Settings['pinnedCaps'] {
     const text = env[name];
     if (!text) continue;
     if (!(Number(text) >= 0))
-      throw new Error(`${name} must be 0 or a positive number, not "${text}".`);
+      throw new StartFailure(`${name} must be 0 or a positive number, not "${text}".`);
     server[field] = Number(text);
   }
   const rule = env.TOLVA_CAP_STOPS;
   const stops = STOP_RULES.find((one) => one === rule);
   if (rule && !stops) {
-    throw new Error(`TOLVA_CAP_STOPS must be one of ${STOP_RULES.join(', ')}, not "${rule}".`);
+    throw new StartFailure(
+      `TOLVA_CAP_STOPS must be one of ${STOP_RULES.join(', ')}, not "${rule}".`,
+    );
   }
   return { stops, server };
 }
@@ -109,9 +112,17 @@ function readPinnedCaps(env: NodeJS.ProcessEnv): Settings['pinnedCaps'] {
 function readDesktop({ TOLVA_VNC, TOLVA_VNC_PASSWORD_FILE }: NodeJS.ProcessEnv) {
   if (!TOLVA_VNC) return undefined;
   const desktop = parseDesktopAddress(TOLVA_VNC);
-  if (!desktop) throw new Error(`TOLVA_VNC must be host:port, not "${TOLVA_VNC}".`);
-  const file = TOLVA_VNC_PASSWORD_FILE;
-  return { ...desktop, password: file && readFileSync(file, 'utf8').trimEnd() };
+  if (!desktop) throw new StartFailure(`TOLVA_VNC must be host:port, not "${TOLVA_VNC}".`);
+  return { ...desktop, password: readPasswordFile(TOLVA_VNC_PASSWORD_FILE) };
+}
+
+function readPasswordFile(file: string | undefined): string | undefined {
+  try {
+    return file && readFileSync(file, 'utf8').trimEnd();
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException;
+    throw new StartFailure(`TOLVA_VNC_PASSWORD_FILE: the file "${file}" cannot be read (${code}).`);
+  }
 }
 
 function readMailSender({ TOLVA_MAIL_SERVER, TOLVA_MAIL_FROM }: NodeJS.ProcessEnv) {
@@ -119,7 +130,7 @@ function readMailSender({ TOLVA_MAIL_SERVER, TOLVA_MAIL_FROM }: NodeJS.ProcessEn
   const sender = parseMailSender(TOLVA_MAIL_SERVER, TOLVA_MAIL_FROM);
   // The address contains a password, so the error must not repeat it.
   if (sender) return sender;
-  throw new Error(
+  throw new StartFailure(
     'TOLVA_MAIL_SERVER must look like smtps://name:password@mail.example.org. If the name is not an email address, set TOLVA_MAIL_FROM.',
   );
 }
@@ -146,12 +157,12 @@ const readList = (text = ''): string[] =>
 export function readSettings(env: NodeJS.ProcessEnv): Settings {
   const port = Number(env.PORT || 18899);
   if (!Number.isInteger(port) || port < 0 || port > 65535) {
-    throw new Error(`PORT must be a number up to 65535, not "${env.PORT}".`);
+    throw new StartFailure(`PORT must be a number up to 65535, not "${env.PORT}".`);
   }
   const isTest = env.TOLVA_TEST === '1';
   return {
     port,
-    dataFolder: env.TOLVA_DATA || join(engineFolder, '..', '..', 'data'),
+    dataFolder: resolve(env.TOLVA_DATA || join(engineFolder, '..', '..', 'data')),
     clientFolder: env.TOLVA_CLIENT || join(engineFolder, '..', 'client'),
     runnerPath: join(engineFolder, 'tolva-openapi-mcp-runner.mjs'),
     readerPath: join(engineFolder, 'fileReaderProcess.js'),

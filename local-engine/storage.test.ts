@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Database } from './base/database/database';
+import { newId } from './base/ids';
 import { deleteBot } from './bot/manage/deleteBot';
 import { workspaceOf } from './context';
 import { TestEngine } from './testEngine';
@@ -122,8 +123,8 @@ test('deletes only files that nothing refers to any more', async () => {
   const home = workspaceOf(tolva.engine, room.id);
   const plain = { mime: 'text/plain', content: new Uint8Array(1) };
   const unsentInRoom = await addFile(home, { name: 'unsent in a room', ...plain });
-  const orphan = w.files.pathOf('orphan');
-  writeFileSync(orphan, 'x');
+  const [orphan, letter] = [w.files.pathOf(newId()), join(tolva.folder, 'files', 'letter.txt')];
+  for (const path of [orphan, letter]) writeFileSync(path, 'x');
   const files = join(tolva.folder, 'files');
   const listRemaining = () => [unsent, sent, noted, made].filter(({ id }) => findFile(w, id));
 
@@ -132,11 +133,13 @@ test('deletes only files that nothing refers to any more', async () => {
   expect(readFileSync(orphan, 'utf8')).toBe('x');
 
   w.clock.advance(31 * DAY);
-  utimesSync(orphan, 0, 0);
+  for (const path of [orphan, letter]) utimesSync(path, 0, 0);
   await deleteUnusedFiles(tolva.engine, files);
   expect(listRemaining()).toEqual([sent, noted, made]);
   expect(findFile(home, unsentInRoom.id)).toBeUndefined();
   expect(() => readFileSync(orphan)).toThrow('ENOENT');
+  // The engine gives no such names, so a person has put this file there.
+  expect(readFileSync(letter, 'utf8')).toBe('x');
 });
 
 test('forks a long thread in parts without blocking other requests', async () => {

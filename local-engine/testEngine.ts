@@ -67,7 +67,10 @@ export class TestEngine {
       ...changes,
       dataFolder: folder,
     });
-    const server = await listen(engine);
+    const server = await listen(engine).catch(async (error) => {
+      await engine.close();
+      throw error;
+    });
     const remoteListener = await openRemoteListener(server, 'wifi', '127.0.0.1');
     const tolva = new TestEngine(folder, engine, server, remoteListener);
     if (!engine.settings.needsSignIn) await tolva.openOwnerBrowser();

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { fstatSync } from 'node:fs';
 import { join } from 'node:path';
 import { installLibraries, root } from './setup.mjs';
 
@@ -69,4 +70,6 @@ const client = await createServer({
 await client.listen();
 const [url] = client.resolvedUrls.local;
 const { pathname, hash } = new URL(engineAddress, url);
-console.log(`Tolva is ready: ${new URL(pathname + hash, url)}`);
+// The code in the address lets the owner in, so it is not printed into a file.
+const address = fstatSync(1).isFile() ? url : new URL(pathname + hash, url);
+console.log(`Tolva is ready: ${address}`);

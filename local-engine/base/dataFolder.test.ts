@@ -1,5 +1,6 @@
 import {
   existsSync,
+  mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
@@ -9,13 +10,17 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { DataFolder } from './dataFolder';
 
 const path = mkdtempSync(join(tmpdir(), 'tolva-folder-'));
 const address = join(path, 'address');
 const url = 'http://127.0.0.1:18899';
 
+beforeEach(() => {
+  mkdirSync(path, { recursive: true });
+  writeFileSync(join(path, 'tolva.db'), 'a database');
+});
 afterEach(() => {
   vi.useRealTimers();
   rmSync(path, { recursive: true, force: true });

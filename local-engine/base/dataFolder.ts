@@ -10,6 +10,7 @@ import {
 import { join } from 'node:path';
 import Libsql from 'libsql';
 import { asTemporaryError } from './database/databaseErrors';
+import { hasDatabase, requireEmptyIfNew } from './newWorkspace';
 import { restrictToUser } from './restrictToUser';
 import { StartFailure } from './startFailure';
 
@@ -52,6 +53,7 @@ export class DataFolder {
 
   constructor(readonly path: string) {
     mkdirSync(path, { recursive: true, mode: 0o700 });
+    requireEmptyIfNew(path, () => !hasDatabase(path));
     if (process.platform === 'win32') restrictToUser(path);
     else restrictPermissions(path);
     this.lock = new Libsql(join(path, 'lock'));

@@ -13,6 +13,13 @@ export const isValidId = (id: unknown): id is string =>
 export const isGeneratedId = (id: unknown): id is string =>
   typeof id === 'string' && /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/.test(id);
 
+/**
+ * Whether a file or folder can have its name from the engine: an id, perhaps with an ending such as
+ * `.part` or `-journal`. Anything else was put there by a person.
+ */
+export const isGeneratedName = (name: string): boolean =>
+  isGeneratedId(name.replace(/[.-](part|journal|wal|shm)$/, ''));
+
 export const newToken = (): string => randomBytes(32).toString('base64url');
 
 export const hashOf = (text: string): string => createHash('sha256').update(text).digest('hex');

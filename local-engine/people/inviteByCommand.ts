@@ -1,8 +1,8 @@
-import { existsSync } from 'node:fs';
-import { join } from 'node:path';
 import { Clock } from '../base/clock';
 import { migrate } from '../base/database/migrate';
 import { openSharedDatabase } from '../base/database/openDatabase';
+import { isFileOutput } from '../base/fileOutput';
+import { hasDatabase } from '../base/newWorkspace';
 import { invite, revokeInvitation } from './accountInvites';
 import { LOOPBACK_ACCOUNT } from './sessions';
 
@@ -13,12 +13,11 @@ const usage = 'Usage: node dist/engine/main.js invite|uninvite ada@example.org';
  * engine runs.
  */
 export function inviteByCommand(dataFolder: string, [command, email = '']: string[]): string {
-  const path = join(dataFolder, 'tolva.db');
   const isKnown = command === 'invite' || command === 'uninvite';
   if (!isKnown || !/^\S+@\S+\.\S+$/.test(email)) throw new Error(usage);
-  if (!existsSync(path)) {
+  if (!hasDatabase(dataFolder)) {
     throw new Error(
-      `${path} does not exist. Start Tolva once, or set TOLVA_DATA to its data folder.`,
+      `${dataFolder} holds no workspace. Start Tolva once, or set TOLVA_DATA to its data folder.`,
     );
   }
   const db = openSharedDatabase(dataFolder);
@@ -31,7 +30,8 @@ export function inviteByCommand(dataFolder: string, [command, email = '']: strin
         : `${email} was not invited.`;
     }
     const code = invite(owner, email);
-    return `${email} can open an account within two weeks. Another email address needs this code: ${code}`;
+    const shown = isFileOutput(process.stdout) ? '(run the command again in a terminal)' : code;
+    return `${email} can open an account within two weeks. Another email address needs this code: ${shown}`;
   } finally {
     db.close();
   }

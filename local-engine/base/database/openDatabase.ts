@@ -1,8 +1,9 @@
 import { closeSync, openSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { requireEmptyIfNew } from '../newWorkspace';
 import { Database, type DatabaseTimeouts } from './database';
 import { asTemporaryError } from './databaseErrors';
-import { migrate } from './migrate';
+import { migrate, readSchemaVersion } from './migrate';
 
 /** A copy of the database from before the last update of Tolva. */
 export const updateCopyPath = (folder: string): string => join(folder, 'before-update.db');
@@ -24,7 +25,7 @@ function deleteExpiredCopy(folder: string): void {
 const createPrivateFile = (path: string) => closeSync(openSync(path, 'a', 0o600));
 
 function requireDiskSpace(folder: string): void {
-  const probe = join(folder, 'room');
+  const probe = join(folder, 'tolva.db-space');
   try {
     writeFileSync(probe, Buffer.alloc(64 * 1024));
   } finally {
@@ -63,7 +64,6 @@ function reclaimDiskSpace(db: Database): void {
 
 /** Opens the database of a data folder and applies missing migrations. */
 export function openDatabase(folder: string, timeouts?: DatabaseTimeouts): Database {
-  deleteExpiredCopy(folder);
   const path = join(folder, 'tolva.db');
   createPrivateFile(path);
   const isExclusive = isDiskFull(folder);
@@ -75,7 +75,9 @@ export function openDatabase(folder: string, timeouts?: DatabaseTimeouts): Datab
     db.run('VACUUM INTO ?', copy);
   };
   try {
+    requireEmptyIfNew(folder, () => readSchemaVersion(db) === 0);
     migrate(db, { beforehand });
+    deleteExpiredCopy(folder);
     reclaimDiskSpace(db);
   } catch (error) {
     db.close();

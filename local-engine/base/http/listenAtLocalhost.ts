@@ -32,7 +32,8 @@ export async function listenAtLocalhost(
     await open(second, { port, host: '::1', signal });
   } catch (error) {
     if (hasNoIpv6(error)) return port;
-    await new Promise((resolve) => server.close(resolve));
+    // Does not wait for open connections: their requests may wait for this start.
+    server.close();
     if (wantedPort === 0 && isPortTaken(error)) return listenAtLocalhost(server, 0, signal);
     throw error;
   }

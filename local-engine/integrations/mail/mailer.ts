@@ -1,5 +1,6 @@
 import { appendFileSync } from 'node:fs';
 import { decodeUrlPart } from '../../../src/engine/decodeUrlPart';
+import { CODE_IS_HIDDEN, isFileOutput } from '../../base/fileOutput';
 import { ApiError } from '../../base/http/apiError';
 import { getConnectionOptions } from './openImap';
 
@@ -59,8 +60,11 @@ export class Mailer {
     if (this.server) await this.sendBySmtp(this.server, message);
     else if (this.file) appendFileSync(this.file, `${JSON.stringify(message)}\n`, { mode: 0o600 });
     else {
+      const content = isFileOutput(process.stdout)
+        ? CODE_IS_HIDDEN
+        : `${message.subject}\n  ${message.text}`;
       console.log(
-        `Email to ${message.to} (not sent, because TOLVA_MAIL_SERVER is not set): ${message.subject}\n  ${message.text}`,
+        `Email to ${message.to} (not sent, because TOLVA_MAIL_SERVER is not set): ${content}`,
       );
     }
   }

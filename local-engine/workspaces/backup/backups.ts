@@ -5,7 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { Database } from '../../base/database/database';
 import { asTemporaryError } from '../../base/database/databaseErrors';
 import { ApiError, notFound } from '../../base/http/apiError';
-import { newId } from '../../base/ids';
+import { isGeneratedName, newId } from '../../base/ids';
 import { readInSubprocess } from '../../base/readInSubprocess';
 import { removeWhenFree } from '../../base/removeWhenFree';
 import { translate } from '../../base/texts/language';
@@ -26,6 +26,8 @@ import {
 import { databasePathIn, restoreSnapshot, takeSnapshot } from './snapshot';
 
 const HOUR = 3600_000;
+/** Folders in which a backup is written or opened. */
+const workFolder = /^(snapshot|opened)-\w{6}$/;
 const MAX_ARCHIVE_BYTES = 8 * 1024 * 1024 * 1024;
 /** Checking the backup of a large workspace can take minutes. */
 const CHECK_TIMEOUT = 15 * 60_000;
@@ -106,7 +108,9 @@ export class Backups {
 
   constructor(private readonly folder: string) {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
-    for (const name of readdirSync(folder)) void removeWhenFree(join(folder, name));
+    for (const name of readdirSync(folder)) {
+      if (isGeneratedName(name) || workFolder.test(name)) void removeWhenFree(join(folder, name));
+    }
   }
 
   /**

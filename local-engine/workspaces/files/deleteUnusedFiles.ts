@@ -1,5 +1,6 @@
 import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { isGeneratedName } from '../../base/ids';
 import { letOthersPass } from '../../base/letOthersPass';
 import type { Engine } from '../../context';
 import { listColumns, listWorkspaceTables } from '../backup/snapshot';
@@ -53,7 +54,7 @@ export async function deleteUnusedFiles(engine: Engine, folder: string): Promise
   const sql = "SELECT id FROM files UNION SELECT id FROM setAside WHERE kind = 'file'";
   const known = new Set(engine.db.all<{ id: string }>(sql).map(({ id }) => id));
   for (const name of await readdir(folder)) {
-    if (known.has(name)) continue;
+    if (known.has(name) || !isGeneratedName(name)) continue;
     const path = join(folder, name);
     // The row of a new file may not be stored yet, so files from the last hour are kept.
     const { mtimeMs } = await stat(path).catch(() => ({ mtimeMs: Date.now() }));

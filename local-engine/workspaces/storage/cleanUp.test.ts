@@ -9,6 +9,7 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { newId } from '../../base/ids';
 import { deleteBot } from '../../bot/manage/deleteBot';
 import { runRoutine } from '../../bot/routineRuns/routineScheduler';
 import { workspaceOf } from '../../context';
@@ -98,12 +99,18 @@ test('after an interrupted clean-up, the database and the folders match again at
   // Simulates two interruptions. The first file has its row in the trash, but was not moved there
   // yet. The second was moved back from the trash, but its row was not.
   for (const { id } of [put, back]) renameSync(inFolder('.trash', id), inFolder('files', id));
-  writeFileSync(inFolder('.trash', 'deleted'), 'its row is gone');
-  mkdirSync(inFolder('archive', 'local', 'half'), { recursive: true });
+  writeFileSync(inFolder('.trash', newId()), 'its row is gone');
+  mkdirSync(inFolder('archive', 'local', newId()), { recursive: true });
+  // A person has put these there.
+  mkdirSync(inFolder('archive', '2023'));
+  for (const names of [['.trash'], ['archive', 'local'], ['archive', '2023'], ['backups']])
+    writeFileSync(inFolder(...names, 'taxes.pdf'), 'mine');
   tolva = await tolva.restart();
   expect([put, back].map(isInTrash)).toEqual([true, true]);
-  expect(readdirSync(inFolder('.trash')).sort()).toEqual([put.id, back.id].sort());
-  expect(readdirSync(inFolder('archive', 'local'))).toEqual(['index.md']);
+  expect(readdirSync(inFolder('.trash')).sort()).toEqual([put.id, back.id, 'taxes.pdf'].sort());
+  expect(readdirSync(inFolder('archive', 'local'))).toEqual(['index.md', 'taxes.pdf']);
+  expect(readdirSync(inFolder('archive', '2023'))).toEqual(['taxes.pdf']);
+  expect(readdirSync(inFolder('backups'))).toEqual(['taxes.pdf']);
 });
 
 test('an older database finds files that were moved to the quarantine later', async () => {

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Value } from '../../base/database/database';
+import { isGeneratedName } from '../../base/ids';
 import { removeWhenFree } from '../../base/removeWhenFree';
 import type { Engine, Workspace } from '../../context';
 import { guardRow } from '../threads/guardRow';
@@ -155,7 +156,7 @@ export function reconcileSetAsideItems(engine: Engine): void {
   }
   const drop = (folder: string) => {
     for (const name of listNames(folder)) {
-      if (known.has(name) || name === 'index.md') continue;
+      if (known.has(name) || !isGeneratedName(name)) continue;
       try {
         rmSync(join(folder, name), { recursive: true, force: true });
       } catch (error) {
@@ -165,7 +166,11 @@ export function reconcileSetAsideItems(engine: Engine): void {
     }
   };
   drop(trash);
-  for (const accountId of listNames(getArchiveFolder(engine, ''))) {
+  const archives = engine.db.all<{ accountId: string }>(
+    'SELECT id AS accountId FROM accounts WHERE id IN (SELECT value FROM json_each(?))',
+    JSON.stringify(listNames(getArchiveFolder(engine, ''))),
+  );
+  for (const { accountId } of archives) {
     drop(getArchiveFolder(engine, accountId));
     guardRow(engine, { accountId }, () => writeArchiveIndex(engine, accountId));
   }
