@@ -14,10 +14,10 @@ const MAX_RECENT = 4;
 /** How long a story with a fault is made shorter, in milliseconds. */
 const SHORTENING_TIME = 60_000;
 
-type Step = (random: Random) => Promise<string | undefined>;
+export type Step = (random: Random) => Promise<string | undefined>;
 
 /** A random user, who wants nothing twice. */
-class RandomConversation extends WatchedConversation {
+export class RandomConversation extends WatchedConversation {
   private readonly things: string[] = [];
 
   /** Takes a random step that is possible now. Open questions are often answered. */
@@ -155,12 +155,12 @@ class RandomConversation extends WatchedConversation {
     return status === 200 ? 'summarises' : undefined;
   };
 
-  private readonly startAgain: Step = async () => {
+  protected readonly startAgain: Step = async () => {
     await this.restart();
     return 'restarts';
   };
 
-  private readonly steps: Step[] = [
+  protected readonly steps: Step[] = [
     ...Array<Step>(6).fill(this.say),
     this.answer,
     this.answer,
@@ -177,8 +177,12 @@ class RandomConversation extends WatchedConversation {
 }
 
 /** Plays a conversation up to its first fault. Returns its story with the faults, or null. */
-async function play(seed: number, steps: number[]): Promise<string[] | null> {
-  const talk = await RandomConversation.start(seed);
+async function play(
+  Talk: typeof RandomConversation,
+  seed: number,
+  steps: number[],
+): Promise<string[] | null> {
+  const talk = await Talk.start(seed);
   const { story, faults } = talk;
   try {
     for (const step of steps) {
@@ -193,16 +197,20 @@ async function play(seed: number, steps: number[]): Promise<string[] | null> {
 }
 
 /** Plays a random conversation. If it shows a fault, returns a shorter story that does, too. */
-export async function findFault(seed: number, length: number): Promise<string | null> {
+export async function findFault(
+  seed: number,
+  length: number,
+  Talk = RandomConversation,
+): Promise<string | null> {
   let steps = Array.from({ length }, (_, index) => seed * 1000 + index);
-  let story = await play(seed, steps);
+  let story = await play(Talk, seed, steps);
   if (!story) return null;
   steps = steps.slice(0, story.length);
   const end = Date.now() + SHORTENING_TIME;
   for (let size = Math.ceil(steps.length / 2); size > 0; size = size >> 1) {
     for (let at = 0; at < steps.length && Date.now() < end; ) {
       const fewer = steps.toSpliced(at, size);
-      const found = await play(seed, fewer);
+      const found = await play(Talk, seed, fewer);
       if (found) [steps, story] = [fewer, found];
       else at += size;
     }

@@ -126,7 +126,7 @@ export class WatchedConversation {
 
   constructor(
     protected tolva: TestEngine,
-    private readonly model: TestModel,
+    protected readonly model: TestModel,
     private readonly service: NotesService,
     protected readonly botId: string,
     mainThreadId: string,

@@ -5,6 +5,8 @@ import { Database } from '../../base/database/database';
 import { newId } from '../../base/ids';
 import { workspaceOf } from '../../context';
 import { pollPairing, startPairing } from '../../integrations/computers/bridgePairing';
+import { NotesService } from '../../integrations/connectors/testing/notesService';
+import { TestModel, toolCall } from '../../integrations/models/testModel';
 import { readConfig } from '../../integrations/settings/config';
 import { findOrCreateAccount } from '../../people/accounts';
 import { addPasskey, validPasskeys } from '../../people/passkeys';
@@ -298,6 +300,29 @@ it('continues with queued messages after a restore, but does no approved work tw
     expect.stringContaining('You are welcome'),
   ]);
   expect(other.engine.db.all('SELECT name FROM files')).toEqual([]);
+});
+
+it('opens a backup that was made after a tool call was stopped', async () => {
+  const engine = await start();
+  const [model, service] = await Promise.all([TestModel.start(), NotesService.start()]);
+  await engine.connectModel(model);
+  const { id, threadId } = await engine.mainBot();
+  await engine.call('PATCH', `/api/bots/${id}`, { approvalMode: 'full' });
+  const server = { name: 'notes', type: 'http', url: service.url };
+  await engine.call('POST', '/api/mcp/servers', server);
+  await engine.call('PATCH', '/api/mcp/servers/notes', { enabled: true });
+  Object.defineProperty(service.notes, 'isSlow', { get: () => new Promise(() => {}) });
+  model.replies = [{ calls: [toolCall('mcp__notes__add_note', { text: 'Milk' })] }];
+  await engine.send('Note milk');
+  const isCalling = () => engine.engine.db.first('SELECT 1 FROM turns WHERE call IS NOT NULL');
+  await expect.poll(isCalling).toBeTruthy();
+  await engine.call('POST', `/api/bots/${id}/interrupt`, { threadId });
+  await engine.waitUntilIdle();
+  expect(isCalling()).toBeTruthy();
+
+  const uploaded = await upload(engine, await exportFrom(engine));
+  expect(await preview(engine, uploaded)).toMatchObject({ status: 200, body: { corrections: [] } });
+  await Promise.all([model.stop(), service.stop()]);
 });
 
 it('does not start what waited for a free slot, because it may have been done since', async () => {

@@ -11,7 +11,7 @@ import { readSchedule } from '../routines/schedule';
 import { readLimits } from '../settings/limits';
 import { readSpendRules } from '../settings/spendRules';
 import { checkConfig } from '../settings/storedConfig';
-import { checkCall, checkMessage } from '../threads/checkMessage';
+import { checkMessage, checkRunningCall } from '../threads/checkMessage';
 import { checkThread } from '../threads/threadSettings';
 import { checkSecret } from '../vault/login';
 import { openVault } from '../vault/vault';
@@ -121,7 +121,7 @@ function checkAll(copy: Database, folder: string, report: Corrections): void {
     checkJson(copy, { table, name: 'record', columns }, recordChecks[table] ?? (() => {}), report);
   }
   checkJson(copy, { table: 'accounts', name: 'config' }, checkConfig, report);
-  checkJson(copy, { table: 'turns', name: 'call' }, checkCall, report);
+  checkJson(copy, { table: 'turns', name: 'call' }, checkRunningCall, report);
   checkJson(copy, { table: 'imports', name: 'answer' }, () => {}, report);
   checkJson(copy, { table: 'routines', name: 'schedule' }, () => {}, report);
   // App triggers start with a new state, so that they do not report what has happened meanwhile.

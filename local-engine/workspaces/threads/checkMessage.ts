@@ -30,11 +30,18 @@ function checkCard(card: Input): void {
   checkTexts(card.optionalRecord('teamSetupRequest'), 'name', 'description', 'botId');
 }
 
-export function checkCall(call: Input): void {
+function checkCall(call: Input): void {
   call.text('id');
   call.text('name');
   call.record('input');
   call.optionalRecord('thought')?.text('answer');
+}
+
+/** Checks the call that a turn was making, with its name in the chat. */
+export function checkRunningCall(step: Input): void {
+  step.text('name');
+  checkTexts(step, 'label');
+  checkCall(step.record('call'));
 }
 
 const checkAttachments = (record: Input): void => {
