@@ -1,5 +1,4 @@
 import { APICallError, generateText, type LanguageModel, streamText } from 'ai';
-import { asFields } from '../../base/http/input';
 import { createPacer } from '../../base/letOthersPass';
 import { shareThread } from '../../base/shareThread';
 import type { Workspace } from '../../context';
@@ -34,6 +33,7 @@ import {
 } from './formatModelFailure';
 import { readLearnedLimits } from './learnedLimits';
 import { LoopGuard } from './loopGuard';
+import { mergeMessages } from './mergeMessages';
 import { countAllTokens } from './messageTokens';
 import { ModelResponse } from './modelResponse';
 import { MAX_WAIT_SECONDS, ModelRetry } from './modelRetry';
@@ -203,12 +203,14 @@ class ModelConversation {
         return response;
       } catch (error) {
         turn.signal.throwIfAborted();
+        // What the user has read would be written a second time.
+        if (response.text) throw error;
         if (unsupported.limitFiles(error, messages)) continue;
         if (await this.canReducePrompt(error, beside)) continue;
         const notices = unsupported.learnFromError(error, sent);
         for (const notice of notices ?? []) addNoticeOnce(turn, notice);
         if (notices) continue;
-        if (response.text || !(await this.retry.waitToRetry(error))) throw error;
+        if (!(await this.retry.waitToRetry(error))) throw error;
       }
     }
   }
@@ -244,8 +246,9 @@ class ModelConversation {
     await budget.requireBudget(choice, input);
     const { fullStream } = streamText({
       model,
-      messages,
-      system,
+      ...(this.unsupported.supports('system')
+        ? { system, messages }
+        : { messages: mergeMessages([{ role: 'user', content: system.content }, ...messages]) }),
       tools: Object.keys(tools).length > 0 ? tools : undefined,
       providerOptions: effortOption(effort),
       abortSignal: turn.signal,
@@ -272,8 +275,7 @@ class ModelConversation {
    * whether to try again.
    */
   private async canReducePrompt(error: unknown, beside: PromptExtras): Promise<boolean> {
-    const message = APICallError.isInstance(error) ? readReason(error) : asFields(error).message;
-    const reason = String(message);
+    const reason = APICallError.isInstance(error) ? readReason(error) : '';
     if (isContextTooLong(error) || isRequestTooLarge(error))
       return this.promptBuilder.shrink(reason, beside);
     return reasoningErrorPattern.test(reason) && this.promptBuilder.adaptReasoning(reason);

@@ -17,8 +17,7 @@ const privatePattern =
   /\b(?:sk|pk|key|gsk|xai|org|proj|req)[-_][\w*.-]{6,}|\bAIza[\w-]+|[\w-]*\*{3,}[\w-]*/g;
 
 function getProviderReason(error: unknown): string {
-  if (!APICallError.isInstance(error))
-    return error instanceof Error ? '' : readErrorMessage({ error });
+  if (!APICallError.isInstance(error)) return '';
   try {
     return readErrorMessage(JSON.parse(error.responseBody ?? ''));
   } catch {

@@ -1,5 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type ModelRequest, type Reply, TestModel } from '../../integrations/models/testModel';
+import {
+  type ModelRequest,
+  type Reply,
+  TestModel,
+  toolCall,
+} from '../../integrations/models/testModel';
 import { TestEngine } from '../../testEngine';
 import { createTestPng } from '../../workspaces/files/testImage';
 import { createTestPdf } from '../../workspaces/files/testPdf';
@@ -34,8 +39,8 @@ const chats = () => model.requests.filter(({ stream }) => stream);
 
 /** Plays a server that refuses some requests, and answers the others with what it has got. */
 function refuse(status: number, error: string, isRefused: (request: Sent) => boolean): void {
-  model.createReply = (request): Reply =>
-    isRefused(request) ? { status, error } : { text: 'Yes.' };
+  const refusal = status === 200 ? { error, isLate: true } : { status, error };
+  model.createReply = (request): Reply => (isRefused(request) ? refusal : { text: 'Yes.' });
 }
 
 test.each([
@@ -44,6 +49,7 @@ test.each([
     'You set image=1 (or defaulted to 1) in `--limit-mm-per-prompt`, but passed 2 image items in the same prompt.',
   ],
   [500, 'vision model only supports a single image per message'],
+  [200, 'vision model only supports a single image per message'],
 ])('after the error %i “%s” the model sees the newest picture', async (status, error) => {
   await tolva.connectModel(model, 'large');
   const pictures = await Promise.all([900, 1900, 2900].map(createTestPng));
@@ -78,6 +84,7 @@ test.each([
   [404, noToolChoice],
   [500, 'Unsupported param: tools'],
   [500, 'Unsupported tool_call_parser: qwen'],
+  [200, 'This model does not support tools'],
 ])('after the error %i “%s” the model answers without tools', async (status, error) => {
   await tolva.connectModel(model, 'large');
   refuse(status, error, hasTools);
@@ -86,6 +93,60 @@ test.each([
   const count = chats().length;
   expect((await tolva.ask('And now?')).text).toBe('Yes.');
   expect(chats()).toHaveLength(count + 1);
+});
+
+test.each([400, 200])('a model that sees no pictures answers without them (%i)', async (status) => {
+  await tolva.connectModel(model, 'large');
+  const error = 'Model does not support images. Please use a model that does.';
+  refuse(status, error, (request) => listPictures(request).length > 0);
+  const photo = await attach('photo.png', 'image/png', await createTestPng(900));
+  expect((await tolva.ask(`Look ${photo}`)).text).toMatch(/cannot see pictures.*Yes\.$/s);
+  expect((await tolva.ask('And now?')).text).toBe('Yes.');
+  expect(chats()).toHaveLength(3);
+});
+
+const rolesOf = ({ messages }: Sent) => new Set(messages.map(({ role }) => role));
+
+test.each([
+  [400, 'System role not supported'],
+  [200, 'Only user and assistant roles are supported!'],
+])(
+  'without a system role (%i “%s”) the first message holds the instructions',
+  async (...refusal) => {
+    await tolva.connectModel(model, 'large');
+    refuse(...refusal, (request) => rolesOf(request).has('system'));
+    expect((await tolva.ask('How are you?')).text).toBe('Yes.');
+    const [refused, accepted] = chats();
+    expect(accepted?.messages[0]?.role).toBe('user');
+    expect(accepted?.messages[0]?.content).toContain(refused?.messages[0]?.content);
+    expect(accepted?.messages[0]?.content).toContain('How are you?');
+    expect(accepted && hasTools(accepted)).toBe(true);
+    tolva = await tolva.restart();
+    expect((await tolva.ask('And now?')).text).toBe('Yes.');
+    expect(chats()).toHaveLength(3);
+  },
+);
+
+test('a model that knows only two roles still answers after a tool call', async () => {
+  await tolva.connectModel(model, 'large');
+  model.createReply = (request): Reply => {
+    if (rolesOf(request).size > 2 || rolesOf(request).has('system')) {
+      return { error: 'Only user and assistant roles are supported!', isLate: true };
+    }
+    const search = { calls: [toolCall('session_search', { words: 'tea' })] };
+    return hasTools(request) ? search : { text: 'None.' };
+  };
+  expect((await tolva.ask('Which tea?')).text).toMatch(/cannot use tools.*None\.$/s);
+});
+
+test('a refusal in the middle of an answer writes nothing twice', async () => {
+  await tolva.connectModel(model, 'large');
+  model.replies = [
+    { text: 'The first half', error: 'This model does not support tools', isLate: true },
+  ];
+  expect((await tolva.ask('Tell me')).turnSucceeded).toBe(false);
+  expect(chats()).toHaveLength(1);
+  expect((await tolva.messages()).at(-2)?.text).toBe('The first half');
 });
 
 test('a refusal that does not return hides no picture', async () => {

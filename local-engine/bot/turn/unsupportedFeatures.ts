@@ -26,7 +26,8 @@ interface Notice {
   values?: TextValues;
 }
 
-const notices: Record<ModelAbility, Notice> = {
+/** Without the system role, the model reads the same, so its user need not know. */
+const notices: Record<Exclude<ModelAbility, 'system'>, Notice> = {
   effort: {
     text: 'This model does not support the chosen effort, so it uses its default.',
   },
@@ -126,12 +127,21 @@ export class UnsupportedFeatures {
     const denied = (['tools', 'pdfs', 'pictures'] as const).filter((one) =>
       deniesAbility(reason, one),
     );
+    const deniesSystem = deniesAbility(reason, 'system');
     const pictures = listParts(messages).filter(({ type }) => type === 'image');
     const most = parsePictureLimit(reason, pictures.length);
-    const isClear = denied.length > 0 || most || brokenPicturePattern.test(reason);
+    const isClear = denied.length > 0 || deniesSystem || most || brokenPicturePattern.test(reason);
     if (status === 500 && !isClear) return null;
     if (effort && effortPattern.test(reason)) return [this.omitFeature('effort')];
     const names = Object.keys(tools);
+    if (deniesSystem) {
+      if (this.supports('system')) {
+        this.rememberLack('system');
+        return [];
+      }
+      // The messages of tools have a role of their own, which such a template refuses too.
+      return names.length > 0 ? [this.omitFeature('tools')] : null;
+    }
     const isAboutTools = denied.includes('tools') || toolsPattern.test(reason);
     if (names.length > 0 && isAboutTools && !historyPattern.test(reason)) {
       if (denied.includes('tools')) return [this.omitFeature('tools')];
@@ -200,10 +210,14 @@ export class UnsupportedFeatures {
     return tool !== undefined && refused !== undefined && refused === hashTool(tool);
   }
 
-  private omitFeature(ability: ModelAbility): Notice {
+  private omitFeature(ability: keyof typeof notices): Notice {
+    this.rememberLack(ability);
+    return notices[ability];
+  }
+
+  private rememberLack(ability: ModelAbility): void {
     const lacks = [...(this.limits.lacks ?? []), ability];
     recordRefusal(this.limits, { lacks }, this.now());
-    return notices[ability];
   }
 
   private omitTools(named: string[], tools: ToolSet): Notice {

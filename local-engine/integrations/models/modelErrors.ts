@@ -1,5 +1,4 @@
 import { APICallError, InvalidResponseDataError } from 'ai';
-import { isRecord } from '../../base/http/input';
 
 /** Why a model gave no answer. The message is shown to the user; `values` fill its placeholders. */
 export class ModelError extends Error {
@@ -71,20 +70,12 @@ export const isPaymentRequired = (error: APICallError): boolean =>
   error.statusCode === 402 ||
   ([400, 403, 429].includes(error.statusCode ?? 0) && noCreditPattern.test(readReason(error)));
 
-const createErrorFromText = (text: string) =>
-  new ModelError(
-    tooLongPattern.test(text)
-      ? 'The conversation is too long for this model.'
-      : 'The provider is having problems. Try again soon.',
-  );
+export const isAboutLength = (reason: string): boolean => tooLongPattern.test(reason);
 
 export function isContextTooLong(error: unknown): boolean {
-  if (APICallError.isInstance(error)) {
-    const { statusCode: status = 500 } = error;
-    return status === 413 || (status < 500 && tooLongPattern.test(readReason(error)));
-  }
-  // An error within the response stream is a plain object.
-  return isRecord(error) && typeof error.message === 'string' && tooLongPattern.test(error.message);
+  if (!APICallError.isInstance(error)) return false;
+  const { statusCode: status = 500 } = error;
+  return status === 413 || (status < 500 && isAboutLength(readReason(error)));
 }
 
 /**
@@ -122,10 +113,6 @@ export function toModelError(error: unknown): ModelError {
   if (error instanceof Error && error.cause instanceof ModelError) return error.cause;
   if (isResponseCutOff(error))
     return new ModelError('The model stopped in the middle of its answer.');
-  // An error within the response stream is a plain object.
-  if (isRecord(error) && typeof error.message === 'string' && !(error instanceof Error)) {
-    return createErrorFromText(error.message);
-  }
   if (!APICallError.isInstance(error) || !error.statusCode) {
     return new ModelError('The model cannot be reached. Is its server running?');
   }

@@ -89,8 +89,8 @@ test('uses the native Ollama API and sends the context window as `num_ctx`', asy
       { role: 'tool', content: 'y', tool_name: 'find' },
     ],
   });
-  expect((await read(access, 'full')).errors).toEqual([
-    { message: 'input exceeds the context length' },
+  expect((await read(access, 'full')).errors).toMatchObject([
+    { statusCode: 400, message: 'input exceeds the context length' },
   ]);
 });
 

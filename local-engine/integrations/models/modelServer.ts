@@ -11,12 +11,13 @@ import { createOllamaFetch } from './ollama';
 import { pauseBetweenParts } from './pauseBetweenParts';
 import { type Price, readPrice } from './prices';
 import { adaptRequest, type ProtocolVariant, protocolAdapterFor } from './protocols';
+import { readRefusalInStream } from './refusalInStream';
 import { replaceBrokenCharacters } from './replaceBrokenCharacters';
 import { type ResponseTimeouts, withTimeouts } from './responseTimeouts';
 import { separateUnmarkedReasoning } from './unmarkedReasoning';
 
 /** What a model may support besides text. */
-export type ModelAbility = 'effort' | 'tools' | 'pictures' | 'pdfs';
+export type ModelAbility = 'effort' | 'tools' | 'pictures' | 'pdfs' | 'system';
 
 export interface ModelOption extends KnownModel {
   /** Price in the model list of its server. */
@@ -202,6 +203,7 @@ export function createModel(
     middleware: [
       // The first one reads the result of the others.
       pauseBetweenParts,
+      readRefusalInStream,
       adaptRequest(adapter),
       replaceBrokenCharacters,
       separateUnmarkedReasoning,

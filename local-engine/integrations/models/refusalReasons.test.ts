@@ -39,6 +39,13 @@ test.each([
   ['pdfs', 'unknown variant `file`, expected `text` or `image_url`'],
   ['pdfs', "Input tag 'document' found using 'type' does not match any of the expected tags"],
   ['pdfs', 'File inputs are not supported by this model'],
+  ['system', 'Error rendering prompt with jinja template: "System role not supported"'],
+  ['system', 'Only user and assistant roles are supported!'],
+  ['system', 'Conversation roles must alternate user/assistant/user/assistant/...'],
+  ['system', "Unsupported value: 'messages[0].role' does not support 'system' with this model."],
+  ['system', 'Developer instruction is not enabled for models/gemma-3-27b-it'],
+  ['system', "This model doesn't support system messages. Try again without a system message."],
+  ['system', "Role 'system' is not supported"],
   // These concern one file or one tool.
   [null, 'Unable to process input image. Please retry or report in the forum.'],
   [null, 'messages.0.content.1.image.source.base64.data: Could not process image'],
@@ -68,8 +75,10 @@ test.each([
   [null, 'At most 5 image(s) may be provided in one prompt.'],
   [null, '{"loc":["body","seed"],"msg":"too high","input":[{"type":"image_url"}]}'],
   [null, 'The temperature is too high'],
+  [null, 'After the optional system message, conversation roles must alternate user/assistant'],
+  [null, 'The system is not available. Request: {"messages":[{"role":"system","content":"Hi"}]}'],
 ])('finds the denied ability (%s) in the error “%s”', (ability, reason) => {
-  const denied = (['tools', 'pictures', 'pdfs'] as const).filter((one) =>
+  const denied = (['tools', 'pictures', 'pdfs', 'system'] as const).filter((one) =>
     deniesAbility(reason, one),
   );
   expect(denied).toEqual(ability ? [ability] : []);

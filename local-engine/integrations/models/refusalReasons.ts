@@ -22,6 +22,10 @@ const words: Record<Exclude<ModelAbility, 'effort'>, AbilityWords> = {
       'pdfs?|documents|files|(?:pdf|file|document)[ _-]?(?:inputs?|content|uploads?|attachments?)',
     fields: 'input_file|file|document',
   },
+  system: {
+    things: 'system[ _-]?(?:roles?|messages?|prompts?|instructions?)|developer instructions?',
+    fields: 'system_instruction',
+  },
 };
 
 /** These words limit a statement to some files, such as “does not support images larger than …”. */
@@ -45,12 +49,16 @@ const otherPatterns = {
   pictures:
     /not a multi-?modal model|at most 0 image|missing data required for image|content\W.{0,30}must be a string/i,
   pdfs: /^$/,
+  // Most of these come from the templates of local models.
+  system:
+    /system role not supported|only user and assistant roles|(?<!system message, )conversation roles must alternate|(?:not support|(?:invalid|unsupported|unknown|unexpected) role)\W{1,4}system\b|role\W{1,3}system\W{1,2}(?:is )?not/i,
 };
 
 const patterns = {
   tools: createPattern(words.tools),
   pictures: createPattern(words.pictures),
   pdfs: createPattern(words.pdfs),
+  system: createPattern(words.system),
 };
 
 /**

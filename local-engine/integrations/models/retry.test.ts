@@ -1,6 +1,7 @@
 import { APICallError } from 'ai';
 import { expect, test } from 'vitest';
 import { ModelError } from './modelErrors';
+import { toRefusal } from './refusalInStream';
 import { secondsUntilRetry } from './retry';
 
 const refusal = (statusCode: number | undefined, responseBody = '', after?: string) =>
@@ -32,7 +33,7 @@ test.each([
   ['is overloaded', refusal(529), 2, 8],
   [
     'reports an overload within its stream',
-    { type: 'overloaded_error', message: 'Overloaded' },
+    toRefusal({ type: 'overloaded_error', message: 'Overloaded' }, {}),
     2,
     8,
   ],
@@ -48,7 +49,7 @@ test.each([
   ['rejects the request', refusal(400), null, null],
   [
     'rejects the request within its stream',
-    { type: 'invalid_request_error', message: 'Too long' },
+    toRefusal({ type: 'invalid_request_error', message: 'Too long' }, {}),
     null,
     null,
   ],

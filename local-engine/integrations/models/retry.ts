@@ -1,5 +1,5 @@
 import { APICallError } from 'ai';
-import { asFields, isRecord } from '../../base/http/input';
+import { asFields } from '../../base/http/input';
 import { isPaymentRequired, isResponseCutOff, ModelError, retryAfterSeconds } from './modelErrors';
 
 /**
@@ -16,20 +16,14 @@ const busyRetryDelays = [2, 4, 8, 15];
  */
 const droppedConnectionPattern = /other side closed|hang up|ECONNRESET|EPIPE|ETIMEDOUT|UND_ERR/;
 
-/** Errors that overloaded servers send within the response stream. */
-const busyPattern = /overloaded|rate.?limit|server.?error|unavailable|time.?out|\b5\d\d\b/i;
-
 function isTransientError(error: unknown): boolean {
   if (error instanceof Error && error.cause instanceof ModelError) return false;
   if (isResponseCutOff(error)) return true;
-  if (APICallError.isInstance(error)) {
-    const { statusCode: status, message, cause } = error;
-    if (status === undefined)
-      return droppedConnectionPattern.test(`${message} ${asFields(cause).code}`);
-    return status === 408 || (status === 429 && !isPaymentRequired(error)) || status >= 500;
-  }
-  if (error instanceof Error || !isRecord(error)) return false;
-  return busyPattern.test(`${error.message} ${error.type} ${error.code}`);
+  if (!APICallError.isInstance(error)) return false;
+  const { statusCode: status, message, cause } = error;
+  if (status === undefined)
+    return droppedConnectionPattern.test(`${message} ${asFields(cause).code}`);
+  return status === 408 || (status === 429 && !isPaymentRequired(error)) || status >= 500;
 }
 
 /**
@@ -37,8 +31,7 @@ function isTransientError(error: unknown): boolean {
  * errors.
  */
 export function isServerBusy(error: unknown): boolean {
-  if (!isTransientError(error)) return false;
-  if (!APICallError.isInstance(error)) return !isResponseCutOff(error);
+  if (!isTransientError(error) || !APICallError.isInstance(error)) return false;
   return [429, 502, 503, 504, 529].includes(error.statusCode ?? 0);
 }
 

@@ -29,6 +29,8 @@ export interface Reply {
   status?: number;
   headers?: Record<string, string>;
   error?: string;
+  /** The response starts with status 200, and the error follows its text. */
+  isLate?: boolean;
   /** The finish reason, if it is not the usual one. */
   finish?: string;
   /** The connection breaks after the text. */
@@ -188,6 +190,7 @@ function streamReply(
     response.write('\n', () => setTimeout(() => response.destroy(), 50));
     return;
   }
-  end.forEach(send);
+  if (reply.isLate) send({ error: { message: reply.error } });
+  else end.forEach(send);
   response.end('data: [DONE]\n\n');
 }
