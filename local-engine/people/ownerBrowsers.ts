@@ -1,7 +1,6 @@
 import type { Context } from 'hono';
 import { getCookie, setCookie } from 'hono/cookie';
-import { remoteNetworkOf } from '../base/http/remoteListener';
-import { isThisComputer } from '../base/http/requestGuard';
+import { usesOwnAddress } from '../base/http/remoteAddress';
 import { hashOf, newToken } from '../base/ids';
 import type { ApiEnv, Engine } from '../context';
 
@@ -21,14 +20,9 @@ const LIFETIME = 365 * 24 * 3600;
 const cookieNameOf = ({ db }: Pick<Engine, 'db'>): string =>
   `tolva_owner_${db.first<{ value: string }>("SELECT value FROM meta WHERE key = 'ownerCookie'")?.value}`;
 
-/**
- * Whether the owner needs no session for a request. The addresses for other devices do not count,
- * nor do names that a proxy may serve.
- */
+/** Whether the owner needs no session for a request. */
 export const isOwnersPlace = ({ settings }: Pick<Engine, 'settings'>, c: ApiContext): boolean =>
-  !settings.needsSignIn &&
-  isThisComputer(c.req.header('host')) &&
-  remoteNetworkOf(c.env.incoming.socket) === null;
+  !settings.needsSignIn && usesOwnAddress(c);
 
 /** The engine stores only a hash of the cookie, which also serves as the id of the browser. */
 export function isOwnerBrowser({ db, clock }: Pick<Engine, 'db' | 'clock'>, id: string): boolean {

@@ -28,9 +28,19 @@ const limits = {
 
 type LimitKind = keyof typeof limits;
 
+interface Attempts {
+  count: number;
+  since: number;
+}
+
 /** Counts wrong codes and sent mail. A new code does not reset the count. */
 export class RateLimiter {
-  private readonly attempts = new Map<string, { count: number; since: number }>();
+  /** The oldest attempts come first. */
+  private readonly attempts: Record<LimitKind, Map<string, Attempts>> = {
+    sender: new Map(),
+    address: new Map(),
+    letters: new Map(),
+  };
 
   constructor(private readonly clock: Pick<Clock, 'now'>) {}
 
@@ -68,24 +78,29 @@ export class RateLimiter {
   /** Throws if there were too many attempts. Call it before the code is checked. */
   requireBelowLimit(kind: LimitKind, name: string): void {
     const { most, code, text } = limits[kind];
-    if (this.count(kind, name) >= most) throw new ApiError(429, code, text);
+    const known = this.attempts[kind].get(name);
+    if (known && known.count >= most && this.isFresh(kind, known))
+      throw new ApiError(429, code, text);
   }
 
   countAttempt(kind: LimitKind, name: string): void {
-    for (const key of this.attempts.keys()) if (!this.isFresh(key)) this.attempts.delete(key);
-    const key = `${kind} ${name}`;
-    const known = this.attempts.get(key) ?? { count: 0, since: this.clock.now() };
-    this.attempts.set(key, { ...known, count: known.count + 1 });
+    const attempts = this.attempts[kind];
+    for (const [old, one] of attempts) {
+      // Going through all of them would make each wrong code slower than the one before.
+      if (this.isFresh(kind, one)) break;
+      attempts.delete(old);
+    }
+    const known = attempts.get(name);
+    if (known && this.isFresh(kind, known)) known.count += 1;
+    else {
+      attempts.delete(name);
+      attempts.set(name, { count: 1, since: this.clock.now() });
+    }
   }
 
-  private count(kind: LimitKind, name: string): number {
-    const key = `${kind} ${name}`;
-    return this.isFresh(key) ? (this.attempts.get(key)?.count ?? 0) : 0;
-  }
-
-  private isFresh(key: string): boolean {
-    const { minutes } = limits[key.split(' ')[0] as LimitKind];
-    const age = this.clock.now() - (this.attempts.get(key)?.since ?? Number.NEGATIVE_INFINITY);
+  private isFresh(kind: LimitKind, { since }: Attempts): boolean {
+    const { minutes } = limits[kind];
+    const age = this.clock.now() - since;
     // If the clock is set back, old attempts no longer count. Otherwise they would lock people
     // out for longer.
     return age >= 0 && age < minutes * 60_000;

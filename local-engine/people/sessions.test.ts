@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { request } from 'node:http';
+import { type IncomingMessage, request } from 'node:http';
 import { afterEach, expect, test } from 'vitest';
 import { workspaceOf } from '../context';
 import { TestEngine, TestStream } from '../testEngine';
@@ -135,6 +135,26 @@ test('wrong pairing codes block only the address that sent them', async () => {
   });
   const { body } = await tolva.call('POST', '/api/auth/pairing', {});
   expect((await from('192.0.2.8', String(body.code))).status).toBe(200);
+});
+
+test.each([
+  ['localhost', 'do not count', [...Array(20).fill(401), 429]],
+  ['tolva.example', 'count, because a proxy names them', Array(21).fill(401)],
+])('at %s, the senders that a program on this computer names %s', async (host, _, expected) => {
+  tolva = await TestEngine.start({ hosts: ['tolva.example'] });
+  const answers: unknown[] = [];
+  for (let guess = 0; guess < 21; guess += 1) {
+    const headers = {
+      'content-type': 'application/json',
+      'x-forwarded-for': `192.0.2.${guess}`,
+      host,
+    };
+    const call = request(`${tolva.url}/api/auth/pair`, { method: 'POST', headers });
+    call.end('{"code":"AAAA"}');
+    const [answer]: IncomingMessage[] = await once(call, 'response');
+    answers.push(answer?.resume().statusCode);
+  }
+  expect(answers).toEqual(expected);
 });
 
 test('requesting new e-mail codes does not reset the limit for wrong guesses', async () => {
