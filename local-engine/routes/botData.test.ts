@@ -123,9 +123,9 @@ test('keeps all concurrent changes to a table, and nothing of a failed one', asy
 test('stops a query that takes too long', async () => {
   const sql =
     'WITH RECURSIVE n(x) AS (SELECT 1 UNION ALL SELECT x + 1 FROM n) SELECT COUNT(*) FROM n';
-  await expect(runTablesJob({ steps: [{ do: 'run', sql }], time: 300 })).rejects.toThrow(
-    'too long',
-  );
+  await expect(
+    runTablesJob({ accountId: 'local', steps: [{ do: 'run', sql }], time: 300 }),
+  ).rejects.toThrow('too long');
 });
 
 test('aborts a statement that exceeds the storage limit and leaves the data unchanged', async () => {

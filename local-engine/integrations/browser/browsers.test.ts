@@ -6,6 +6,7 @@ import { afterEach, expect, test } from 'vitest';
 import { workspaceOf } from '../../context';
 import { TestEngine } from '../../testEngine';
 import { prepareProfile } from './browserProfile';
+import { Browsers } from './browsers';
 import { TestSite } from './testSite';
 import { TestViewer } from './testViewer';
 
@@ -65,6 +66,32 @@ test('an idle browser sleeps, can be used again after a crash and is removed wit
   expect(await next.next('error')).toMatchObject({ retryable: true });
   await engine.browsers.remove(id);
   expect(existsSync(folder)).toBe(false);
+});
+
+test('without a free place an idle browser sleeps; one in use is waited for, and viewers read why', async () => {
+  const tolva = await TestEngine.start();
+  const browsers = new Browsers(join(tolva.folder, 'browsers'), 1);
+  Object.assign(tolva.engine, { browsers });
+  ends = [() => tolva.remove(), () => browsers.closeAll()];
+  const { body } = await tolva.call<{ bots: { id: string }[] }>('GET', '/api/bots');
+  const w = workspaceOf(tolva.engine, 'local');
+  const [first, second] = body.bots.slice(0, 2).map(({ id }) => browsers.getOrCreate(w, id));
+  if (!first || !second) throw new Error('The workspace has too few bots.');
+  await first.open();
+  await second.open();
+  expect([first.isOpen, second.isOpen]).toEqual([false, true]);
+
+  await second.setPersonControl(true);
+  const opening = first.open();
+  const viewer = await TestViewer.open(tolva, body.bots[0]?.id ?? '');
+  expect(await viewer.next('error')).toMatchObject({
+    message: expect.stringContaining('in use right now (1)'),
+    retryable: true,
+  });
+  expect(first.isOpen).toBe(false);
+  await second.setPersonControl(false);
+  await opening;
+  expect([first.isOpen, second.isOpen]).toEqual([true, false]);
 });
 
 function readlink(folder: string): string {

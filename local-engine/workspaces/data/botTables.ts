@@ -75,7 +75,7 @@ class BotTables {
   }
 
   read(steps: Step[], time?: number): Promise<unknown[]> {
-    return runTablesJob({ from: this.from, steps, time });
+    return runTablesJob({ accountId: this.w.accountId, from: this.from, steps, time });
   }
 
   /**
@@ -94,7 +94,7 @@ class BotTables {
     try {
       const room = storageLimit(w) - usedBytes(w) + (file?.bytes ?? 0);
       const most = Math.min(MAX_TABLES_BYTES, room);
-      results = await runTablesJob({ from, to, most, steps, time: 30_000 });
+      results = await runTablesJob({ accountId: w.accountId, from, to, most, steps, time: 30_000 });
       const { size } = await stat(to);
       if (size > most) throw new JobFailure(STORAGE_FULL);
       obsoleteFiles = w.db.transaction(() => {

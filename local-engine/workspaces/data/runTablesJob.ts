@@ -2,6 +2,7 @@ import { type ChildProcessByStdio, spawn } from 'node:child_process';
 import { createRequire } from 'node:module';
 import type { Readable, Writable } from 'node:stream';
 import { pathToFileURL } from 'node:url';
+import { FairQueue } from '../../base/fairQueue';
 import source from './tablesProcess.js?raw';
 
 const { resolve } = createRequire(import.meta.url);
@@ -39,6 +40,8 @@ export type Step =
   | { do: 'restore'; before: string; keeps: boolean };
 
 interface Job {
+  /** The accounts take turns, so that the jobs of one account do not delay the others. */
+  accountId: string;
   /** Path of the current tables; absent if the bot has none yet. */
   from?: string;
   /** Path for the changed tables; without it the job can only read. */
@@ -56,6 +59,8 @@ export const STORAGE_FULL = 'There is no room for that much data.';
  * message.
  */
 export class JobFailure extends Error {}
+
+const queue = new FairQueue();
 
 type TablesProcess = ChildProcessByStdio<Writable, Readable, null>;
 
@@ -90,7 +95,10 @@ function keepIdle(child: TablesProcess | null): void {
 }
 
 /** Runs steps on a bot's tables in a separate process: all of them take effect, or none. */
-export function runTablesJob({ time = 10_000, steps, ...files }: Job): Promise<unknown[]> {
+export const runTablesJob = ({ accountId, ...job }: Job): Promise<unknown[]> =>
+  queue.run(accountId, () => runInProcess(job));
+
+function runInProcess({ time = 10_000, steps, ...files }: Omit<Job, 'accountId'>) {
   const library = resolve('libsql');
   const writer = () => pathToFileURL(resolve('hyparquet-writer')).href;
   const sentSteps = steps.map((step) =>
@@ -98,7 +106,7 @@ export function runTablesJob({ time = 10_000, steps, ...files }: Job): Promise<u
   );
   const child = idle ?? startProcess();
   idle = null;
-  return new Promise((done, fail) => {
+  return new Promise<unknown[]>((done, fail) => {
     const chunks: Buffer[] = [];
     let size = 0;
     const removeListeners = () => {
