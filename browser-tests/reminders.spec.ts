@@ -17,17 +17,30 @@ const HOUR = 3600_000;
 const openChat = (page: Page, bot: string) =>
   page.locator('[data-r18-sb-row]', { hasText: bot }).getByRole('button').first().click();
 
-/** Has a reminder planned and allowed in the main chat, then opens another one. */
-async function planReminder(page: Page, engine: TestEngine, model: TestModel): Promise<void> {
+/** Has reminders for the next hour planned and allowed in the main chat. */
+async function planReminders(
+  page: Page,
+  engine: TestEngine,
+  model: TestModel,
+  names = ['Pills'],
+): Promise<void> {
   const schedule = new Date((await engine.advanceToNoon()) + HOUR).toISOString();
-  const plan = { name: 'Pills', prompt: 'Tell me about my pills', schedule };
-  model.replies = [{ calls: [toolCall('trigger', plan)] }];
   model.createReply = () => ({ text: 'Planned.' });
   await page.goto(engine.url);
-  await page.locator('#tolva-composer').fill('Remind me of my pills');
-  await page.keyboard.press('Enter');
-  await page.getByRole('button', { name: 'Allow', exact: true }).click();
-  await expect(page.locator('.message--assistant').filter({ hasText: 'Planned.' })).toBeVisible();
+  for (const [index, name] of names.entries()) {
+    const plan = { name, prompt: `Tell me about my ${name.toLowerCase()}`, schedule };
+    model.replies = [{ calls: [toolCall('trigger', plan)] }];
+    await page.locator('#tolva-composer').fill('Remind me');
+    await page.keyboard.press('Enter');
+    await page.getByRole('button', { name: 'Allow', exact: true }).click();
+    const answers = page.locator('.message--assistant').filter({ hasText: 'Planned.' });
+    await expect(answers).toHaveCount(index + 1);
+  }
+}
+
+/** Has a reminder planned in the main chat, then opens another one. */
+async function planReminder(page: Page, engine: TestEngine, model: TestModel): Promise<void> {
+  await planReminders(page, engine, model);
   await openChat(page, 'Mira');
   await expect(page.locator('.chat-heading')).toContainText('Mira');
 }
@@ -53,6 +66,62 @@ test('a reminder for another chat shows its first words, and leads to its questi
   await expect(page.getByRole('button', { name: 'Yes', exact: true })).toBeVisible();
   const prompt = page.locator('.message--user').filter({ hasText: 'Tell me about my pills' });
   await expect(prompt.locator('.message-author')).toHaveText('Automation');
+});
+
+const countUnread = async (engine: TestEngine) =>
+  (await engine.read<{ count: number }>('/api/inbox/count')).count;
+const findReminders = (page: Page) => page.getByRole('status').filter({ hasText: 'Take your' });
+
+test('reminders behind the settings stand in line, until they are read in one of the windows', async ({
+  page,
+  context,
+  engine,
+  model,
+}) => {
+  await planReminders(page, engine, model, ['Pills', 'Drops']);
+  const other = await context.newPage();
+  await other.goto(engine.url);
+  await openChat(other, 'Mira');
+  await page.getByRole('button', { name: 'Open settings' }).click();
+  await expect(page.getByRole('dialog', { name: 'Settings' })).toBeVisible();
+  model.createReply = ({ messages }) => ({
+    text: JSON.stringify(messages).includes('my pills') ? 'Take your pills.' : 'Take your drops.',
+  });
+  await engine.control({ do: 'advance', ms: HOUR });
+  await expect.poll(() => countUnread(engine)).toBe(2);
+  const notices = [page, other].map(findReminders);
+  for (const notice of notices) await expect(notice).toHaveCount(1);
+  const first = String(await notices[0]?.textContent());
+
+  await notices[1]?.getByRole('button', { name: 'Dismiss notification' }).click();
+  for (const notice of notices) await expect(notice).not.toHaveText(first);
+  await notices[0]?.getByRole('button', { name: 'Open' }).click();
+  await expect(page.getByRole('dialog', { name: 'Settings' })).toHaveCount(0);
+  for (const notice of notices) await expect(notice).toHaveCount(0);
+  await expect.poll(() => countUnread(engine)).toBe(0);
+});
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
+
+  test('a reminder behind the list of bots is announced, and read when its chat is visible', async ({
+    page,
+    engine,
+    model,
+  }) => {
+    await planReminders(page, engine, model);
+    await page.evaluate(() => dispatchEvent(new CustomEvent('tolva:open-bots-home-r18')));
+    const list = page.getByRole('dialog', { name: 'Bots' });
+    await expect(list).toBeVisible();
+    model.createReply = () => ({ text: 'Take your pills.' });
+    await engine.control({ do: 'advance', ms: HOUR });
+    await expect(findReminders(page)).toHaveCount(1);
+    expect(await countUnread(engine)).toBe(1);
+    await page.keyboard.press('Escape');
+    await expect(list).toHaveCount(0);
+    await expect(findReminders(page)).toHaveCount(0);
+    await expect.poll(() => countUnread(engine)).toBe(0);
+  });
 });
 
 interface Told {

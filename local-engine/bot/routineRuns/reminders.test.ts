@@ -178,13 +178,56 @@ test.each<[string, Run['status'], Reply[], string, boolean]>([
     const [reminder, ...more] = (await tolva.messages()).slice(before.length);
     expect(more).toEqual([]);
     const text = reminder?.text ?? '';
-    expect(text.startsWith(`${said.text}\n\n${end}`)).toBe(true);
+    const agreed = status === 'failed' ? 'Your reminder: **Pills**\n\nTell me: Pills\n\n' : '';
+    expect(text.startsWith(`${agreed}${said.text}\n\n${end}`)).toBe(true);
     expect(text.endsWith(`\n\n${link(runId)}`)).toBe(hasLink);
     expect(reminder?.attachments).toMatchObject([{ name: 'pills.txt' }]);
     const rows = await readUnread();
     expect(rows).toEqual([status === 'waiting' ? ['', runId] : [text, bot.threadId]]);
+    const { body } = await tolva.call<{ rows: object[] }>('GET', '/api/inbox');
+    expect(body.rows[0]).toMatchObject({ reminder: { threadId: bot.threadId, text } });
   },
 );
+
+test('all windows learn at once that a reminder waits, and that one of them shows it', async () => {
+  await plan('Pills');
+  answers = [['Pills', { text: 'Take your pills.' }]];
+  tolva.engine.clock.advance(HOUR);
+  await expect.poll(readUnread).toEqual([['Take your pills.', bot.threadId]]);
+  const publish = vi.spyOn(tolva.engine.events, 'publish');
+  await tolva.call('POST', `/api/threads/${bot.threadId}/seen`, {});
+  expect(publish).toHaveBeenCalledWith('local', { kind: 'inbox' });
+  expect(await readUnread()).toEqual([]);
+});
+
+test('a reminder needs no model to say what the user has agreed to', async () => {
+  await plan('Take the blue pills');
+  await model.stop();
+  tolva.engine.clock.advance(HOUR);
+  await waitForRun('Take the blue pills', 'failed');
+  const { text = '' } = (await tolva.messages()).at(-1) ?? {};
+  expect(text).toMatch(/^Your reminder: \*\*Take the blue pills\*\*\n.*cannot be reached/s);
+  expect(await readUnread()).toEqual([[text, bot.threadId]]);
+});
+
+test('a reminder does not wait for a busy model, and its answer does not remind again', async () => {
+  await plan('Take the blue pills');
+  model.replies = [{ status: 529, headers: { 'retry-after': '3000' } }];
+  tolva.engine.clock.advance(HOUR);
+  const runId = await waitForRun('Take the blue pills', 'queued');
+  await expect
+    .poll(async () => (await tolva.messages()).at(-1)?.text)
+    .toMatch(/^Your reminder: \*\*Take the blue pills\*\*.*The model is busy\./s);
+  const before = await tolva.messages();
+  model.replies = [{ text: 'Take them with water.' }];
+  tolva = await tolva.restart();
+  await waitForRun('Take the blue pills', 'completed');
+  expect(await tolva.messages()).toHaveLength(before.length);
+  expect(await readUnread()).toEqual([
+    ['Take them with water.', runId],
+    [before.at(-1)?.text, bot.threadId],
+  ]);
+});
 
 test('the answer after a question of a reminder follows without what was said before', async () => {
   await plan('Pills');

@@ -1,9 +1,11 @@
 import { translate } from '../../base/texts/language';
 import { isServerBusy, secondsUntilRetry } from '../../integrations/models/retry';
+import { announceWait } from '../../workspaces/routines/postReminder';
 import {
   canKeepWaitingForModel,
   setWaitingForModel,
 } from '../../workspaces/routines/runWaitingForModel';
+import { readBranch } from '../../workspaces/threads/threadContext';
 import type { Turn } from './turn';
 
 /** How long a user waits for a busy server: without and with a fallback model. */
@@ -66,6 +68,7 @@ export class ModelRetry {
     const { slots } = turn.w.turns;
     const seconds = Math.max(requested, getLongPause(this.longWaits));
     this.longWaits += 1;
+    announceWait(turn.w, turn.threadId, readBranch(turn.w, turn.threadId)[0]?.text ?? '');
     const text = "The model is busy. I'll ask it again in {minutes} minutes.";
     slots.release(turn);
     await this.show(translate(turn.w, text, { minutes: Math.ceil(seconds / 60) }), seconds);

@@ -51,6 +51,8 @@ export interface Run {
   leftOut?: number;
   /** How many restarts of the engine have made this run start again. */
   restarts?: number;
+  /** Its chat already says what the reminder is about, because the model was busy. */
+  isAnnounced?: boolean;
   botId: string;
   threadId?: string;
 }

@@ -2,6 +2,7 @@ import { notFound } from '../../base/http/apiError';
 import type { Workspace } from '../../context';
 import type { MessageRecord } from '../../wire';
 import { requireBot } from '../bots/bots';
+import { findReminder } from '../routines/postReminder';
 import { IS_ANSWER, publishInbox, SEEN_TIMEOUT } from './inboxRows';
 import { toClientMessage } from './messages';
 
@@ -27,8 +28,8 @@ const IS_OPEN = 'isDone = 0 AND (isUnread OR NOT isAnswer)';
 /**
  * Selects the latest inbox rows that the person sees. An answer disappears when its thread is
  * archived. A new answer is hidden while a page may still report that it is on screen, unless a
- * routine gave it. `CASE` makes SQLite check the condition first, because finding the thread of
- * every row takes much longer.
+ * routine gave it or it is a reminder. `CASE` makes SQLite check the condition first, because
+ * finding the thread of every row takes much longer.
  */
 const selectRows = (condition: string) => `SELECT *, ${IS_OPEN} AS isOpen
   FROM (SELECT inbox.*, isDone = 0 AND inboxId IS NOT NULL AS isUnread, ${IS_ANSWER} AS isAnswer
@@ -37,7 +38,8 @@ const selectRows = (condition: string) => `SELECT *, ${IS_OPEN} AS isOpen
   WHERE CASE WHEN ${condition} THEN NOT isAnswer OR EXISTS (
     SELECT 1 FROM threads JOIN messages ON messages.id = messageId
       WHERE threads.id = inboxed.threadId AND archivedAt IS NULL
-        AND (at <= ? OR threads.record ->> '$.automation' IS 1)) END
+        AND (at <= ? OR threads.record ->> '$.automation' IS 1
+          OR messages.record ->> '$.automation' IS 1)) END
   ORDER BY seq DESC LIMIT ?`;
 
 const getQueryValues = (w: Workspace, limit = MAX_ROWS) => [
@@ -65,6 +67,20 @@ function describeRequest(w: Workspace, { botId }: InboxRow, stored: MessageRecor
   if (!card) return { ...message, from: { name: requireBot(w, botId).settings.name } };
   const subtitle = card.subtitle?.slice(0, MAX_REQUEST_LENGTH);
   return { ...message, title: card.title, card: { ...card, subtitle } };
+}
+
+/**
+ * Returns what the pages announce to the person. The question of a reminder is listed under its
+ * run, and the reminder stands in the chat from which it comes.
+ */
+function describeReminder(w: Workspace, row: InboxRow, message: MessageRecord) {
+  const { threadId, isUnread, isAnswer } = row;
+  if (!isUnread || (isAnswer && !message.runThreadId)) return undefined;
+  const reminder = isAnswer ? { threadId, message } : findReminder(w, threadId);
+  if (!reminder) return undefined;
+  const { text, attachments = [] } = toClientMessage(w, reminder.message);
+  const words = text.slice(0, MAX_ANSWER_LENGTH) || attachments[0]?.name;
+  return { threadId: reminder.threadId, text: words };
 }
 
 /** Inbox rows of guests' requests for access that are not answered yet. */
@@ -99,6 +115,7 @@ export function listInbox(w: Workspace) {
       unread: isUnread === 1,
       tab: isOpen ? 'inbox' : 'done',
       origin: { botId, threadId, messageId: message.id },
+      reminder: describeReminder(w, row, message),
       ...(waiting.has(id) && { waitsFor: 'access' }),
     };
   });

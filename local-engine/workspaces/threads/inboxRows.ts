@@ -83,7 +83,10 @@ export function addAnswerToInbox(
   else publishUnlessSeen(w, messageId);
 }
 
-/** Adds a reminder to the inbox, beside the answers and other reminders of its chat. */
+/**
+ * Adds a reminder to the inbox, beside the answers and other reminders of its chat. The pages
+ * announce it from there, so they learn of it at once.
+ */
 export function addReminderToInbox(
   w: Workspace,
   botId: string,
@@ -91,7 +94,7 @@ export function addReminderToInbox(
   messageId: string,
 ): void {
   addInboxRow(w, botId, threadId, messageId);
-  publishUnlessSeen(w, messageId);
+  publishInbox(w);
 }
 
 /** Notifies the pages of a new row, unless one of them soon reports that it shows the message. */
@@ -112,6 +115,11 @@ export function markThreadSeen(w: Workspace, threadId: string): void {
   const answers = `SELECT inbox.id FROM inbox JOIN messages ON messages.id = messageId
     WHERE inbox.threadId = ? AND inbox.accountId = ? AND ${IS_ANSWER}`;
   w.db.transaction(() => {
+    const hadReminder = w.db.first(
+      `SELECT 1 FROM inbox WHERE threadId = ? AND accountId = ? AND ${IS_UNREAD_REMINDER}`,
+      threadId,
+      w.accountId,
+    );
     const sql = `DELETE FROM unread WHERE accountId = ? AND inboxId IN (${answers})`;
     if (w.db.run(sql, w.person, threadId, w.accountId) === 0) return;
     const removedRows = w.db.run(
@@ -121,6 +129,6 @@ export function markThreadSeen(w: Workspace, threadId: string): void {
       w.accountId,
       w.clock.now() - SEEN_TIMEOUT,
     );
-    if (removedRows === 0 || isRoutineThread(w, threadId)) publishInbox(w);
+    if (removedRows === 0 || hadReminder || isRoutineThread(w, threadId)) publishInbox(w);
   });
 }

@@ -1,24 +1,11 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
-import { findTopDialog } from '../../shell/kit/findTopDialog';
 import { showInTopLayer } from '../../shell/kit/showInTopLayer';
 import { useStore } from '../../shell/kit/useStore';
+import { useTopDialog } from '../../shell/kit/useTopDialog';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CodeCard } from './CodeCard';
 import './CodesToPassOn.css';
-
-function useTopDialog(isWatched: boolean): HTMLElement {
-  const [top, setTop] = useState(findTopDialog);
-  useEffect(() => {
-    if (!isWatched) return;
-    const update = () => setTop(findTopDialog());
-    update();
-    const observer = new MutationObserver(update);
-    observer.observe(document.body, { subtree: true, childList: true, attributeFilter: ['open'] });
-    return () => observer.disconnect();
-  }, [isWatched]);
-  return top;
-}
 
 /**
  * Shows the engine's owner the sign-in codes that other people wait for, above all open dialogs.

@@ -4,7 +4,6 @@ import type { EngineConfig } from '../../engine/records/providerTypes';
 import type { Bot, Message } from '../../engine/records/types';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { markAnswersSeen } from './markAnswersSeen';
 import { onFinishedAnswer } from './onFinishedAnswer';
 
 /**
@@ -22,12 +21,9 @@ export function isReadAloud(
 
 const SpokenAnswer = lazyNamed(() => import('./SpokenAnswer'), 'SpokenAnswer');
 
-/**
- * Announces finished answers to screen readers, reads them aloud if the bot is set to do so, and
- * reports to the engine which answers the user has seen.
- */
+/** Announces finished answers to screen readers, and reads them aloud if the bot is set to do so. */
 export function Announcer() {
-  const { engine, settingsStore, workspaceStore, navigation } = useWorkspace();
+  const { engine, settingsStore } = useWorkspace();
   const [announced, setAnnounced] = useState<{ answer: Message; isSpoken: boolean } | null>(null);
   useEffect(
     () =>
@@ -38,10 +34,6 @@ export function Announcer() {
         setAnnounced({ answer, isSpoken: isSpoken && !answer.hasFailed });
       }),
     [engine, settingsStore],
-  );
-  useEffect(
-    () => markAnswersSeen({ engine, workspaceStore, navigation }),
-    [engine, workspaceStore, navigation],
   );
   return (
     <>

@@ -3,6 +3,7 @@ import { trackPress } from '../../shell/kit/trackPress';
 import type { ChatParts } from '../ChatParts';
 import { dropSentDraft } from './dropSentDraft';
 import { listenToChatEvents } from './listenToChatEvents';
+import { markAnswersSeen } from './markAnswersSeen';
 import { persistDraftFiles } from './persistDraftFiles';
 
 /**
@@ -14,6 +15,7 @@ export function startLazyChatEffects(parts: ChatParts): () => void {
     listenToChatEvents(parts),
     persistDraftFiles(parts),
     dropSentDraft(parts),
+    markAnswersSeen(parts),
     keepFieldFocused(),
     parts.feed.keepPressedInPlace(trackPress),
   ];

@@ -12,8 +12,15 @@ const seen: string[] = [];
 let page: Awaited<ReturnType<typeof createEngineWithMessages>>['page'];
 let engine: Awaited<ReturnType<typeof createEngineWithMessages>>['engine'];
 let stop: () => void;
-const navigation = createStore({ overlay: null as string | null, pane: 'chat' });
 const store = createStore({ inbox: [] as InboxItem[] });
+
+/** What the user can press in the middle of the chat. */
+let front: Element | null;
+document.elementFromPoint = () => front;
+const coverWith = (element: Element | null) => {
+  front = element ?? document.querySelector('.chat-feed');
+  document.body.append(document.createElement('i'));
+};
 
 const setVisible = (visibility: string) => {
   vi.spyOn(document, 'visibilityState', 'get').mockReturnValue(visibility as 'visible');
@@ -28,20 +35,21 @@ const answer = (id: string, values = {}) => {
 
 beforeEach(async () => {
   seen.length = 0;
-  navigation.set({ overlay: null, pane: 'chat' });
+  document.body.innerHTML = '<div class="chat-feed"></div>';
+  coverWith(null);
   store.set({ inbox: [] });
   ({ engine, page } = await createEngineWithMessages([makeMessage('old', 1)]));
   mockEngineCalls(engine.api, {
     markThreadSeen: async (threadId: string) => void seen.push(threadId),
   });
-  stop = markAnswersSeen({ engine, workspaceStore: store, navigation } as unknown as Workspace);
+  stop = markAnswersSeen({ engine, workspaceStore: store } as unknown as Workspace);
 });
 afterEach(() => {
   stop();
   vi.restoreAllMocks();
 });
 
-it('marks a finished answer as seen only while the chat is visible', () => {
+it('marks a finished answer as seen only while the chat is visible', async () => {
   answer('step', { turnTerminal: undefined });
   expect(seen).toEqual([]);
   answer('one');
@@ -55,11 +63,11 @@ it('marks a finished answer as seen only while the chat is visible', () => {
   setVisible('visible');
   expect(seen).toHaveLength(2);
 
-  navigation.set({ overlay: 'settings' });
+  coverWith(document.body);
   answer('three');
   expect(seen).toHaveLength(2);
-  navigation.set({ overlay: null });
-  expect(seen).toHaveLength(3);
+  coverWith(null);
+  await vi.waitFor(() => expect(seen).toHaveLength(3));
 });
 
 it('marks an answer from the inbox as seen when its thread is opened', () => {

@@ -1,25 +1,25 @@
 import { markThreadSeen } from '../../engine/endpoints/inbox';
 import type { Workspace } from '../../shell/screens/useWorkspace';
+import { isChatVisible, watchChatCover } from '../../shell/screens/visibleChat';
 import { onFinishedAnswer } from './onFinishedAnswer';
 
-type Parts = Pick<Workspace, 'engine' | 'workspaceStore' | 'navigation'>;
+type Parts = Pick<Workspace, 'engine' | 'workspaceStore'>;
 
 /**
  * Reports to the engine which answers are visible to the user, so that they leave the inbox. An
  * answer that the user has marked as unread stays there until its thread is opened again.
  */
-export function markAnswersSeen({ engine, workspaceStore, navigation }: Parts): () => void {
+export function markAnswersSeen({ engine, workspaceStore }: Parts): () => void {
   let threadId: string | undefined;
   let hasNewAnswer = false;
   let handledItemId: string | undefined;
 
   function markIfVisible(): void {
-    const { overlay, pane } = navigation.get();
-    const isShown = document.visibilityState === 'visible' && !overlay && pane === 'chat';
-    if (!threadId || !isShown) return;
+    if (!threadId) return;
     const row = workspaceStore
       .get()
       .inbox.find(({ kind, origin }) => kind === 'answer' && origin?.threadId === threadId);
+    if ((!hasNewAnswer && row?.id === handledItemId) || !isChatVisible()) return;
     const isWaiting = row !== undefined && !row.read && row.id !== handledItemId;
     handledItemId = row?.id;
     if (!hasNewAnswer && !isWaiting) return;
@@ -46,11 +46,9 @@ export function markAnswersSeen({ engine, workspaceStore, navigation }: Parts): 
       markIfVisible();
     }),
     workspaceStore.subscribe(markIfVisible),
-    navigation.subscribe(markIfVisible),
+    watchChatCover(markIfVisible),
   ];
-  document.addEventListener('visibilitychange', markIfVisible);
   return () => {
-    document.removeEventListener('visibilitychange', markIfVisible);
     for (const unsubscribe of unsubscribers) unsubscribe();
   };
 }

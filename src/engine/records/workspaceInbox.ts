@@ -36,6 +36,12 @@ function readRoom(row: RawRecord): InboxItem['room'] {
   };
 }
 
+function readReminder(row: RawRecord): InboxItem['reminder'] {
+  const reminder = asRecord(row.reminder);
+  const threadId = optionalId(reminder.threadId);
+  return threadId === undefined ? undefined : { threadId, text: asCleanBody(reminder.text) };
+}
+
 function normalizeInboxItem(value: unknown): InboxItem | null {
   const row = asRecord(value);
   const id = nonEmptyText(row.id);
@@ -66,6 +72,7 @@ function normalizeInboxItem(value: unknown): InboxItem | null {
     done: row.tab === 'done',
     origin,
     room: readRoom(row),
+    reminder: readReminder(row),
     waitsFor: oneOf(row.waitsFor, ['access']) ?? undefined,
     message: message ?? undefined,
   };

@@ -268,6 +268,8 @@ export interface InboxItem {
   room?: { id: string; title: string; messageId: string; tab: string };
   /** The item stays in the inbox until the user approves or refuses the request for access. */
   waitsFor?: 'access';
+  /** Set if the user has not read the reminder yet. Names the chat in which it stands. */
+  reminder?: { threadId: string; text: string };
   /** The item in the form of a chat message. */
   message?: Message;
 }

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { hasOpenDialog, hasOpenWindow, whenWorkspaceIsReady } from './workspaceWindows';
+import { hasOpenDialog } from '../../shell/kit/closeTopDialog';
+import { hasOpenWindow, whenWorkspaceIsReady } from './workspaceWindows';
 
 /**
  * In ms. If no window of the workspace has opened after this time, the current tab is shown

@@ -1,9 +1,7 @@
+import { closeTopDialog, hasOpenDialog } from '../../shell/kit/closeTopDialog';
 import { readAppState } from '../appState';
 
-const dialogSelector = 'dialog[open], [role="dialog"][aria-modal="true"]';
 const findWorkspace = () => document.querySelector<HTMLElement>('.app-shell');
-
-export const hasOpenDialog = (): boolean => document.querySelector(dialogSelector) !== null;
 
 /** Returns true if the workspace displays anything but its chat. */
 export function hasOpenWindow(): boolean {
@@ -13,16 +11,8 @@ export function hasOpenWindow(): boolean {
 
 /** Closes the newest window, or returns to the chat, with the workspace's own controls. */
 export function closeTopWindow(): void {
-  const dialog = [...document.querySelectorAll(dialogSelector)].at(-1);
-  if (!dialog) {
-    document.querySelector<HTMLElement>('[data-seq61-back-chat]')?.click();
-    return;
-  }
-  const init = { key: 'Escape', code: 'Escape', bubbles: true, cancelable: true };
-  const isUnhandled = dialog.dispatchEvent(new KeyboardEvent('keydown', init));
-  if (isUnhandled && dialog instanceof HTMLDialogElement && dialog.open) {
-    dialog.dispatchEvent(new Event('cancel', { cancelable: true }));
-  }
+  if (closeTopDialog()) return;
+  document.querySelector<HTMLElement>('[data-seq61-back-chat]')?.click();
 }
 
 /** Runs an action as soon as the workspace is ready. Calls `onTimeout` after ten seconds. */

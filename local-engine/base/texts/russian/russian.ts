@@ -381,6 +381,8 @@ flowchart LR
     'Ответ длиннее, чем эта модель может написать за раз.',
   "Others are working right now ({count}). I'll start as soon as one of them has finished.":
     'Уже работают другие ({count}). Начну, как только кто-то из них закончит.',
+  'Other browsers are in use right now ({count}). This one opens as soon as one of them is free.':
+    'Сейчас заняты другие браузеры ({count}). Этот откроется, как только один из них освободится.',
   "You have control of the screen. I'll continue as soon as you hand it back.":
     'Экраном управляете вы. Продолжу, как только вы вернёте управление.',
   'A deleted bot': 'Удалённый бот',

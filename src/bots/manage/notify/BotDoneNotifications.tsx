@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { onPageEvent, type Reminder } from '../../../engine/pageEvents';
 import { whileHidden } from '../../../engine/stream/openEventStream';
 import { useStore } from '../../../shell/kit/useStore';
 import { openThread } from '../../../shell/screens/openThread';
@@ -6,6 +7,7 @@ import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { isAnyBotNotifyOn } from './botNotify';
 import { createFinishedBotFinder, type FinishedBot } from './createFinishedBotFinder';
 import { canNotify, closeNotificationOnceRead, notifyUnlessSeen } from './notifyFinished';
+import { ReminderNotice } from './ReminderNotice';
 import { announceVisibleWindow } from './visibleWindows';
 import { watchReminders } from './watchReminders';
 
@@ -15,8 +17,8 @@ whileHidden.needsEvents = () => canNotify() && isAnyBotNotifyOn();
  * Tells the user of reminders, and shows a system notification when a bot finishes while the page
  * is in the background.
  */
-export function BotDoneNotifications(): null {
-  const { engine, navigation, reports, workspaceStore } = useWorkspace();
+export function BotDoneNotifications() {
+  const { engine, workspaceStore } = useWorkspace();
   const bots = useStore(engine, (state) => state.bots);
   const [findFinished] = useState(createFinishedBotFinder);
   /** The threads of runs that end with a reminder, which has a notification of its own. */
@@ -31,9 +33,13 @@ export function BotDoneNotifications(): null {
     worker?.addEventListener('message', onMessage);
     return () => worker?.removeEventListener('message', onMessage);
   }, [engine]);
+  useEffect(() => watchReminders({ engine, workspaceStore }), [engine, workspaceStore]);
   useEffect(
-    () => watchReminders({ engine, navigation, reports, workspaceStore }, reminderRuns),
-    [engine, navigation, reports, workspaceStore, reminderRuns],
+    () =>
+      onPageEvent('tolva:reminder', (detail) => {
+        reminderRuns.add((detail as Reminder).message.runThreadId ?? '');
+      }),
+    [reminderRuns],
   );
   useEffect(() => {
     async function notify(finished: FinishedBot): Promise<void> {
@@ -46,5 +52,5 @@ export function BotDoneNotifications(): null {
     for (const finished of findFinished(bots))
       if (!reminderRuns.delete(finished.threadId)) void notify(finished);
   }, [bots, engine, workspaceStore, findFinished, reminderRuns]);
-  return null;
+  return <ReminderNotice />;
 }

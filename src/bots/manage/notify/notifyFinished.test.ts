@@ -74,8 +74,7 @@ describe('the notification', () => {
 });
 
 describe('a shown notification', () => {
-  const row = (read: boolean, threadId = 't') =>
-    ({ read, origin: { botId: 'a', threadId } }) as InboxItem;
+  const row = (read: boolean) => ({ read, origin: { botId: 'a', threadId: 't' } }) as InboxItem;
   const values = (inbox: InboxItem[], inboxError: string | null = null) =>
     ({ inbox, inboxError }) as WorkspaceValues;
   beforeEach(() => vi.useFakeTimers());
@@ -84,13 +83,12 @@ describe('a shown notification', () => {
   it.each<[string, WorkspaceValues[], boolean]>([
     ['is closed when the answer is read later', [values([row(false)]), values([row(true)])], true],
     ['is closed when the answer was already read on another device', [values([])], true],
-    ['stays while the question of its run is unread', [values([row(false, 'run')])], false],
     ['stays while the answer is unread', [values([row(false)]), values([row(false)])], false],
     ['stays while the inbox cannot be loaded', [values([], 'offline')], false],
   ])('%s', (_, steps, isGone) => {
     const inbox = createStore(values([]));
     const withdraw = vi.fn();
-    closeNotificationOnceRead(inbox, 't', withdraw, 'run');
+    closeNotificationOnceRead(inbox, 't', withdraw);
     for (const step of steps) inbox.set(step);
     vi.advanceTimersByTime(60_000);
     expect(withdraw).toHaveBeenCalledTimes(isGone ? 1 : 0);

@@ -54,21 +54,14 @@ export const notifyUnlessSeen = async (...args: Parameters<typeof notifyFinished
 /** How long an unread answer takes at most to appear in the inbox. */
 const inboxDelayMs = 15_000;
 
-/**
- * Closes the notification when its answer has been read, even if that was on another device. The
- * inbox lists the question of a reminder under its run.
- */
+/** Closes the notification when its answer has been read, even if that was on another device. */
 export function closeNotificationOnceRead(
   { get, subscribe }: Pick<WorkspaceStore, 'get' | 'subscribe'>,
   threadId: string,
   closeNotification: () => void,
-  runThreadId = threadId,
 ): void {
   const isInInbox = () =>
-    get().inbox.some(
-      ({ read, origin }) =>
-        !read && (origin?.threadId === threadId || origin?.threadId === runThreadId),
-    );
+    get().inbox.some(({ read, origin }) => !read && origin?.threadId === threadId);
   let wasInInbox = isInInbox();
   const finish = () => {
     unsubscribe();

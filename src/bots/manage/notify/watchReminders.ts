@@ -1,79 +1,92 @@
-import { onPageEvent, type Reminder } from '../../../engine/pageEvents';
-import { toPlainText } from '../../../engine/plainText';
-import { translate } from '../../../i18n/translate';
-import { findBotByThread } from '../../../shell/engineState/threads/bots';
+import type { InboxItem } from '../../../engine/records/workspaceTypes';
+import { createStore } from '../../../engine/store';
+import type { EngineState } from '../../../shell/engineState/types';
+import { closeDialogs } from '../../../shell/kit/closeTopDialog';
 import { openThread } from '../../../shell/screens/openThread';
 import type { WorkspaceParts } from '../../../shell/screens/useWorkspace';
-import { offerNotice } from '../../../shell/stores/offerNotice';
-import { closeNotificationOnceRead, notifyUnlessSeen } from './notifyFinished';
+import { isChatVisible, watchChatCover } from '../../../shell/screens/visibleChat';
+import { notifyUnlessSeen } from './notifyFinished';
 
-const maxNoticeLength = 90;
+type Parts = Pick<WorkspaceParts, 'engine' | 'workspaceStore'>;
 
-/** Returns the first words of a reminder, or the name of its file. */
-function getFirstWords({ text, attachments = [] }: Reminder['message']): string {
-  const words = toPlainText(text.trim().split(/\n\s*\n/, 1)[0] ?? '') || attachments[0]?.name || '';
-  if (words.length <= maxNoticeLength) return words;
-  return `${words.slice(0, maxNoticeLength).replace(/\s\S*$/, '')}…`;
+export interface WaitingReminder {
+  /** The id of its row in the inbox. */
+  id: string;
+  botId: string;
+  threadId: string;
+  text: string;
+  /** Its row is that of a question, which opening the chat does not mark as read. */
+  isQuestion: boolean;
 }
 
-/** Shows a notice that leads to the reminder. Returns a function that closes it. */
-function showNotice(text: string, run: () => void): () => void {
-  const offer = { text, label: translate('Открыть'), run };
-  offerNotice.set({ offer });
-  return () => {
-    if (offerNotice.get().offer === offer) offerNotice.set({ offer: null });
-  };
+/** The reminders that the user has not read, the oldest first. */
+export const waitingReminders = createStore<{ line: WaitingReminder[] }>({ line: [] });
+
+const listUnread = (inbox: InboxItem[]): WaitingReminder[] =>
+  inbox
+    .flatMap(({ id, kind, read, origin, reminder }) =>
+      reminder && origin && !read
+        ? { id, botId: origin.botId, ...reminder, isQuestion: kind !== 'answer' }
+        : [],
+    )
+    .reverse();
+
+/** Opens the chat of a reminder, also if it was open behind a dialog. */
+export async function openReminder(
+  engine: EngineState,
+  { botId, threadId }: WaitingReminder,
+): Promise<void> {
+  await openThread(engine, botId, threadId);
+  await closeDialogs();
 }
 
 /**
- * Tells the user of each reminder whose chat is not open, until it has been read. Adds the threads
- * of their runs to `runs`. Returns a function that stops this.
+ * Keeps `waitingReminders` up to date, and notifies the user of them while the page is hidden. The
+ * inbox tells which ones have been read, here or anywhere else. Returns a function that stops this.
  */
-export function watchReminders(
-  { engine, navigation, reports, workspaceStore }: Omit<WorkspaceParts, 'settingsStore'>,
-  runs: Set<string>,
-): () => void {
-  const unread = new Set<{ threadId: string; close: () => void }>();
+export function watchReminders({ engine, workspaceStore }: Parts): () => void {
+  const notifications = new Map<string, ReturnType<typeof notifyUnlessSeen>>();
+  const seen = new Set<string>();
 
-  function getShownThreadId(): string | undefined {
-    const { pane, stageView } = navigation.get();
-    const isChatShown = pane === 'chat' && stageView === 'chat' && !reports.get().openRoomId;
-    return isChatShown && !document.hidden ? engine.get().selection?.threadId : undefined;
+  function notify(reminder: WaitingReminder): void {
+    const { id, botId, threadId } = reminder;
+    const bot = engine.get().bots.find((one) => one.id === botId);
+    if (!bot || notifications.has(id)) return;
+    const open = () => void openReminder(engine, reminder);
+    notifications.set(id, notifyUnlessSeen({ bot, threadId }, open, `tolva-reminder-${id}`));
   }
 
-  function closeShown(): void {
-    const shownThreadId = getShownThreadId();
+  function markSeen({ id, isQuestion }: WaitingReminder): void {
+    if (!isQuestion || seen.has(id)) return;
+    seen.add(id);
+    // If the request fails, the reminder stays in the inbox.
+    void workspaceStore.markInbox(id, 'read').catch(() => {});
+  }
+
+  function update(): void {
+    const unread = listUnread(workspaceStore.get().inbox);
+    const shownThreadId =
+      unread.length > 0 && isChatVisible() ? engine.get().selection?.threadId : undefined;
+    const line = unread.filter(({ threadId }) => threadId !== shownThreadId);
     for (const reminder of unread) {
-      if (reminder.threadId !== shownThreadId) continue;
-      unread.delete(reminder);
-      reminder.close();
+      if (line.includes(reminder)) notify(reminder);
+      else markSeen(reminder);
     }
+    for (const [id, notification] of notifications) {
+      if (line.some((one) => one.id === id)) continue;
+      notifications.delete(id);
+      void notification.then((close) => close?.());
+    }
+    const known = waitingReminders.get().line;
+    const isSame = line.length === known.length && line.every(({ id }, at) => id === known[at]?.id);
+    if (!isSame) waitingReminders.set({ line });
   }
 
-  function tell({ threadId, message }: Reminder): void {
-    const { runThreadId = '' } = message;
-    runs.add(runThreadId);
-    // The list of bots may lack the chat, which can be old, but never the run.
-    const bot = findBotByThread(engine.get().bots, runThreadId);
-    if (!bot || threadId === getShownThreadId()) return;
-    const open = () => void openThread(engine, bot.id, threadId);
-    const closeNotice = showNotice(`${bot.name}: ${getFirstWords(message)}`, open);
-    const notification = notifyUnlessSeen({ bot, threadId }, open, `tolva-reminder-${threadId}`);
-    const close = () => {
-      closeNotice();
-      void notification.then((closeNotification) => closeNotification?.());
-    };
-    unread.add({ threadId, close });
-    closeNotificationOnceRead(workspaceStore, threadId, close, runThreadId);
-  }
-
-  const stops = [
-    onPageEvent('tolva:reminder', (detail) => tell(detail as Reminder)),
-    ...[engine, navigation, reports].map((store) => store.subscribe(closeShown)),
-  ];
-  document.addEventListener('visibilitychange', closeShown);
+  update();
+  // Opening another chat changes the page too.
+  const stops = [workspaceStore.subscribe(update), watchChatCover(update)];
   return () => {
     for (const stop of stops) stop();
-    document.removeEventListener('visibilitychange', closeShown);
+    waitingReminders.set({ line: [] });
   };
 }
