@@ -166,6 +166,39 @@ test('a card answered too late says that it was already decided in another windo
   await expect(card(second)).toContainText('Answer: On Sunday');
 });
 
+test('an old card asks once more if the same was done since, whoever presses it', async ({
+  context,
+  engine,
+}) => {
+  const page = await openChat(context, engine);
+  const card = (window: Page, index: number) => window.locator('[data-approval-r12]').nth(index);
+  const allow = (window: Page, index: number) =>
+    card(window, index).getByRole('button', { name: 'Allow', exact: true });
+  await sendMessage(page, 'Every Monday at 9 plan my week');
+  await expect(allow(page, 0)).toBeVisible();
+  await sendMessage(page, 'Every Monday at 9 plan my week');
+  await expect(allow(page, 1)).toBeVisible();
+  const second = await openChat(context, engine);
+  await expect(allow(second, 0)).toBeVisible();
+  // From here on, the second page receives no events.
+  await second.route('**/api/events*', (route) => route.abort());
+  await engine.control({ do: 'cut-streams' });
+  await allow(page, 1).click();
+  await expect.poll(() => countRoutines(engine)).toBe(1);
+
+  await allow(page, 0).dblclick();
+  await expect(card(page, 0)).toContainText(
+    /This was already done on .* in this chat\. Once more\?/,
+  );
+  await allow(second, 0).click();
+  await expect(card(second, 0)).toContainText('Once more?');
+  await expect(allow(second, 0)).toBeEnabled();
+  expect(await countRoutines(engine)).toBe(1);
+  await allow(second, 0).click();
+  await expect(card(page, 0)).toContainText('Allowed');
+  expect(await countRoutines(engine)).toBe(2);
+});
+
 test('a secret typed into a card is stored only in the vault', async ({ context, engine }) => {
   const value = 'sunflower-4711-meadow';
   const page = await openChat(context, engine);

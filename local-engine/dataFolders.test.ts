@@ -138,6 +138,37 @@ test('copies of chats from an earlier release know what the others have done', a
   await Promise.all([engine.stop(), model.stop()]);
 });
 
+test('copies without an answer of their original, and copies of these, join its family', async () => {
+  restoreRelease('copies-2026');
+  const db = new Database(join(folder, 'tolva.db'));
+  const listMessages = (title: string) =>
+    db.all<{ seq: number; id: string; at: number; turnId: string | null }>(
+      `SELECT messages.* FROM messages JOIN threads ON threads.id = threadId
+        WHERE title = ? ORDER BY seq`,
+      title,
+    );
+  const [early, twice] = [listMessages('Forked early'), listMessages('Forked twice')];
+  // The first one was made before the first answer, and the second one from it.
+  for (const messages of [early, twice]) {
+    const [first, ...others] = messages;
+    for (const { seq } of others.slice(0, 3)) db.run('DELETE FROM messages WHERE seq = ?', seq);
+    db.run('UPDATE messages SET parentId = ? WHERE seq = ?', first?.id ?? '', others[3]?.seq ?? 0);
+  }
+  for (const [index, { seq }] of twice.slice(-2).entries()) {
+    const { at = 0, turnId } = early.at(index - 2) ?? {};
+    db.run('UPDATE messages SET at = ?, turnId = ? WHERE seq = ?', at, turnId ?? null, seq);
+  }
+  db.close();
+  const engine = await start();
+  const families = engine.engine.db.all<{ family: string }>(
+    `SELECT IFNULL(record ->> '$.family', id) AS family FROM threads
+      WHERE title IN ('Notes', 'Forked early', 'Forked late', 'Forked twice')`,
+  );
+  expect(families).toHaveLength(4);
+  expect(new Set(families.map(({ family }) => family)).size).toBe(1);
+  await engine.stop();
+});
+
 test.each<[string, () => void, RegExp]>([
   [
     'a damaged database',

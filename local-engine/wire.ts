@@ -44,6 +44,8 @@ export interface CardRecord {
   autoApplied?: boolean;
   undone?: boolean;
   undoneAt?: number;
+  /** The message with the step that has made this change, if it is not the card itself. */
+  stepId?: string;
   /** The content of the proposed change, under a name such as `routineRequest`. */
   [change: string]: unknown;
 }
@@ -111,6 +113,8 @@ export interface ToolCall {
   id: string;
   name: string;
   input: Record<string, unknown>;
+  /** The site on which a call in the browser acts, which its input does not name. */
+  site?: string | undefined;
   /** Never sent to the client. */
   thought?: ModelReasoning;
 }
@@ -196,6 +200,10 @@ export interface MessageParts {
   heardBy?: string | undefined;
   /** In a copied chat: the id of the first original of this message. */
   copyOf?: string;
+  /** The last deed that had done the same when the bot asked for it here. */
+  knownDeed?: string | undefined;
+  /** Set on a message that the user has had answered again: when its first version was sent. */
+  firstAskedAt?: number;
   digest?: Record<string, unknown>;
   /** The practice bot wrote this message. */
   isPractice?: true;

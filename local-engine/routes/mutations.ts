@@ -14,8 +14,8 @@ export const mutations = new Hono<ApiEnv>()
   })
   .post(`${path}/approve`, (c) => {
     requireCsrfHeader(c);
-    approveMutation(c.var.workspace, c.req.param('id'));
-    return c.json({ ok: true, wokeBot: true });
+    const intentId = approveMutation(c.var.workspace, c.req.param('id'));
+    return c.json({ ok: true, wokeBot: !intentId, ...(intentId && { intentId }) });
   })
   .post(`${path}/deny`, (c) => {
     requireCsrfHeader(c);

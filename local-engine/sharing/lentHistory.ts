@@ -96,6 +96,24 @@ function copyFilesToGuest(
 const isOwnerConversation = ({ settings }: Thread): boolean =>
   !settings.automation && !settings.handoff && !settings.forGuests;
 
+/** The parts of a message that its model reads and that guests do not get. */
+const unlentParts = [
+  'call',
+  'card',
+  'widget',
+  'secret',
+  'signIn',
+  'mutation',
+  'ownerAsked',
+] as const;
+
+/** Whether a guest gets everything in a message that can have become part of a summary. */
+function isLentWhole(message: MessageRecord, lent: MessageRecord | undefined): boolean {
+  if (message.kind === 'digest') return true;
+  const hasNews = Object.values(message.told ?? {}).some(({ before, after }) => before || after);
+  return lent?.text === message.text && !hasNews && unlentParts.every((part) => !message[part]);
+}
+
 interface CopyOptions extends HistoryTerms, Copying {
   limit: number;
 }
@@ -107,6 +125,9 @@ function copyThread(options: CopyOptions, from: Thread, to: string): number {
     .flatMap((message) => toGuestMessage(message, options) ?? [])
     .slice(-limit);
   const { contextFrom, contextSummary = '' } = from.settings;
+  const lent = new Map(messages.map((message) => [message.id, message]));
+  const summarized = branch.slice(0, branch.findIndex(({ id }) => id === contextFrom) + 1);
+  const isSummaryLent = summarized.every((message) => isLentWhole(message, lent.get(message.id)));
   let parentId: string | null = null;
   for (const message of messages) {
     const id = newId();
@@ -123,7 +144,7 @@ function copyThread(options: CopyOptions, from: Thread, to: string): number {
       parentId,
     });
     parentId = id;
-    if (message.id !== contextFrom) continue;
+    if (message.id !== contextFrom || !isSummaryLent) continue;
     changeThread(guest, to, { contextFrom: id, contextSummary: hide(contextSummary) });
   }
   if (parentId) setLeaf(guest, to, parentId, messages.at(-1)?.at);

@@ -198,6 +198,37 @@ test.each([
   },
 );
 
+test.each([
+  ['of what is lent', 2, true],
+  ['of older messages', 60, false],
+  ['of what the bot has done in a private copy', 2, false],
+])('lends a summary only if it was made %s', async (made, fillCount, isLent) => {
+  const { tolva, model, botId } = lending;
+  const { threadId } = await tolva.mainBot();
+  await tolva.call('POST', '/__control', { do: 'fill', botId, threadId, count: fillCount });
+  model.replies.push({ text: 'Good day.' });
+  const { id: messageId } = await tolva.ask('Hello');
+  if (made.includes('copy')) {
+    const path = `/api/bots/${botId}/tasks/${threadId}/forks`;
+    const { task } = (await tolva.call('POST', path, { messageId })).body as {
+      task: { threadId: string };
+    };
+    const order = toolCall('data_sql', { sql: 'CREATE TABLE roses (price)' });
+    model.replies.push({ calls: [order] }, { text: 'Ordered.' });
+    await tolva.send('Order roses', task);
+    await tolva.waitUntilIdle(task.threadId);
+  }
+  model.replies.push({ text: 'You are welcome.' });
+  await tolva.ask('Thanks');
+  model.replies.push({ text: 'They like roses.' });
+  expect((await tolva.call('POST', `/api/threads/${threadId}/compact`, {})).status).toBe(200);
+
+  await lending.lend({ history_scope: 'recent_50' });
+  await lending.ask('What do you know?', { text: 'This.' });
+  expect(lastModelRequest().includes('They like roses.')).toBe(isLent);
+  expect(lastModelRequest().includes('You are welcome.')).toBe(!isLent);
+});
+
 test('earlier messages of the owner keep the owner’s name, also when the chat becomes a room', async () => {
   lending.model.replies.push({ text: 'Noted.' });
   await lending.tolva.ask('My sister is Grace');

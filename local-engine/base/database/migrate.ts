@@ -1,5 +1,6 @@
 import { StartFailure } from '../startFailure';
 import type { Database } from './database';
+import { completeEarlierDeeds, earlierDeeds } from './earlierDeeds';
 import { earlierImports, noteEarlierImports } from './earlierImports';
 import { migrations } from './migrations';
 import { repairRecords } from './repairRecords';
@@ -37,6 +38,7 @@ export function migrate(
       for (const step of steps.slice(version)) {
         db.exec(step);
         if (step === earlierImports) noteEarlierImports(db);
+        if (step === earlierDeeds) completeEarlierDeeds(db);
       }
       if (version > 0) repairTexts(db);
       const [lost] = db.all<{ table: string; parent: string }>('PRAGMA foreign_key_check');

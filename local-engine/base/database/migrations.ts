@@ -1,3 +1,4 @@
+import { earlierDeeds } from './earlierDeeds';
 import { earlierImports } from './earlierImports';
 
 /**
@@ -1234,4 +1235,5 @@ export const migrations = [
   CREATE INDEX messagesWithPages ON messages (accountId, at)
     WHERE instr(record, '"html":') OR record LIKE '%\`\`\`html%';
   `,
+  earlierDeeds,
 ];

@@ -106,8 +106,11 @@ CREATE TABLE deeds (
   family TEXT NOT NULL,
   threadId TEXT NOT NULL REFERENCES threads (id) ON DELETE CASCADE,
   messageId TEXT NOT NULL REFERENCES messages (id) ON DELETE CASCADE,
-  what TEXT NOT NULL
+  what TEXT NOT NULL,
+  at INTEGER NOT NULL DEFAULT 0, action TEXT
 );
+
+CREATE INDEX deedsByAction ON deeds (family, action) WHERE action IS NOT NULL;
 
 CREATE INDEX deedsOfFamily ON deeds (accountId, family);
 

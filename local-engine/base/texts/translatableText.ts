@@ -33,6 +33,8 @@ export const isTextLine = (value: unknown): value is TextLine =>
 export interface CardText {
   head: TextLine;
   lines: TextLine[];
+  /** Stands above the lines: what has happened since the question was written. */
+  note?: TextLine;
 }
 
 /**
@@ -92,9 +94,10 @@ function mapForeignText(line: TextLine, change: (text: string) => string): TextL
 }
 
 /** Hides secrets in the words of a card, before the card is formatted. */
-export const hideInCardText = ({ head, lines }: CardText, hide: Mask): CardText => ({
+export const hideInCardText = ({ head, lines, note }: CardText, hide: Mask): CardText => ({
   head: mapForeignText(head, hide),
   lines: lines.map((line) => mapForeignText(line, hide)),
+  ...(note && { note: mapForeignText(note, hide) }),
 });
 
 const lineBreaks = /(?:\r\n?|[\n\v\f\x85\u2028\u2029])(?:│ )?/g;
@@ -102,8 +105,8 @@ const lineBreaks = /(?:\r\n?|[\n\v\f\x85\u2028\u2029])(?:│ )?/g;
 /** Marks the further lines of a value on a card, so that none of them looks like another value. */
 export const markLineBreaks = (text: string): string => text.replace(lineBreaks, '\n│ ');
 
-export function formatCard(w: Workspace, { head, lines }: CardText) {
-  const texts = lines.map((line) => formatLine(w, line));
+export function formatCard(w: Workspace, { head, lines, note }: CardText) {
+  const texts = [...(note ? [note, ''] : []), ...lines].map((line) => formatLine(w, line));
   return {
     title: showDirectionMarks(formatLine(w, head)).replace(lineBreaks, ' '),
     subtitle: showDirectionMarks((texts.length > 1 ? texts.map(markLineBreaks) : texts).join('\n')),

@@ -6,51 +6,55 @@ import {
   findMutation,
   type Mutation,
   type MutationState,
+  renewMutation,
   requirePendingMutation,
 } from '../../integrations/connectors/mutations';
 import { sendMutation, uncertainOutcome } from '../../integrations/connectors/sendMutation';
 import { findServiceAccess, type ServiceAccess } from '../../integrations/connectors/serviceAccess';
 import { publishBot } from '../../workspaces/bots/bots';
 import { logDecision } from '../../workspaces/threads/decisionLog';
-import { addAnswerDeed } from '../../workspaces/threads/deeds';
+import { addAnswerDeed, addDeed, findSameDeed } from '../../workspaces/threads/deeds';
 import { guardRow } from '../../workspaces/threads/guardRow';
-import { addMessage, changeMessage, findMessage } from '../../workspaces/threads/messages';
-import { closeRequest, findRequest } from '../../workspaces/threads/userRequests';
+import { changeMessage, findMessage } from '../../workspaces/threads/messages';
+import { changeRequestId, closeRequest, findRequest } from '../../workspaces/threads/userRequests';
 import { finishRun } from '../routineRuns/routineScheduler';
-import { describeDoneInCopy, findDoneInCopy } from '../turn/doneBefore';
+import { describeRepeat } from '../turn/doneBefore';
 import { settleRequest } from './decide';
 
 const CHECK_INTERVAL = 1000;
 
 /**
  * Sends a request to an external service after the user has confirmed it. The state change makes
- * sure that it is sent only once, even if several devices confirm it.
+ * sure that it is sent only once, even if several devices confirm it. If the same has been sent
+ * since the bot asked, nothing is sent: the request then asks again, and its new id is returned.
  */
-export function approveMutation(w: Workspace, id: string): void {
-  w.db.transaction(() => {
+export function approveMutation(w: Workspace, id: string): string | undefined {
+  return w.db.transaction(() => {
     const mutation = requirePendingMutation(w, id);
     requireConfirmable(mutation);
     const access = findServiceAccess(w, mutation);
+    const newId = askToSendAgain(w, mutation);
+    if (newId) return newId;
     changeMutationState(w, id, 'pending_approval', 'approved');
     recordDecision(w, mutation, 'user-approved');
-    if (endIfDoneInCopy(w, mutation)) return;
     w.db.afterCommit(() => void sendApproved(w, mutation, access).catch(console.error));
   });
 }
 
-/** Ends an approved request that a copy of the chat has sent since the user was asked. */
-function endIfDoneInCopy(w: Workspace, mutation: Mutation): boolean {
-  const { id, threadId } = mutation;
+function askToSendAgain(w: Workspace, { id, threadId }: Mutation): string | undefined {
   const { messageId = '' } = findRequest(w, threadId, id) ?? {};
   const question = findMessage(w, threadId, messageId);
-  const earlier = question && findDoneInCopy(w, threadId, question);
-  if (!earlier) return false;
-  const { text, done: label } = describeDoneInCopy(w, earlier);
-  changeMutationState(w, id, 'approved', 'succeeded');
-  const tool = { name: 'service_request', label, ok: true };
-  addMessage(w, threadId, { role: 'bot', kind: 'activity', text: '', tool });
-  resumeBot(w, mutation, 'succeeded', text);
-  return true;
+  const deed = question && findSameDeed(w, threadId, question, question.knownDeed);
+  if (!deed) return undefined;
+  const newId = renewMutation(w, id, describeRepeat(w, deed, threadId));
+  // The text contains the link to the request.
+  changeMessage(w, threadId, messageId, ({ text }) => ({
+    knownDeed: deed.id,
+    text: text.replaceAll(id, newId),
+    mutation: { intentId: newId, state: 'pending_approval' },
+  }));
+  changeRequestId(w, messageId, newId);
+  return newId;
 }
 
 function requireConfirmable({ riskTier, method, url }: Mutation): void {
@@ -80,7 +84,8 @@ function recordDecision(
 ): void {
   const request = findRequest(w, threadId, requestId);
   if (!request) return;
-  const { botId } = request;
+  const { botId, messageId } = request;
+  if (decision === 'user-approved') addDeed(w, threadId, messageId, 'allowed');
   closeRequest(w, request);
   publishBot(w, botId, threadId);
   const tool = 'service_request';

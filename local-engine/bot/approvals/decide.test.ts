@@ -328,19 +328,16 @@ test('a delegated task runs in its own thread, and its result returns to the fir
   expect(job.body.nodes).toMatchObject([{ status: 'completed' }, { status: 'completed' }]);
 });
 
-test.each([
-  ['does not make it twice', false, /^Already done in a copy of this chat\.$/],
-  ['makes it again if the user has deleted it since', true, /^Done\./],
-])('a yes to a plan that a copy of the chat has already made %s', async (_, isDeleted, answer) => {
+test('a yes to a plan that a copy of the chat has already made asks whether to make it once more', async () => {
   const wish = 'Every Monday at 9 plan my week';
   const plan = async (threadId: string) => {
     await tolva.send(wish, { threadId });
-    return (await tolva.waitUntilIdle(threadId)).at(-1)?.card?.requestId;
+    return (await tolva.waitUntilIdle(threadId)).at(-1)?.card;
   };
   const allow = async (threadId: string, requestId: string | undefined) => {
     const body = { requestId, behavior: 'allow' };
     await tolva.call('POST', `/api/threads/${threadId}/respond`, body);
-    return (await tolva.waitUntilIdle(threadId)).at(-1)?.text;
+    return (await tolva.waitUntilIdle(threadId)).at(-1);
   };
   const { id, threadId } = await tolva.mainBot();
   const asked = await plan(threadId);
@@ -351,10 +348,12 @@ test.each([
     { messageId: first?.id },
   );
   const copy = body.task.threadId;
-  await allow(copy, await plan(copy));
+  await allow(copy, (await plan(copy))?.requestId);
   const listRoutines = async () =>
     (await tolva.call<{ routines: { id: string }[] }>('GET', '/api/routines')).body.routines;
-  if (isDeleted) await tolva.call('DELETE', `/api/routines/${(await listRoutines())[0]?.id}`);
-  expect(await allow(threadId, asked)).toMatch(answer);
+  const again = await allow(threadId, asked?.requestId);
+  expect(again?.card?.subtitle).toMatch(/^This was already done on .* Once more\?/);
   expect(await listRoutines()).toHaveLength(1);
+  expect((await allow(threadId, again?.card?.requestId))?.text).toMatch(/^Done\./);
+  expect(await listRoutines()).toHaveLength(2);
 });

@@ -19,9 +19,9 @@ import {
   requireOpenRequest,
   type UserRequest,
 } from '../../workspaces/threads/userRequests';
-import { findDoneInCopy } from '../turn/doneBefore';
 import { startNextQueued } from '../turn/receiveMessage';
 import { describeApproval, markPendingCards } from './approvalScope';
+import { askOnceMore } from './askOnceMore';
 import { answerGuest } from './ownerDecision';
 
 export interface Decision {
@@ -31,7 +31,8 @@ export interface Decision {
   inThisChat?: boolean;
 }
 
-type Outcome = 'allowed' | 'denied' | 'answered';
+/** `asked_again`: nothing was decided, because the card now says more than before. */
+type Outcome = 'allowed' | 'denied' | 'answered' | 'asked_again';
 
 /** Closes a request with its outcome, then lets the bot continue with it. */
 export function settleRequest(
@@ -67,8 +68,9 @@ export function decide(w: Workspace, threadId: string, id: string, decision: Dec
   if (!isPermission && !decision.message?.trim()) {
     throw new ApiError(400, 'empty_answer', 'Write an answer first.', 'message');
   }
-  settleRequest(w, request, (message) => ({
-    card: message.card && applyDecision(w, request, { ...message, card: message.card }, decision),
+  if (decision.behavior === 'allow' && askOnceMore(w, request)) return 'asked_again';
+  settleRequest(w, request, ({ card }) => ({
+    card: card && applyDecision(w, request, card, decision),
   }));
   return ({ allow: 'allowed', deny: 'denied', answer: 'answered' } as const)[decision.behavior];
 }
@@ -76,10 +78,9 @@ export function decide(w: Workspace, threadId: string, id: string, decision: Dec
 function applyDecision(
   w: Workspace,
   { id: requestId, botId, threadId, kind }: UserRequest,
-  question: MessageRecord & { card: CardRecord },
+  card: CardRecord,
   { behavior, message, inThisChat }: Decision,
 ): CardRecord {
-  const { card } = question;
   if (kind === 'question') return { ...card, answered: message, answeredText: message };
   const isAllowed = behavior === 'allow';
   const tool = card.tool ?? 'tool';
@@ -106,9 +107,7 @@ function applyDecision(
       allowAction(w, one.botId, card.allowKey, one.threadId);
   }
   const approval = describeApproval(w, card, inThisChat ? 'here' : (card.allowedFor ?? 'once'));
-  const doneInCopy = findDoneInCopy(w, threadId, question);
-  const change = doneInCopy ? { doneInCopy } : applyCardChange(w, botId, card);
-  return { ...card, answered: 'Allow', ...approval, ...change };
+  return { ...card, answered: 'Allow', ...approval, ...applyCardChange(w, botId, card) };
 }
 
 /**

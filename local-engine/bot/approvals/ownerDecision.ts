@@ -19,15 +19,23 @@ import { startNextQueued } from '../turn/receiveMessage';
 export const canUseAnswer = (guest: Workspace, { botId, state }: UserRequest): boolean =>
   state === 'open' && isLoanActive(guest, botId) && !isBlocked(guest, guest.accountId);
 
-/** Passes the owner's decision to the guest's conversation, where the lent bot continues. */
-export function answerGuest(owner: Workspace, { answered, denyReason, ...card }: CardRecord): void {
-  const { grantId, threadId, wishId } = card.guestWish as GuestRequest;
+/** Returns the request of a guest about which a card asks the owner. */
+export function requireGuestRequest(owner: Workspace, { guestWish }: CardRecord) {
+  const { grantId, threadId, wishId } = guestWish as GuestRequest;
   const grant = findLentGrant(owner, grantId);
-  const guest = workspaceOf(owner, grant?.guestId ?? '');
-  const request = findRequest(guest, threadId, wishId);
+  const w = workspaceOf(owner, grant?.guestId ?? '');
+  const request = findRequest(w, threadId, wishId);
   // The card may come from an edited backup. Its owner decides only about the bot that they lend.
   const isOwn = request !== undefined && request.botId === grant?.botId;
-  if (!isOwn || !canUseAnswer(guest, request)) throw alreadyDecided();
+  if (!isOwn || !canUseAnswer(w, request)) throw alreadyDecided();
+  return { w, request };
+}
+
+/** Passes the owner's decision to the guest's conversation, where the lent bot continues. */
+export function answerGuest(owner: Workspace, card: CardRecord): void {
+  const { answered, denyReason } = card;
+  const { w: guest, request } = requireGuestRequest(owner, card);
+  const { id: wishId, threadId } = request;
   // Stored in English and translated when a page reads it.
   const answeredText = answered === 'Allow' ? 'The owner said yes' : 'The owner said no';
   const answer = changeMessage(guest, threadId, request.messageId, ({ ownerAsked }) => ({

@@ -1,5 +1,5 @@
 import { newId } from '../../base/ids';
-import { createCardText, formatCard, hideInCardText } from '../../base/texts/translatableText';
+import { formatCard, hideInCardText } from '../../base/texts/translatableText';
 import type { Workspace } from '../../context';
 import {
   addMutation,
@@ -16,9 +16,10 @@ import { applyCardChange } from '../../workspaces/threads/cardChanges';
 import { logDecision } from '../../workspaces/threads/decisionLog';
 import { requireThread } from '../../workspaces/threads/threads';
 import { createVaultMask } from '../../workspaces/vault/secrets';
-import { findEarlierCall } from '../turn/doneBefore';
+import { describeRepeat, findEarlierCall } from '../turn/doneBefore';
 import { formatAnswer } from '../turn/formatAnswer';
 import type { Answer, Turn } from '../turn/turn';
+import { addCardNote } from './askOnceMore';
 
 type Proposal = CardRecord & { tool: string };
 type ThreadScope = Pick<Turn, 'w' | 'botId' | 'threadId'>;
@@ -123,15 +124,10 @@ export function proposeToolChange(
   return { ...applyWithUndo(turn, '', card, allowedBy), call, isDone: true };
 }
 
-/** Says on the card if an earlier version of the answer has already done the same. */
+/** Says on the card if the same was done since the user has first asked for this answer. */
 function explainRepeat(turn: Turn, card: Proposal, call: ToolCall): Proposal {
-  const { words } = card;
-  const earlier = findEarlierCall(turn, call, card);
-  if (!words || !earlier) return card;
-  const text = earlier.isUnclear
-    ? 'This may already have been done in another version or a copy of this chat.'
-    : 'This was already done in another version or a copy of this chat.';
-  return { ...card, ...createCardText(turn.w, words.head, { text }, '', ...words.lines) };
+  const earlier = findEarlierCall(turn, call);
+  return earlier ? addCardNote(turn.w, card, describeRepeat(turn.w, earlier, turn.threadId)) : card;
 }
 
 /**
@@ -189,8 +185,8 @@ export const actsWithoutAsking = ({ w, botId, threadId }: ThreadScope): boolean 
   listResponsibleBots(w, { botId, threadId }).every((one) => isAutonomousIn(w, one));
 
 /**
- * Like `findApprovalSource`, for a tool call. If an earlier version of the answer has already done
- * the same, the user is asked even where the action is always allowed.
+ * Like `findApprovalSource`, for a tool call. If the user has the answer written anew and the same
+ * was done before, they are asked even where the action is always allowed.
  */
 export function findCallApproval(
   turn: Turn,

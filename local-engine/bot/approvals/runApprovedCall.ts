@@ -1,19 +1,15 @@
-import { runInOrder } from '../../base/runInOrder';
 import { findServer, getSetupTarget } from '../../integrations/connectors/mcpServers';
 import { getModelToolName } from '../../integrations/connectors/toolNames';
 import { findLoan } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
-import { familyOf } from '../../workspaces/threads/deeds';
 import { requireMessage } from '../../workspaces/threads/messages';
 import { isApprovedCall } from '../../workspaces/threads/threadContext';
-import { requireThread } from '../../workspaces/threads/threads';
 import type { UserRequest } from '../../workspaces/threads/userRequests';
 import { type BotTool, builtInTools } from '../tools/builtInTools';
 import { lentTools } from '../tools/lentTools';
 import { findApprovedServerTools } from '../tools/serverTools';
 import { callServiceTool, formatServiceCall, type ServiceCall } from '../tools/serviceTool';
 import { requireReady } from '../tools/toolbox';
-import { describeDoneInCopy, findDoneInCopy } from '../turn/doneBefore';
 import type { StepOptions } from '../turn/steps';
 import type { Turn } from '../turn/turn';
 
@@ -79,18 +75,9 @@ export async function runApprovedCall(
   // If the model has read that the question was open, this is a call of its own for it, without the
   // reasoning that led to the first one.
   const call = heardBy ? message.call : { ...message.call, thought: undefined };
-  const run = async () => {
-    turn.signal.throwIfAborted();
-    const earlier = card.doneInCopy ?? findDoneInCopy(turn.w, threadId, message);
-    const options = earlier
-      ? { work: () => describeDoneInCopy(turn.w, String(earlier)) }
-      : { isDeed: true };
-    return turn.steps.run({ ...makeStep(turn, card, call), ...options, delayMs: 0, call });
-  };
-  const family = familyOf(requireThread(turn.w, threadId));
+  const step = { ...makeStep(turn, card, call), delayMs: 0, call, isDeed: true };
   try {
-    // The user may have said yes to the same call in a copy, where it is still running.
-    const output = await runInOrder(JSON.stringify([family, call.name, call.input]), run);
+    const output = await turn.steps.run(step);
     return card.serverCall ? output : undefined;
   } catch {
     turn.signal.throwIfAborted();

@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -42,10 +42,11 @@ afterEach(async () => {
 
 const askToWrite = () => lending.ask('Write to Ann', write);
 
-async function readCard(): Promise<InboxRow> {
+async function readCards(): Promise<InboxRow[]> {
   const { rows } = (await lending.tolva.call<{ rows: InboxRow[] }>('GET', '/api/inbox')).body;
-  return rows.find(({ card }) => card?.guestWish) as InboxRow;
+  return rows.filter(({ card }) => card?.guestWish);
 }
+const readCard = async () => (await readCards())[0] as InboxRow;
 const answer = ({ card, origin }: InboxRow) =>
   lending.tolva.call('POST', `/api/threads/${origin.threadId}/respond`, {
     requestId: card?.requestId,
@@ -176,4 +177,27 @@ test('migration reopens the unanswered questions to owners, except on abandoned 
   migrate(db);
   expect(db.all("SELECT id FROM requests WHERE state = 'open'")).toEqual([{ id: 'waiting' }]);
   db.close();
+});
+
+test('a yes to a guest’s question asks once more if the same was done since', async () => {
+  await askToWrite();
+  const first = await readCard();
+  await lending.ask('Please do it now', write);
+  lending.model.replies = [{ text: 'Written.' }];
+  await answer(await readCard());
+  await lending.readMessages();
+  writeFileSync(join(folder, 'letter'), 'Changed since');
+
+  expect((await answer(first)).body.outcome).toBe('asked_again');
+  const again = (await readCards()).find(({ id }) => id === first.id) as InboxRow;
+  // The owner does not learn what the guest's chats are called.
+  expect(again.card?.subtitle).toMatch(
+    /^This was already done on [^“]*[AP]M\. Once more\?\n\nDear Ann$/,
+  );
+  expect((await answer(first)).status).toBe(404);
+  expect(readFileSync(join(folder, 'letter'), 'utf8')).toBe('Changed since');
+  lending.model.replies = [{ text: 'Written again.' }];
+  expect((await answer(again)).body.outcome).toBe('allowed');
+  await lending.readMessages();
+  expect(readFileSync(join(folder, 'letter'), 'utf8')).toBe('Dear Ann');
 });

@@ -65,6 +65,8 @@ export interface BotTool extends ToolDescription {
    * answered again. The model then learns of it, so that it is not done twice.
    */
   isLasting?: (input: Fields) => boolean;
+  /** Returns the site on which a call acts, if its input does not name it. */
+  findSite?: (turn: Turn) => string | undefined;
   /** Returns the name of the step in the client, for tools that do several things. */
   stepName?: (input: Fields) => string;
   /** Returns the text that the user reads beside the step. */

@@ -102,6 +102,26 @@ test('a model archives a chat found by its content, and Undo restores it', async
   expect(await titles('archived')).toEqual(['Garden']);
 });
 
+test('the chat that has asked to archive three others reads which of them the user has brought back', async () => {
+  for (const title of ['Beans', 'Peas', 'Corn']) await openChat(title);
+  const garden = await openChat('Garden');
+  await tolva.connectModel(model, 'large');
+  const archive = ['Beans', 'Peas', 'Corn'].map((chat) =>
+    toolCall('tidy_chat', { chat, archive: true }),
+  );
+  model.replies = [{ calls: archive }, { text: 'Done.' }];
+  await sendAndReadAnswer(garden, 'Archive all vegetables');
+  const peas = (await tolva.messages()).find(({ card }) => card?.title.includes('Peas'));
+  const { requestId } = peas?.card ?? {};
+  await tolva.call('POST', `/api/threads/${bot.threadId}/undo`, { requestId });
+  expect(await titles()).toContain('Peas');
+  model.replies = [{ text: 'Beans and corn.' }];
+  await sendAndReadAnswer(garden, 'Which ones are archived?');
+  const news = String(model.requests.at(-1)?.messages.at(-1)?.content);
+  expect(news.match(/"chat":"\w+"/g)).toEqual(['"chat":"Peas"']);
+  expect(news).toContain('The user has undone this.');
+});
+
 test('an archived chat is found by its content only in order to restore it', async () => {
   await sendAndReadAnswer(await openChat('Letters'), 'What about my taxes?');
   await sendAndReadAnswer(bot.threadId, 'Archive the chat about taxes');
@@ -299,6 +319,33 @@ test('deleting a routine or a webhook needs approval, or happens at once with Un
   const { subtitle } = (await tolva.messages()).findLast(({ card }) => card)?.card ?? {};
   expect(subtitle).toBe('It has been restored.');
 });
+
+test.each([
+  ['change', { name: 'Morning news', prompt: 'Only good news' }, /had been deleted by then/],
+  ['remove', { name: 'Morning news' }, /had already been removed/],
+])(
+  'a yes to %s a routine that is gone closes the card and says so',
+  async (what, input, result) => {
+    const schedule = { type: 'daily', time: '09:00' };
+    const routine = { name: 'Morning news', prompt: 'News', schedule, botId: bot.id };
+    const { body } = await tolva.call<{ routine: { id: string } }>(
+      'POST',
+      '/api/routines',
+      routine,
+    );
+    await tolva.connectModel(model, 'large');
+    const tool = what === 'change' ? 'trigger' : 'remove_automation';
+    model.replies = [call(tool, input), { text: 'I see.' }];
+    const { card, id } = await tolva.ask('Please do it');
+    await tolva.call('DELETE', `/api/routines/${body.routine.id}`);
+    const answer = { requestId: card?.requestId, behavior: 'allow' };
+    await tolva.call('POST', `/api/threads/${bot.threadId}/respond`, answer);
+    const closed = (await tolva.waitUntilIdle()).find((one) => one.id === id)?.card;
+    expect(closed?.answered).toBe('Allow');
+    expect(closed?.subtitle).toMatch(/This automation no longer exists, so nothing was changed\.$/);
+    expect(model.requests.at(-1)?.messages.at(-1)?.content).toMatch(result);
+  },
+);
 
 test('a chat with impossible times is listed and found, and its bot answers in it', async () => {
   const threadId = await openChat('Letters');

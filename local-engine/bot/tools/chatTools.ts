@@ -97,13 +97,15 @@ export function changeChat(
   turn: Turn,
   chat: Thread,
   change: Omit<ThreadRequest, 'threadId'>,
+  stepId?: string,
 ): void {
   const { w, botId } = turn;
   const { threadId } = requireBot(w, botId);
   const requestId = newId();
   const values = { before: chat.title, title: change.title ?? chat.title };
   const cardText = createCardText(w, { text: getChangeText(change), values });
-  const card = { ...cardText, tool: 'tidy_chat', threadRequest: { ...change, threadId: chat.id } };
+  const threadRequest = { ...change, threadId: chat.id };
+  const card = { ...cardText, tool: 'tidy_chat', threadRequest, ...(stepId && { stepId }) };
   w.db.transaction(() => {
     const done = { ...card, ...applyCardChange(w, botId, card), requestId, autoApplied: true };
     if (threadId === turn.threadId) turn.post({ text: '', card: done });
@@ -137,7 +139,7 @@ export const chatTools: BuiltInTool[] = [
       const change = { ...(title && { title }), ...(isArchived !== undefined && { isArchived }) };
       return {
         text: 'Done. The user can undo it in your main chat.',
-        storeBelow: () => changeChat(turn, chat, change),
+        storeBelow: (stepId) => changeChat(turn, chat, change, stepId),
       };
     },
   },

@@ -5,14 +5,14 @@ import type { Deed } from '../../integrations/browser/deeds';
 import type { OpenBrowser } from '../../integrations/browser/openBrowser';
 import type { Tab } from '../../integrations/browser/tab';
 import type { Turn } from '../turn/turn';
-import { describeBrowserAction } from './browserActionTexts';
+import { describeBrowserAction, getSite } from './browserActionTexts';
 import {
   isAllowedBefore,
   type ReadApproval,
   requestActionApproval,
   requireSameApproval,
 } from './browserApprovals';
-import { runBrowserStep } from './browserSteps';
+import { getBrowser, runBrowserStep } from './browserSteps';
 import type { BuiltInTool } from './builtInTools';
 
 type Fields = Record<string, unknown>;
@@ -24,7 +24,14 @@ const isBrowserReady = (w: Workspace, { botId, threadId }: Turn): boolean =>
   canUseBrowser(w, botId, threadId);
 
 /** Shared fields of the tools that need an open page. */
-export const openPageDefaults = { isReady: isBrowserReady, offeredAfter: OPEN_TOOL };
+export const openPageDefaults = {
+  isReady: isBrowserReady,
+  offeredAfter: OPEN_TOOL,
+  findSite(turn: Turn): string | undefined {
+    const tab = getBrowser(turn).findSeenTab(turn.threadId);
+    return tab && getSite(tab);
+  },
+};
 
 interface Context {
   turn: Turn;

@@ -54,6 +54,6 @@ export const removeAutomationTool: BuiltInTool = {
     proposeToolChange(turn, makeRemovalCard(turn, getText(input, 'name')), call),
   run(_, __, agreed) {
     if (!agreed) throw new Error('The user has not agreed to this.');
-    return 'It has been removed.';
+    return agreed.isGone ? 'It had already been removed.' : 'It has been removed.';
   },
 };

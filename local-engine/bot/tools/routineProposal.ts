@@ -209,6 +209,9 @@ export function describeApprovedRoutine(w: Workspace, card: CardRecord | undefin
   const request = card?.routineRequest as RoutineRequest | undefined;
   if (!request) throw new Error('The user has not agreed to any routine.');
   const { name, schedule, earlier, isTooLate } = request;
+  if (card?.isGone) {
+    return `The user agreed, but "${name}" had been deleted by then, so nothing was changed. Propose it again as a new one if they still want it.`;
+  }
   if (isTooLate) {
     return `The user agreed, but the time of "${name}" had passed by then, so nothing was created or changed. Propose it again with a time in the future.`;
   }

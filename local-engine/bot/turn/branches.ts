@@ -46,7 +46,8 @@ export function editMessage(w: Workspace, thread: Thread, edit: MessageEdit): Me
   if (existing) return existing.message;
   requireIdle(w, thread);
   requireAnswerable({ w, botId: thread.botId, threadId: thread.id });
-  const { role, parentId, authorId } = requireMessage(w, thread.id, edit.messageId);
+  const original = requireMessage(w, thread.id, edit.messageId);
+  const { role, parentId, authorId, firstAskedAt = original.at } = original;
   if (role !== 'user' || authorId !== guestIdOf(w)) {
     throw new ApiError(400, 'not_your_message', 'Only your own messages can be changed.');
   }
@@ -55,7 +56,7 @@ export function editMessage(w: Workspace, thread: Thread, edit: MessageEdit): Me
     // What the bot asked before this message still waits for an answer.
     const kept = new Set(parentId ? listIdsTo(w, thread.id, parentId) : []);
     withdrawRequests(w, thread.id, (request) => !kept.has(request.messageId));
-    const message = addUserMessage(w, thread.id, { text, sendId, parentId });
+    const message = addUserMessage(w, thread.id, { text, sendId, parentId, firstAskedAt });
     w.turns.start(w, thread.botId, thread.id, answerMessage(text));
     return message;
   });

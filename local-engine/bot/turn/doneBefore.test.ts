@@ -50,7 +50,7 @@ test('a change that an earlier version of the answer has made needs approval aga
   model.replies = [add('Tea'), add('Tea'), { text: 'Noted again.' }];
   const question = await regenerate();
   expect(lastMessages()).toMatch(/<output>\\+nmcp__notes__add_note.*Tea.*Note tea/);
-  expect(question.card?.subtitle).toMatch(/already done in another version.*Tea/s);
+  expect(question.card?.subtitle).toMatch(/already done on .* in this chat\. Once more\?.*Tea/s);
   expect(service.notes).toEqual(['Milk', 'Tea']);
   expect((await allow(question)).text).toBe('Noted again.');
   expect(service.notes).toEqual(['Milk', 'Tea', 'Tea', 'Tea']);

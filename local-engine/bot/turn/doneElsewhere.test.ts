@@ -52,11 +52,11 @@ async function fork({ id }: MessageRecord, threadId = bot.threadId): Promise<str
 }
 const findAsked = async (text: string, threadId = bot.threadId) =>
   (await tolva.messages(threadId)).find((one) => one.text === text) as MessageRecord;
-async function edit(from: string, text: string): Promise<void> {
-  const change = { text, threadId: bot.threadId, sendId: crypto.randomUUID() };
-  const path = `/api/bots/${bot.id}/messages/${(await findAsked(from)).id}/edit`;
+async function edit(from: string, text: string, threadId = bot.threadId): Promise<MessageRecord> {
+  const change = { text, threadId, sendId: crypto.randomUUID() };
+  const path = `/api/bots/${bot.id}/messages/${(await findAsked(from, threadId)).id}/edit`;
   await tolva.call('POST', path, change);
-  await answerIdle();
+  return answerIdle(threadId);
 }
 const switchTo = async (text: string) =>
   tolva.call('POST', `/api/bots/${bot.id}/active-branch`, {
@@ -200,8 +200,6 @@ test('a fork in the middle of an answer, or of an edited question, knows what wa
   expect(service.notes).toEqual(['R1']);
 });
 
-const listLabels = async (threadId = bot.threadId) =>
-  (await tolva.messages(threadId)).flatMap(({ tool }) => (tool ? [tool.label] : []));
 const listRoutines = async () =>
   (await tolva.call<{ routines: object[] }>('GET', '/api/routines')).body.routines;
 const plan: Reply = {
@@ -209,43 +207,65 @@ const plan: Reply = {
 };
 const countDone = async () => service.notes.length + (await listRoutines()).length;
 
+const respond = (threadId: string, requestId: string | undefined) =>
+  tolva.call('POST', `/api/threads/${threadId}/respond`, { requestId, behavior: 'allow' });
+const readCard = async ({ id }: MessageRecord, threadId = bot.threadId) =>
+  (await tolva.messages(threadId)).find((one) => one.id === id) as MessageRecord;
+
 test.each([
-  ['a call', 'ask', add('R1'), 'Note 1 is kept.'],
-  ['a reminder', 'ask', plan, 'exists now'],
-  ['a reminder that needed no question', 'full', plan, 'Done.'],
+  ['a call in a copy', 'ask', add('R1'), 'the chat “Forked conversation”'],
+  ['a reminder in a copy', 'ask', plan, 'the chat “Forked conversation”'],
+  ['a reminder in a copy, without a question', 'full', plan, 'the chat “Forked conversation”'],
+  ['a call after a second question', 'ask', add('R1'), 'this chat'],
 ])(
-  'a yes on an old card does not repeat what a copy has done since: %s',
-  async (_, approvalMode, call, result) => {
+  'a yes on an old card asks again if the same was done since: %s',
+  async (_, approvalMode, call, place) => {
     model.replies = [call, say('Sunny.'), call, say('Done.')];
     const question = await ask('Do it');
-    const copy = await fork(await ask('What is the weather?'));
+    const talk = await ask('What is the weather?');
+    const where = place === 'this chat' ? bot.threadId : await fork(talk);
     await tolva.call('PATCH', `/api/bots/${bot.id}`, { approvalMode });
-    const asked = await ask('Do it here', copy);
-    if (asked.card) await allow(asked, {}, copy);
+    const asked = await ask('Yes, do it', where);
+    if (asked.card) await allow(asked, {}, where);
     expect(await countDone()).toBe(1);
 
-    model.replies = [say('I see.')];
-    expect((await allow(question)).text).toBe('I see.');
+    const old = question.card?.requestId;
+    const { body } = await respond(bot.threadId, old);
+    expect(body.outcome).toBe('asked_again');
+    const again = await readCard(question);
+    expect(again.card?.subtitle).toMatch(`in ${place}. Once more?\n\n${question.card?.subtitle}`);
+    expect(again.card?.answered).toBeUndefined();
+    // A second press, or a device that still shows the old text.
+    expect((await respond(bot.threadId, old)).status).toBe(404);
     expect(await countDone()).toBe(1);
-    expect(lastRequest().at(-1)).toMatchObject({
-      role: 'tool',
-      content: expect.stringMatching(`a copy of this conversation has done it.*\n.*${result}`),
-    });
-    expect(await listLabels()).toEqual(['Already done in a copy of this chat']);
+
+    model.replies = [say('Once more.')];
+    expect((await allow(again)).text).toBe('Once more.');
+    expect(await countDone()).toBe(2);
   },
 );
 
-test('a yes in a copy waits for the same call of the original, which it does not repeat', async () => {
+test('of two yeses at the same moment, only one acts, and what fails does not count', async () => {
   model.replies = [add('R1'), say('Sunny.'), add('R1')];
   const question = await ask('Note R1');
   const copy = await fork(await ask('What is the weather?'));
   const again = await ask('Note R1 here', copy);
-  await Promise.all([allow(question), allow(again, {}, copy)]);
+  const outcomes = () =>
+    Promise.all([
+      respond(bot.threadId, question.card?.requestId),
+      respond(copy, again.card?.requestId),
+    ]);
+  const isOff = { enabled: false };
+  await tolva.call('PATCH', '/api/mcp/servers/notes', isOff);
+  const first = (await outcomes()).map(({ body }) => body.outcome);
+  expect(first.toSorted()).toEqual(['allowed', 'asked_again']);
+  await Promise.all([answerIdle(), answerIdle(copy)]);
+  expect(service.notes).toEqual([]);
+
+  await tolva.call('PATCH', '/api/mcp/servers/notes', { enabled: true });
+  const [open, threadId] = first[0] === 'allowed' ? [again, copy] : [question, bot.threadId];
+  await allow(await readCard(open, threadId), {}, threadId);
   expect(service.notes).toEqual(['R1']);
-  expect([...(await listLabels()), ...(await listLabels(copy))].toSorted()).toEqual([
-    'Already done in a copy of this chat',
-    'Used “Add note” in notes',
-  ]);
 });
 
 test('a yes on an old card counts if the user has undone the same in the copy', async () => {
@@ -346,15 +366,44 @@ test('what was decided in one version of a message is news in the other, and not
   expect(service.notes).toEqual(['R1', 'R2']);
 });
 
-test('a call that another version has made needs approval again, also if it is always allowed', async () => {
+test('what is always allowed is done again when it is asked for again, but not by an old answer', async () => {
   model.replies = [add('R1'), say('Noted.'), say('Hello.'), add('R2'), say('Noted.')];
-  await allow(await ask('Note R1'), { always: true });
-  await ask('Hello');
-  await edit('Hello', 'Note R2');
-  await switchTo('Hello');
+  const question = await ask('Note R1');
+  const { allowKey } = question.card ?? {};
+  await tolva.call('POST', `/api/bots/${bot.id}/always-allow`, { allowKey });
+  await allow(question);
+  const hello = await ask('Hello');
+  const copy = await fork(await findAsked('Hello'));
+  await ask('Note R2');
+
+  // An answer in the copy is written anew, and one chat asks for what the other has done.
   model.replies = [add('R2')];
-  expect((await ask('Note R2 as well')).card).toMatchObject({ requestType: 'permission' });
-  expect(service.notes).toEqual(['R1', 'R2']);
+  const again = await edit('Hello', 'Hello', copy);
+  expect(again.card?.subtitle).toMatch(/already done on .* in the main chat\. Once more\?/);
+  model.replies = [add('R2'), say('Noted.')];
+  await ask('Note R2 once more', await fork(hello));
+  expect(service.notes).toEqual(['R1', 'R2', 'R2']);
+});
+
+test('two old cards that are answered while the bot writes get one answer', async () => {
+  model.replies = [add('R1'), add('R2'), say('Sunny.')];
+  const questions = [await ask('Note R1'), await ask('Note R2')];
+  await ask('What is the weather?');
+  let finish = () => {};
+  const after = new Promise<void>((resolve) => {
+    finish = resolve;
+  });
+  model.replies = [{ text: 'Rainy.', after }, say('I leave both.'), say('')];
+  const count = model.requests.length;
+  await tolva.send('And tomorrow?', { threadId: bot.threadId });
+  for (const { card } of questions) {
+    const body = { requestId: card?.requestId, behavior: 'deny' };
+    await tolva.call('POST', `/api/threads/${bot.threadId}/respond`, body);
+  }
+  finish();
+  expect((await answerIdle()).text).toBe('I leave both.');
+  expect(lastMessages()).toMatch(/R1.*said no.*R2.*said no/);
+  expect(model.requests.length - count).toBe(2);
 });
 
 test('a chat of an altered backup, in which a question continues in its own turn, can be forked', async () => {

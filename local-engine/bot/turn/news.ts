@@ -1,8 +1,8 @@
 import type { ModelMessage } from 'ai';
 import type { Workspace } from '../../context';
-import type { MessageRecord } from '../../wire';
 import { type DeedKind, familyOf } from '../../workspaces/threads/deeds';
 import { annotateMessage, requireMessage } from '../../workspaces/threads/messages';
+import { closeDecisions } from '../../workspaces/threads/queue';
 import { readBranch, readBranchFrom } from '../../workspaces/threads/threadContext';
 import { changeThread, requireThread } from '../../workspaces/threads/threads';
 import { describeAnswer } from './describeDecision';
@@ -19,6 +19,7 @@ const MAX_LENGTH = { input: 300, result: 1000 };
 
 interface Deed {
   id: string;
+  threadId: string;
   messageId: string;
   what: DeedKind;
 }
@@ -55,12 +56,15 @@ const readSinceNews = ({ w, botId, threadId }: Turn, leafId: string): KnownMessa
   );
 };
 
-/** Returns the deeds of a family after the given one. In a room, a bot has its own only. */
+/**
+ * Returns the deeds of a family after the given one. In a room, a bot has its own only. A yes becomes
+ * news with the result of its call.
+ */
 const listDeedsAfter = (w: Workspace, family: string, upTo: string, authorId?: string): Deed[] =>
   w.db.all<Deed>(
-    `SELECT deeds.id, messageId, what FROM deeds
+    `SELECT deeds.id, deeds.threadId, messageId, what FROM deeds
         JOIN messages ON messages.id = messageId AND messages.accountId = deeds.accountId
-      WHERE deeds.accountId = ?1 AND family = ?2
+      WHERE deeds.accountId = ?1 AND family = ?2 AND what <> 'allowed'
         AND deeds.seq > IFNULL((SELECT seq FROM deeds WHERE id = ?3), 0)
         AND (?4 IS NULL OR record ->> '$.authorId' = ?4) ORDER BY deeds.seq`,
     w.accountId,
@@ -69,14 +73,19 @@ const listDeedsAfter = (w: Workspace, family: string, upTo: string, authorId?: s
     authorId ?? null,
   );
 
-function describeDeed(w: Workspace, { messageId, what }: Deed): string {
-  const row = w.db.first<{ record: string }>('SELECT record FROM messages WHERE id = ?', messageId);
-  const message: MessageRecord = JSON.parse(row?.record ?? '{}');
-  const { call, card, tool } = message;
+type DeedPlace = Pick<Deed, 'threadId' | 'messageId'>;
+
+/** Returns what a model reads about the result of a deed. */
+export function describeOutcome(w: Workspace, { threadId, messageId }: DeedPlace): string {
+  const message = requireMessage(w, threadId, messageId);
+  return message.tool ? message.tool.output || 'Done.' : describeAnswer(message);
+}
+
+function describeDeed(w: Workspace, { what, ...place }: Deed): string {
+  const { call, card } = requireMessage(w, place.threadId, place.messageId);
   const input = call && shorten(JSON.stringify(call.input), MAX_LENGTH.input);
   const subject = call ? `${call.name} ${input}` : (card?.title ?? 'A question');
-  const outcome =
-    what === 'undone' ? 'The user has undone this.' : (tool?.output ?? describeAnswer(message));
+  const outcome = what === 'undone' ? 'The user has undone this.' : describeOutcome(w, place);
   return wrapInTag('output', `${subject}\n${shorten(outcome, MAX_LENGTH.result)}`);
 }
 
@@ -143,6 +152,11 @@ export function tellNews(turn: Turn): void {
   );
   // What was done and then undone is only news once.
   const news = [...new Map(fresh.map((deed) => [deed.messageId, deed])).values()];
+  closeDecisions(
+    w,
+    threadId,
+    news.map(({ messageId }) => messageId),
+  );
   const { told, role } = requireMessage(w, threadId, leafId);
   const known = told?.[botId];
   const place = role === 'user' && !wereRead(turn, [leafId]) ? 'before' : 'after';

@@ -145,6 +145,7 @@ interface UserMessage {
   sendId?: string;
   replyToId?: string;
   parentId?: string | null;
+  firstAskedAt?: number;
 }
 
 export function addUserMessage(w: Workspace, threadId: string, message: UserMessage) {

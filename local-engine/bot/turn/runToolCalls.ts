@@ -4,6 +4,7 @@ import { requestHeldApproval } from '../tools/heldRequests';
 import { requireReady, type Toolbox } from '../tools/toolbox';
 import { findEarlierCall } from './doneBefore';
 import type { LoopGuard } from './loopGuard';
+import { describeOutcome } from './news';
 import type { Answer, Turn } from './turn';
 
 /** The number of read-only calls that run in parallel. */
@@ -24,11 +25,12 @@ interface CallContext {
  */
 async function runCall(
   { turn, tools, loopGuard }: CallContext,
-  call: ToolCall,
+  written: ToolCall,
   before?: Promise<unknown>,
 ): Promise<Answer | null> {
   // A call that has waited for a decision may need a tool that the bot no longer has.
-  const tool = tools.find(call.name);
+  const tool = tools.find(written.name);
+  const call = { ...written, site: tool?.findSite?.(turn) };
   tools.keepActive(call.name);
   const isDeed = tool?.isLasting?.(call.input) === true;
   let work = async () => {
@@ -40,7 +42,8 @@ async function runCall(
     const answer = await tool.askFirst?.(turn, call.input, call);
     if (answer && !answer.isDone) return answer;
     const earlier = isDeed && findEarlierCall(turn, call);
-    if (earlier) throw new Error(`${DONE_BEFORE}\nIts result was: ${earlier.output}`);
+    if (earlier)
+      throw new Error(`${DONE_BEFORE}\nIts result was: ${describeOutcome(turn.w, earlier)}`);
     if (answer) {
       await turn.postApplied(answer);
       loopGuard.record(call, '');

@@ -37,7 +37,7 @@ export interface StepResult {
    * that stores the step. A message that is posted while the step still runs reaches the model
    * before the call that caused it.
    */
-  storeBelow?: () => void;
+  storeBelow?: (stepId: string) => void;
 }
 
 const SECOND = 1000;
@@ -73,9 +73,9 @@ export class Steps {
           turnSucceeded: ok,
           ...(call && { call }),
         });
-        if (isDeed) addDeed(turn.w, turn.threadId, id);
+        if (isDeed) addDeed(turn.w, turn.threadId, id, ok ? 'done' : 'failed');
         if (attachments.length > 0) turn.post({ text: '', attachments });
-        storeBelow?.();
+        storeBelow?.(id);
         this.saveRunningCall(null);
       };
       await turn.persist(() => turn.w.db.transaction(noteEnd));

@@ -1,3 +1,4 @@
+import type { MessageRecord } from '../../wire';
 import {
   isAnswerable,
   makeRandom,
@@ -13,6 +14,10 @@ const MAX_RECENT = 4;
 
 /** How long a story with a fault is made shorter, in milliseconds. */
 const SHORTENING_TIME = 60_000;
+
+interface InboxRow extends MessageRecord {
+  origin: { threadId: string };
+}
 
 export type Step = (random: Random) => Promise<string | undefined>;
 
@@ -102,6 +107,39 @@ export class RandomConversation extends WatchedConversation {
     return `${Object.values(decision).join(' ')} ${thing}${note}`;
   };
 
+  /**
+   * Two people allow cards from the inbox at the same moment, and know only what the cards say. They
+   * press two cards about one thing if there are any, or else the same card.
+   */
+  private readonly allowTogether: Step = async () => {
+    const { rows } = (await this.tolva.call<{ rows: InboxRow[] }>('GET', '/api/inbox')).body;
+    const open = rows.filter(
+      (row) =>
+        isAnswerable(row) &&
+        row.card?.requestType === 'permission' &&
+        !/already/.test(row.card.subtitle ?? ''),
+    );
+    const findOther = (one: InboxRow) =>
+      open.find((row) => row !== one && nameThing(row) === nameThing(one));
+    const first = open.find(findOther) ?? open[0];
+    if (!first) return undefined;
+    const pressed = [first, findOther(first) ?? first];
+    this.worksInOneThread = false;
+    const answers = await Promise.all(
+      pressed.map(({ card, origin }) =>
+        this.tolva.call<{ outcome?: string }>('POST', `/api/threads/${origin.threadId}/respond`, {
+          requestId: card?.requestId,
+          behavior: 'allow',
+        }),
+      ),
+    );
+    for (const { origin } of pressed) await this.tolva.waitUntilIdle(origin.threadId);
+    this.worksInOneThread = true;
+    const outcomes = answers.map(({ status, body }) => body.outcome ?? status);
+    if (outcomes.includes('allowed')) this.expected.add(nameThing(first));
+    return `two people allow ${nameThing(first)}: ${outcomes.join(' and ')}`;
+  };
+
   private readonly undo: Step = async (random) => {
     const applied = this.messages.filter(
       ({ card }) => card?.autoApplied && card.requestId && !card.undone,
@@ -164,6 +202,8 @@ export class RandomConversation extends WatchedConversation {
     ...Array<Step>(6).fill(this.say),
     this.answer,
     this.answer,
+    this.allowTogether,
+    this.allowTogether,
     this.undo,
     this.undo,
     this.edit,

@@ -117,6 +117,8 @@ export class WatchedConversation {
   protected readonly expected = new Set<string>();
   /** After a decision, the model reads other news only with the next message of the user. */
   protected hearsAllNews = true;
+  /** While several threads work, nobody knows to which of them a request belongs. */
+  protected worksInOneThread = true;
   private done: string[] = [];
   /** Things whose call was cut off. Nobody knows whether they are done. */
   private readonly unclear = new Set<string>();
@@ -221,7 +223,7 @@ export class WatchedConversation {
     const reply = replySensibly(request);
     if (isSummaryRequest(request)) this.sent.delete(this.threadId);
     // Only answers are streamed, not titles.
-    else if (request.stream) {
+    else if (request.stream && this.worksInOneThread) {
       const text = writeOut(request);
       this.compare(text);
       if (this.hearsAllNews && !text.includes('earlier ones are not listed')) {

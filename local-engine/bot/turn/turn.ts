@@ -9,7 +9,7 @@ import { StoppedByCap, TurnAborted } from '../../integrations/models/turnErrors'
 import type { MessageParts, MessageRecord } from '../../wire';
 import { publishBot } from '../../workspaces/bots/bots';
 import { announceEnd } from '../../workspaces/routines/postReminder';
-import { addDeed } from '../../workspaces/threads/deeds';
+import { addDeed, findSameDeed } from '../../workspaces/threads/deeds';
 import { addMessage } from '../../workspaces/threads/messages';
 import { requireThread } from '../../workspaces/threads/threads';
 import { findRequest } from '../../workspaces/threads/userRequests';
@@ -197,8 +197,7 @@ export class Turn {
 
   /** Applies an action that was already allowed, and shows it with an Undo button. */
   async postApplied(answer: Answer): Promise<void> {
-    const store = () => addDeed(this.w, this.threadId, this.storeAnswer(answer).id);
-    await this.persist(() => this.w.db.transaction(store));
+    await this.persist(() => this.storeAnswer(answer));
     this.signal.throwIfAborted();
   }
 
@@ -357,9 +356,14 @@ export class Turn {
     beforeStore,
     ...parts
   }: Answer): MessageRecord {
-    return this.w.db.transaction(() => {
+    const { w, threadId } = this;
+    return w.db.transaction(() => {
       const written = this.draft.finish();
-      return this.post({ ...parts, ...beforeStore?.(), ...written });
+      const content = { ...parts, ...beforeStore?.() };
+      const knownDeed = findSameDeed(w, threadId, content)?.id;
+      const stored = this.post({ ...content, ...written, ...(knownDeed && { knownDeed }) });
+      if (stored.card?.autoApplied) addDeed(w, threadId, stored.id);
+      return stored;
     });
   }
 

@@ -65,7 +65,7 @@ function keepUnusedYes(w: Workspace, { id, threadId }: Turn): void {
   const { requestId } = w.db.first<{ requestId: string }>(sql, id) ?? {};
   const request = requestId && findRequest(w, threadId, requestId);
   if (request && findWaitingCall(w, threadId, request.id))
-    addDeed(w, threadId, request.messageId, 'decided');
+    addDeed(w, threadId, request.messageId, 'failed');
 }
 
 /** The running turns, at most one per thread. */

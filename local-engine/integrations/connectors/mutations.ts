@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { isUsableTime } from '../../../src/i18n/isUsableTime';
 import { ApiError, notFound } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
+import { formatLine, type TextLine } from '../../base/texts/translatableText';
 import type { Workspace } from '../../context';
 
 /** After this time a request can no longer be approved and is never sent. */
@@ -22,6 +23,8 @@ export interface MutationRequest {
   riskTier: string;
   /** The address of a simulated service in tests. */
   playedAt?: string;
+  /** What has happened since the bot asked. */
+  note?: TextLine;
 }
 
 export interface Mutation extends MutationRequest {
@@ -63,6 +66,21 @@ export function addMutation(
     now + lifetimeMs,
     JSON.stringify({ ...request, idempotencyKey: newId() }),
   );
+}
+
+/** Asks again with a note. The request gets a new id and new time, and keeps its content. */
+export function renewMutation(w: Workspace, id: string, note: TextLine): string {
+  const renewedId = newMutationId();
+  w.db.run(
+    `UPDATE mutations SET id = ?, expiresAt = ?, record = json_set(record, '$.note', json(?))
+      WHERE id = ? AND accountId = ?`,
+    renewedId,
+    w.clock.now() + APPROVAL_WINDOW_MS,
+    JSON.stringify(note),
+    id,
+    w.accountId,
+  );
+  return renewedId;
 }
 
 export function findMutation(w: Workspace, id: string): Mutation {
@@ -113,7 +131,7 @@ const toIsoTime = (at: number) => new Date(isUsableTime(at) ? at : 0).toISOStrin
  */
 export function describeMutation(w: Workspace, mutation: Mutation) {
   const { id, state, url, params, createdAt, expiresAt } = mutation;
-  const { serviceId, endpointId, method, riskTier, idempotencyKey } = mutation;
+  const { serviceId, endpointId, method, riskTier, idempotencyKey, note } = mutation;
   const isPending = state === 'pending_approval';
   return {
     ...{ serviceId, endpointId, method, riskTier, idempotencyKey },
@@ -122,6 +140,7 @@ export function describeMutation(w: Workspace, mutation: Mutation) {
     normalizedUrl: url,
     displayUrl: url,
     previewParams: params ?? null,
+    ...(note && { note: formatLine(w, note) }),
     idempotencyHeader: IDEMPOTENCY_HEADER,
     createdAt: toIsoTime(createdAt),
     expiresAt: toIsoTime(expiresAt),

@@ -162,35 +162,40 @@ test('a bot reads at once, and changes something only after the user has approve
   await model.stop();
 });
 
-test('a change that a copy of the chat has sent since the question is not sent again', async () => {
+test('a change that a copy of the chat has sent since the question asks once more', async () => {
   const model = await TestModel.start();
   await tolva.connectModel(model);
   await tolva.call('POST', `${api}/token`, { token });
   answers['POST /repos/anna/garden/issues'] = [[201, { number: 8 }]];
   const input = { what: 'create issue', method: 'POST', path: '/repos/anna/garden/issues' };
   const change = { calls: [toolCall('github_change', input)] };
-  model.replies = [change, change, { text: 'It has the number 8.' }, { text: 'I see.' }];
-  const approve = async (text = '') => {
-    const intent = `/api/tolva-connector-mint/mutations/${/c9=(\w+)/.exec(text)?.[1]}`;
-    const count = model.replies.length;
-    await tolva.call('POST', `${intent}/approve`, {}, { 'x-tolva-csrf': '1' });
-    await expect.poll(() => model.replies.length).toBe(count - 1);
-  };
+  model.replies = [change, change, { text: 'It has the number 8.' }, { text: 'It has 9.' }];
+  const pathOf = (text = '') => `/api/tolva-connector-mint/mutations/${/c9=(\w+)/.exec(text)?.[1]}`;
+  const approve = (text = '') =>
+    tolva.call('POST', `${pathOf(text)}/approve`, {}, { 'x-tolva-csrf': '1' });
+  const countSent = () => requests.filter(({ call }) => call.startsWith('POST /repos')).length;
   const question = await tolva.ask('Add one');
   const { id, threadId } = await tolva.mainBot();
   const path = `/api/bots/${id}/tasks/${threadId}/forks`;
   const body = { messageId: question.id };
   const copy = (await tolva.call<{ task: { threadId: string } }>('POST', path, body)).body.task;
   await tolva.send('Add it here', copy);
-  await approve((await tolva.waitUntilIdle(copy.threadId)).at(-1)?.text);
-  await approve(question.text);
-  const messages = await tolva.waitUntilIdle();
-  expect(messages.at(-1)?.text).toBe('I see.');
-  expect(messages.at(-2)?.tool?.label).toBe('Already done in a copy of this chat');
-  expect(JSON.stringify(model.requests.at(-1)?.messages)).toMatch(
-    /Not done again.*the service did/,
-  );
-  expect(requests.filter(({ call }) => call.startsWith('POST /repos'))).toHaveLength(1);
+  // The older one comes first. Both may be approved at the same moment.
+  const second = (await tolva.waitUntilIdle(copy.threadId)).at(-1);
+  const [, again] = await Promise.all([approve(question.text), approve(second?.text)]);
+  await expect.poll(() => model.replies.length).toBe(1);
+  expect(countSent()).toBe(1);
+  expect((await approve(second?.text)).status).toBe(404);
+
+  const { text } = (await tolva.messages(copy.threadId)).at(-1) ?? {};
+  expect(text).toContain(String(again.body.intentId));
+  expect((await tolva.call('GET', pathOf(text))).body.intent).toMatchObject({
+    status: 'pending_approval',
+    note: expect.stringMatching(/done on .* in the main chat\. Once more\?$/),
+  });
+  await approve(text);
+  await expect.poll(() => model.replies.length).toBe(0);
+  expect(countSent()).toBe(2);
   await model.stop();
 });
 

@@ -66,6 +66,8 @@ export const connectionRecords: Record<string, (record: Input) => void> = {
   },
   mutations(mutation) {
     for (const field of ['serviceId', 'endpointId', 'method', 'url']) mutation.text(field);
+    if (mutation.has('note') && !isTextLine(mutation.fields.note))
+      throw mutation.bad('note', 'must be a text');
   },
   sshServers(server) {
     const text = (field: string) => server.optionalText(field) ?? '';

@@ -10,13 +10,14 @@ import {
   copyRoutine,
   createRoutine,
   deleteRoutine,
+  findRoutine,
   listRoutines,
   type Routine,
   type RoutineFields,
   requireRoutine,
   revertRoutine,
 } from '../routines/routines';
-import { removeWebhook, restoreWebhook } from '../routines/webhooks';
+import { listWebhooks, removeWebhook, restoreWebhook } from '../routines/webhooks';
 import { applyThreadRequest, revertThreadRequest, type ThreadRequest } from './threadRequest';
 
 /** A change to a routine that a bot proposes. `routineId` is set once the routine exists. */
@@ -41,6 +42,21 @@ const webhookOf = (card: CardRecord) => card.webhookRequest as { id: string } | 
 const threadOf = (card: CardRecord) => card.threadRequest as ThreadRequest | undefined;
 const newBotOf = (card: CardRecord) => card.teamSetupRequest as ProposedBot | undefined;
 
+/** Says on a card why its change was not made. */
+function describeUnchanged(w: Workspace, card: CardRecord, text: string) {
+  const { head, lines } = card.words ?? { head: card.title, lines: [card.subtitle ?? ''] };
+  return createCardText(w, head, ...lines, { text });
+}
+
+export const IS_GONE = 'This automation no longer exists, so nothing was changed.';
+
+/** Whether the routine or webhook that a card changes was deleted since the question. */
+function isTargetGone(w: Workspace, card: CardRecord): boolean {
+  const [routineId, webhook] = [routineOf(card)?.routineId, webhookOf(card)];
+  if (webhook) return !listWebhooks(w).some(({ id }) => id === webhook.id);
+  return routineId !== undefined && !findRoutine(w, routineId);
+}
+
 /** Does what a card proposes. Returns the fields of the card that are needed to undo it. */
 export function applyCardChange(
   w: Workspace,
@@ -51,6 +67,7 @@ export function applyCardChange(
   if (newBot) {
     return { teamSetupRequest: { ...newBot, botId: createProposedBot(w, botId, newBot).id } };
   }
+  if (isTargetGone(w, card)) return { ...describeUnchanged(w, card, IS_GONE), isGone: true };
   const [request, webhook, thread] = [routineOf(card), webhookOf(card), threadOf(card)];
   if (webhook) removeWebhook(w, webhook.id);
   if (thread) return { threadRequest: applyThreadRequest(w, thread) };
@@ -64,9 +81,7 @@ export function applyCardChange(
     return { routineRequest: { ...request, removed } };
   }
   if (schedule.type === 'once' && Number(schedule.at) <= w.clock.now()) {
-    const { head, lines } = card.words ?? { head: card.title, lines: [card.subtitle ?? ''] };
-    const note = { text: 'This time has passed, so nothing was changed.' };
-    const cardText = createCardText(w, head, ...lines, note);
+    const cardText = describeUnchanged(w, card, 'This time has passed, so nothing was changed.');
     return { ...cardText, routineRequest: { ...request, isTooLate: true } };
   }
   if (routineId) {

@@ -15,12 +15,13 @@ function requireLines(record: Input, field: string, lines: unknown): void {
 function checkCard(card: Input): void {
   card.text('title');
   checkTexts(card, 'subtitle', 'requestId', 'requestType', 'tool', 'allowKey', 'allowScope');
-  checkTexts(card, 'answered', 'answeredText', 'allowedFor');
+  checkTexts(card, 'answered', 'answeredText', 'allowedFor', 'stepId');
   for (const list of ['options', 'alsoFor', 'newlyAllowed']) card.texts(list);
   const words = card.optionalRecord('words');
   if (words) {
     requireLines(words, 'head', [words.fields.head]);
     requireLines(words, 'lines', words.fields.lines);
+    if (words.has('note')) requireLines(words, 'note', [words.fields.note]);
   }
   const routine = card.optionalRecord('routineRequest');
   checkTexts(routine, 'name', 'prompt', 'routineId');
@@ -34,6 +35,7 @@ function checkCall(call: Input): void {
   call.text('id');
   call.text('name');
   call.record('input');
+  checkTexts(call, 'site');
   call.optionalRecord('thought')?.text('answer');
 }
 
@@ -59,9 +61,10 @@ export function checkMessage(message: Input): void {
   message.oneOf('role', ['user', 'bot']);
   message.optionalTime('at');
   message.optionalTime('turnCompletedAt');
+  message.optionalTime('firstAskedAt');
   checkTexts(message, 'kind', 'parentId', 'sendId', 'turnId', 'itemId', 'authorId', 'replyToId');
   checkTexts(message, 'reasoning', 'notice', 'incident', 'saidBefore', 'memoryId', 'loanCode');
-  checkTexts(message, 'heardBy', 'copyOf', 'runThreadId');
+  checkTexts(message, 'heardBy', 'copyOf', 'knownDeed', 'runThreadId');
   checkAttachments(message);
   if (message.has('wording')) requireLines(message, 'wording', [message.fields.wording]);
   const asked = message.optionalRecord('ownerAsked');

@@ -58,6 +58,8 @@ export function toClientMessage(w: Workspace, stored: MessageRecord): MessageRec
     told: __,
     heardBy: ___,
     copyOf: ____,
+    knownDeed: _____,
+    firstAskedAt: ______,
     ...message
   } = translateMessage(w, stored);
   const from = isByOtherPerson(w, message) && { from: { name: getAuthorName(w, message) } };

@@ -73,6 +73,15 @@ export function closeQueueItem(w: Workspace, id: string, state: 'sent' | 'remove
   publishQueues(w);
 }
 
+/** Removes decisions that the bot has read meanwhile, so that they get no answer of their own. */
+export const closeDecisions = (w: Workspace, threadId: string, messageIds: string[]): number =>
+  w.db.run(
+    `UPDATE queue SET state = 'sent' WHERE threadId = ? AND state = 'waiting' AND requestId IN
+      (SELECT requests.id FROM requests JOIN json_each(?) ON value = messageId)`,
+    threadId,
+    JSON.stringify(messageIds),
+  );
+
 interface QueuedMessage {
   queueId: string;
   text: string;

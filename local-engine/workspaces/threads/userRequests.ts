@@ -148,6 +148,10 @@ export const describeEndedOwnerRequest = ({ words, title }: CardRecord) => ({
   values: { title: words?.head ?? title },
 });
 
+/** Gives a request another id, so that answers to the earlier one no longer reach it. */
+export const changeRequestId = (w: Workspace, messageId: string, id: string): number =>
+  w.db.run('UPDATE requests SET id = ? WHERE messageId = ?', id, messageId);
+
 export function closeRequest(w: Workspace, { messageId }: UserRequest): void {
   w.db.run("UPDATE requests SET state = 'closed' WHERE messageId = ?", messageId);
   w.db.run('UPDATE inbox SET isDone = 1 WHERE messageId = ?', messageId);

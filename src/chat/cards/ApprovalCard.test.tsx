@@ -2,6 +2,7 @@ import { fireEvent, screen } from '@testing-library/react';
 import { describe, expect, it, vi } from 'vitest';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
 import type { MessageCard } from '../../engine/records/types';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { ApprovalCard } from './ApprovalCard';
 import { createCardEngine, makeCardMessage, renderCard } from './testCards';
 
@@ -31,6 +32,43 @@ describe('a request for permission', () => {
     expect(screen.getByText(text)).toBeTruthy();
     expect(sent.map((request) => request.body)).toEqual([{ requestId: 'r', ...body }]);
     expect(engine.loadThread).toHaveBeenCalledOnce();
+  });
+
+  it('stays open when it asks again, also if an earlier answer has come too late', async () => {
+    const answers = [{ body: { outcome: 'asked_again' } }, { status: 404 }, {}];
+    const sent = stubFetch(...answers);
+    const engine = createCardEngine();
+    const base = { title: 'Send it?', options: [], ...permission };
+    const make = (requestId: string, subtitle: string) => (
+      <ApprovalCard
+        message={makeCardMessage({ card: { ...base, requestId, subtitle } as MessageCard })}
+        botId="b"
+        threadId="t"
+      />
+    );
+    const { rerender } = renderCard(make('r', ''), engine);
+    const allow = async () => {
+      const count = sent.length;
+      await vi.waitFor(() =>
+        expect(screen.getByRole('button', { name: 'Allow' })).toHaveProperty('disabled', false),
+      );
+      press('Allow');
+      await vi.waitFor(() => expect(sent).toHaveLength(count + 1));
+    };
+    await allow();
+    await allow();
+    await settled();
+    rerender(inWorkspace(make('s', 'This was already done. Once more?'), { engine }));
+    // A second click that was meant for the text before does not reach the button.
+    const controls = () => screen.getByRole('button', { name: 'Allow' }).parentElement;
+    expect(controls()?.dataset.new).toBe('true');
+    await allow();
+    await settled();
+    expect(sent.map(({ body }) => (body as { requestId: string }).requestId)).toEqual([
+      'r',
+      'r',
+      's',
+    ]);
   });
 
   it('shows the beginning of each long value, and all of it on request', () => {

@@ -14,6 +14,7 @@ import {
   choiceText,
   decisionErrorText,
   getChoiceKey,
+  isAskedAgain,
   isDecidedElsewhere,
   sendChoice,
 } from './decision';
@@ -27,13 +28,21 @@ export interface ApprovalCardProps {
   threadId: string;
 }
 
+interface Decision {
+  /** A card that asks again has another request. */
+  requestId: string | undefined;
+  choice: Choice | 'elsewhere';
+}
+
 export function ApprovalCard({ message, botId, threadId }: ApprovalCardProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { running, run, error, setError } = useAction();
-  const [decided, setDecided] = useState<Choice | 'elsewhere' | null>(null);
+  const [decision, setDecision] = useState<Decision | null>(null);
   const frame = useFocusAfterBusy(running !== null);
   const { card } = message;
+  const { requestId } = card ?? {};
+  const decided = decision?.requestId === requestId ? (decision?.choice ?? null) : null;
   const isSettled = decided !== null || !card || isClosedCard(card);
   useMarkVisibleCard(frame, !isSettled);
   if (!card) return null;
@@ -46,9 +55,12 @@ export function ApprovalCard({ message, botId, threadId }: ApprovalCardProps) {
       const result = await offlineAsFailure(sendChoice(cardContext, card, choice));
       const isElsewhere = isDecidedElsewhere(result);
       // A second click may arrive before the card renders again. The first decision counts.
-      if (isElsewhere) setDecided((before) => before ?? 'elsewhere');
-      else if (result.ok) setDecided(choice);
-      else setError(decisionErrorText(result.status, result.error));
+      if (isElsewhere)
+        setDecision((before) =>
+          before?.requestId === requestId ? before : { requestId, choice: 'elsewhere' },
+        );
+      else if (!result.ok) setError(decisionErrorText(result.status, result.error));
+      else if (!isAskedAgain(result)) setDecision({ requestId, choice });
       void engine.loadThread(botId, threadId);
     });
 

@@ -16,7 +16,7 @@ export interface ControlsProps {
 export function PermissionControls({ card, pressed, onChoose }: ControlsProps) {
   const { t } = useI18n();
   const [isDenying, setIsDenying] = useState(false);
-  const isNew = useJustChanged(true, false);
+  const isNew = useJustChanged(card.requestId, '');
   const scopeId = useId();
   const { allowScope } = card;
   const isBusy = pressed !== null;

@@ -84,6 +84,10 @@ export async function sendChoice(
 export const isDecidedElsewhere = (result: DecisionResult): boolean =>
   result.ok ? result.value.outcome === 'unavailable' : isMissingCardRoute(result.status, '');
 
+/** True if nothing was decided, because the card now says more than before. */
+export const isAskedAgain = (result: DecisionResult): boolean =>
+  result.ok && result.value.outcome === 'asked_again';
+
 /** The text of the card after the engine has accepted the choice. */
 export function choiceText(choice: Choice): string {
   switch (choice.control) {

@@ -5,6 +5,7 @@ import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
 import { Pill } from '../../shell/kit/Pill';
 import { Spinner } from '../../shell/kit/Spinner';
+import { useJustChanged } from '../../shell/kit/useJustChanged';
 import { connectorCatalog } from '../catalog/catalog';
 import type { Decision } from './createConfirmation';
 import { c9ServiceName, formatCountdown, humanizeKey, type MutationIntent } from './intent';
@@ -39,6 +40,7 @@ export function MutationConfirmCard({
   onDeny,
 }: MutationConfirmCardProps) {
   const { t } = useI18n();
+  const isNew = useJustChanged(intent.intentId);
   const isExpired = remainingMs <= 0;
   const view = mutationStatusView(intent, isExpired, awaitingChat);
   const status = intent.status === 'pending_approval' && isExpired ? 'expired' : intent.status;
@@ -87,9 +89,12 @@ export function MutationConfirmCard({
           {errorMessage}
         </>
       )}
+      {view.kind === 'pending' && intent.note && (
+        <StatusLine tone="warning" title={intent.note} hint={null} />
+      )}
       <MutationPayload intent={intent} />
       {view.kind !== 'final' && (
-        <footer className="dialog-actions c9card558__actions" data-c9-actions="">
+        <footer className="dialog-actions c9card558__actions" data-c9-actions="" data-new={isNew}>
           {errorMessage}
           {view.kind === 'pending' && (
             <span className="c9card558__timer" data-c9-timer="">

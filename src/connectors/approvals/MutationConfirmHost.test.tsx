@@ -202,3 +202,25 @@ it('ignores a late response for an action that is no longer open', async () => {
   expect(card()?.getAttribute('data-c9-intent')).toBe(other);
   expect(status()).toBe('pending_approval');
 });
+
+it('asks once more if the same was sent since, and then confirms the new question', async () => {
+  const next = intentId.replace('0', 'f');
+  const note = 'This was already done on Monday. Once more?';
+  const again = makeIntentResponse({ intentId: next, note });
+  intentResponses = [{ body: makeIntentResponse() }, { body: again }];
+  decisionResponses = [{ body: { ok: true, intentId: next } }, { body: { ok: true } }];
+  const paths: string[] = [];
+  vi.stubGlobal('fetch', (path: string, init?: RequestInit) => {
+    if (init?.method === 'POST') paths.push(path);
+    return mockFetch(path, init);
+  });
+  await open();
+  await press('Confirm action');
+  expect([status(), card()?.textContent?.includes(note)]).toEqual(['pending_approval', true]);
+  // A second click that was meant for the text before does not reach the button.
+  const actions = () => document.querySelector<HTMLElement>('[data-c9-actions]');
+  expect(actions()?.dataset.new).toBe('true');
+  await press('Confirm action');
+  expect(paths.map((path) => /cmi_\w+/.exec(path)?.[0])).toEqual([intentId, next]);
+  expect(status()).toBe('approved');
+});

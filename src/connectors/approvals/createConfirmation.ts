@@ -1,3 +1,4 @@
+import { isC9IntentId } from '../../engine/approvalLinks';
 import { createStore, type Store } from '../../engine/store';
 import { c9Deadline, type IntentStatus, isOneClickC9, type MutationIntent } from './intent';
 import type { MutationError } from './mutationError';
@@ -31,7 +32,7 @@ export interface Confirmation extends Pick<Store<ConfirmationState>, 'get' | 'su
 const isRunning = (status?: IntentStatus) => status === 'approved' || status === 'in_flight';
 
 /** Creates the state of one confirmation, from loading the action to its final status. */
-export function createConfirmation(intentId: string, now: () => number = Date.now): Confirmation {
+export function createConfirmation(firstId: string, now: () => number = Date.now): Confirmation {
   const store = createStore<ConfirmationState>({
     intent: null,
     loadError: null,
@@ -41,6 +42,8 @@ export function createConfirmation(intentId: string, now: () => number = Date.no
     deadline: 0,
     nowTick: now(),
   });
+  /** An action that asks again has another id. */
+  let intentId = firstId;
   let isOpen = false;
   let polls = 0;
   let [lastRequest, lastResponse] = [0, 0];
@@ -115,7 +118,11 @@ export function createConfirmation(intentId: string, now: () => number = Date.no
       store.set({ busy: decision, actionError: null });
       const result = await decideMutationIntent(intentId, decision);
       if (!isOpen) return;
-      if (result.ok) {
+      if (result.ok && isC9IntentId(result.value.intentId)) {
+        intentId = result.value.intentId;
+        await load();
+        store.set({ busy: null });
+      } else if (result.ok) {
         polls = 0;
         const isWaiting = decision === 'approve' && result.value.wokeBot === false;
         finishDecision(decision === 'approve' ? 'approved' : 'denied', isWaiting);

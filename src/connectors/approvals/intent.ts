@@ -30,6 +30,8 @@ export interface MutationIntent {
   normalizedUrl: string | null;
   displayUrl: string | null;
   previewParams: unknown;
+  /** What has happened since the bot asked, and whether the user still wants the action. */
+  note: string | null;
   idempotencyKey: string;
   idempotencyHeader: string | null;
   riskTier: string;
@@ -61,6 +63,7 @@ export function parseMutationIntent(response: unknown): MutationIntent | null {
     normalizedUrl: textOrNull(intent.normalizedUrl),
     displayUrl: textOrNull(intent.displayUrl),
     previewParams: intent.previewParams ?? null,
+    note: textOrNull(intent.note),
     idempotencyKey: textOrNull(intent.idempotencyKey) ?? '',
     idempotencyHeader: textOrNull(intent.idempotencyHeader),
     riskTier: textOrNull(intent.riskTier) ?? '',

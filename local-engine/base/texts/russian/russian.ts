@@ -248,6 +248,8 @@ flowchart LR
   'You allowed this before, so I changed it right away. **Undo** changes it back.':
     'Вы разрешали это раньше, поэтому я сразу всё изменил. Это можно отменить.',
   "Done. I've removed it.": 'Готово, удалено.',
+  'This automation no longer exists, so nothing was changed.':
+    'Этой автоматизации больше нет, поэтому ничего не изменилось.',
   'This time has passed, so nothing was changed.':
     'Это время уже прошло, поэтому ничего не изменилось.',
   'Done. **{name}** runs next on {time}.': 'Готово. Следующий запуск **{name}**: {time}.',
@@ -453,10 +455,13 @@ flowchart LR
   'Allow once': 'Разрешить один раз',
   'Allow in this chat ({scope})': 'Разрешить в этом чате ({scope})',
   'Allow always ({scope})': 'Разрешать всегда ({scope})',
-  'This was already done in another version or a copy of this chat.':
-    'Это уже сделано в другой версии или копии этого чата.',
-  'This may already have been done in another version or a copy of this chat.':
-    'Возможно, это уже сделано в другой версии или копии этого чата.',
+  'This was already done on {time}{place}. Once more?':
+    'Это уже сделано: {time}{place}. Сделать ещё раз?',
+  'This may already have been done on {time}{place}. Once more?':
+    'Возможно, это уже сделано: {time}{place}. Сделать ещё раз?',
+  ' in this chat': ' в этом чате',
+  ' in the main chat': ' в основном чате',
+  ' in the chat “{title}”': ' в чате «{title}»',
   'Allow “{tool}” in {service}?': 'Разрешить «{tool}» в {service}?',
   'A bot can work here and asks before it changes anything.':
     'Бот может работать здесь и спрашивает, прежде чем что-то менять.',

@@ -25,7 +25,6 @@ export const russianChats: Record<string, string> = {
     'Чатов с названием **{name}** несколько. Откройте нужный и скажите мне там.',
   'Several chats are called **{name}**. Search for something that was said in the one you mean, and bring it back from there.':
     'Чатов с названием **{name}** несколько. Поиск найдёт нужный по словам из него и вернёт его.',
-  'Already done in a copy of this chat': 'Уже сделано в копии этого чата',
   "I don't have anything like that yet.": 'Ничего такого у меня пока нет.',
   '**{name}** belongs to **{owner}**. Please ask {owner}: I can only change my own things.':
     '**{name}** ведёт **{owner}**. Попросите там: я меняю только своё.',
