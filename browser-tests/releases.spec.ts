@@ -60,6 +60,32 @@ test('offers a new version, and keeps the typed text after the reload', async ({
   await expect(field(page)).toHaveValue('Half a thought');
 });
 
+test('after an update that could not load its files, the page still opens without a network', async ({
+  page,
+  engine,
+}) => {
+  await openWithServiceWorker(page, engine.url);
+  await publishNextRelease(page);
+  rmSync(join(clientFolder, 'assets/next.js'));
+  change('sw.js', 'tolva-static-', 'tolva-static-x');
+  const states = page.evaluate(async () => {
+    const registration = await navigator.serviceWorker.ready;
+    const update = new Promise<string>((resolve) => {
+      registration.addEventListener('updatefound', () => {
+        const worker = registration.installing;
+        worker?.addEventListener('statechange', () => resolve(worker.state));
+      });
+    });
+    await registration.update();
+    return update;
+  });
+  // The worker of the earlier release stays.
+  expect(await states).toBe('redundant');
+  await engine.kill();
+  await page.reload();
+  await expect(field(page)).toBeEnabled();
+});
+
 test('a wrong address shows a page in the language and theme of the device', async ({
   page,
   engine,

@@ -73,7 +73,7 @@ beforeEach(() => {
 });
 
 it('caches the page and its files at installation, and skips missing ones', async () => {
-  // Without a network, the installation succeeds too.
+  // Without a network, the first installation succeeds too.
   await precache(place);
   expect(stored()).toEqual([]);
   answers = {
@@ -108,8 +108,8 @@ it.each([
   const all = { ...page, [newFile]: () => answer('new code') };
   answers = isFull ? all : page;
   isDiskFull = isFull;
-  await precache(place);
-  await deleteOldCaches(place);
+  // The earlier worker stays.
+  await expect(precache(place)).rejects.toThrow('could not be stored');
   // Opening the page online meets the same trouble.
   expect(await open('/')).toBe(newPage);
   answers = {};

@@ -73,8 +73,9 @@ async function storePage(
 }
 
 /**
- * Caches the main page and the files that it refers to. Files that fail to load are cached when
- * they are used.
+ * Caches the main page and the files that it refers to. Other files that fail to load are cached
+ * when they are used. Throws if an update cannot store its page: the browser then keeps the earlier
+ * worker, which can start without a network connection.
  */
 export async function precache(workerScope: WorkerScope): Promise<void> {
   const cache = await caches.open(CACHE);
@@ -85,9 +86,11 @@ export async function precache(workerScope: WorkerScope): Promise<void> {
       if (isOkWithoutRedirect(response)) await cache.put(url, response);
     } else if (installShellOk576(response)) await storePage(cache, url, response, workerScope);
   };
-  // The page comes first, because its files matter most if there is little space. Without a network
-  // connection, nothing is cached.
+  // The page comes first, because its files matter most if there is little space.
   for (const path of SHELL_PAGES) await store(path).catch(() => {});
+  const isStored = await cache.match(getIndexUrl(workerScope));
+  if (!isStored && (await caches.match(getIndexUrl(workerScope))))
+    throw new Error('The page of this release could not be stored.');
   await Promise.allSettled(ICONS_AND_MANIFEST.map(store));
 }
 
