@@ -10,6 +10,7 @@ import {
   KeyRound,
   Library,
   type LucideIcon,
+  Send,
   Share2,
   Ticket,
   Users,
@@ -17,6 +18,7 @@ import {
 import { emitPageEvent } from '../engine/pageEvents';
 import { openCodeDialog } from '../sharing/privateBots/openCodeDialog';
 import { scrollToSection } from '../shell/kit/scrollToSection';
+import { lazyFunctions } from '../shell/screens/lazyFunctions';
 import type { NavigationCallbacks } from '../shell/screens/navigationCallbacks';
 import { BACKUP_SECTION_ID } from './backup/BackupSettings';
 
@@ -35,6 +37,7 @@ export interface Place {
     | 'inbox'
     | 'apps'
     | 'access'
+    | 'telegram'
     | 'backup';
   label: string;
   hint?: string;
@@ -147,6 +150,13 @@ export const PLACES: readonly Place[] = [
     keywords: 'rename name face avatar instructions переименовать имя лицо облик инструкции',
     Icon: Bot,
     open: () => emitPageEvent('tolva:open-bot-settings'),
+  },
+  {
+    id: 'telegram',
+    label: 'Telegram ⇄ этот компьютер',
+    keywords: 'telegram телеграм messenger мессенджер',
+    Icon: Send,
+    open: () => lazyFunctions.telegramBridge.openTelegramBridgeSettings(),
   },
   {
     id: 'backup',

@@ -1,6 +1,7 @@
-import { act, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { EngineError } from '../../engine/errors';
+import { onPageEvent } from '../../engine/pageEvents';
 import { createStore } from '../../engine/store';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import type { SettingsStore } from '../../shell/stores/types';
@@ -8,6 +9,20 @@ import { BrowserImport } from './BrowserImport';
 
 const press = async (name: string | RegExp) =>
   act(async () => fireEvent.click(screen.getByRole('button', { name })));
+
+it('opens a chosen archive in the import window, as if it was dropped', async () => {
+  const opened = vi.fn();
+  const stop = onPageEvent('tolva:migration-hub', opened);
+  render(inWorkspace(<BrowserImport />));
+  const file = new File(['PK'], 'ChatGPT.ZIP');
+  const picker = screen.getByLabelText<HTMLInputElement>('Choose file', { selector: 'input' });
+  expect(picker.accept).toContain('.zip');
+  await act(async () => fireEvent.change(picker, { target: { files: [file] } }));
+  expect(opened.mock.calls[0]?.[0]).toMatchObject({ file });
+  expect(screen.queryByRole('alert')).toBeNull();
+  stop();
+  cleanup();
+});
 
 it('imports an export of up to 4 MB only after a preview', async () => {
   const importTeam = vi.fn().mockRejectedValueOnce(new EngineError('', 500));

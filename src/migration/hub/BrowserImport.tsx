@@ -14,9 +14,10 @@ import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { EXPORT_TEXT_LIMIT, readAgentExportText } from '../converters/readAgentExportText';
 import { ExportPreview, type PreviewedExport } from './ExportPreview';
+import { openExport } from './openMigrationHub';
+import { textTypes, zipTypes } from './platforms';
 import './BrowserImport.css';
 
-const acceptedTypes = '.json,.md,.txt,application/json,text/plain,text/markdown';
 const exampleExport = '{"format":"grok-bot-export","version":1,"bots":[…]}';
 
 /**
@@ -51,6 +52,10 @@ export function BrowserImport() {
 
   const openFile = async (file: File) => {
     clear();
+    if (/\.zip$/i.test(file.name)) {
+      openExport(file);
+      return;
+    }
     setFileName(file.name);
     if (file.size > EXPORT_TEXT_LIMIT) {
       setError(
@@ -104,7 +109,7 @@ export function BrowserImport() {
           <div className="settings-card__actions">
             <FilePicker
               label={t('mig.choose_file')}
-              accept={acceptedTypes}
+              accept={`${textTypes},${zipTypes}`}
               disabled={isBusy}
               onFile={openFile}
             />

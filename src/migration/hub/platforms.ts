@@ -9,8 +9,8 @@ import {
 } from 'lucide-react';
 import type { ImportPlatform } from '../../engine/migration/migrationDocument';
 
-const zipTypes = '.zip,application/zip,application/x-zip-compressed';
-const textTypes = '.json,.md,.txt,application/json,text/plain,text/markdown';
+export const zipTypes = '.zip,application/zip,application/x-zip-compressed';
+export const textTypes = '.json,.md,.txt,application/json,text/plain,text/markdown';
 
 export interface MigrationPlatform {
   id: ImportPlatform;

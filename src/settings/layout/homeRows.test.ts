@@ -19,6 +19,7 @@ it.each([
   ['пригласить', ['share', 'room']],
   ['invite', ['haveCodeV4', 'share', 'room']],
   ['backup', ['import', 'backup', 'groups']],
+  ['telegram', ['notifications', 'telegram']],
   ['нет такой настройки', []],
 ])('finds rows of the settings home with the search "%s"', (query, keys) => {
   const groups = findHomeRows({ query, translate: same, isOffered: () => true });

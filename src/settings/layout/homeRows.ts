@@ -314,6 +314,7 @@ function findOtherRows(filter: HomeFilter): HomeGroup {
     createPlaceRow('bot', 'violet'),
     createPlaceRow('share', 'blue'),
     createPlaceRow('room', 'sage'),
+    createPlaceRow('telegram', 'blue'),
     createPlaceRow('backup', 'clay'),
   ];
   const rows = filter.query.trim() ? [...places, ...pages] : [];
