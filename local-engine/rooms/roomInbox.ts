@@ -97,7 +97,8 @@ export const listRoomInbox = (w: Workspace) =>
       const requests = isRoomAdmin ? listApprovalRequests(context) : [];
       return [
         ...describeAddedNotice(context),
-        ...[...requests, ...findMention(context)].map((one) => describeRow(context, one)),
+        ...requests.map((one) => ({ ...describeRow(context, one), waitsFor: 'approval' })),
+        ...findMention(context).map((one) => describeRow(context, one)),
         ...(isRoomAdmin ? describeBudgetRequests(context) : []),
       ];
     });

@@ -129,6 +129,7 @@ export class RoomMessageSerializer {
 
   private message(message: RoomMessage) {
     const { id, position, at, role, authorId, from, memoryId, attachments = [] } = message;
+    const idStart = `${authorId} `;
     const isPerson = role === 'user' && (authorId !== undefined || from !== undefined);
     // `from` is set for messages that a bot wrote before its chat was shared.
     const bot = from && this.findRoomBot({ botId: authorId ?? '' });
@@ -139,6 +140,9 @@ export class RoomMessageSerializer {
       authorKind: isPerson ? 'person' : from ? 'bot' : 'system',
       authorName: this.getAuthorName(message, bot),
       ...(isPerson && authorId && { authorId }),
+      ...(message.sendId?.startsWith(idStart) && {
+        clientMessageId: message.sendId.slice(idStart.length),
+      }),
       text: isPerson ? withoutAttachmentTags(message.text) : fullTextOf(message),
       ...(isPerson &&
         attachments.length > 0 && { files: attachments.map(({ name, kind }) => ({ name, kind })) }),

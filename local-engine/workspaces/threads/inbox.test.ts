@@ -112,13 +112,17 @@ test('the count equals the unread rows, and opening a thread keeps its question 
   expect(await unread()).toBe(2);
 });
 
-test('a question can be marked as done without an answer, and stays open in its chat', async () => {
-  await tolva.ask('ask');
+test('an open approval stays in the inbox until it is answered', async () => {
+  const { id: botId } = await tolva.mainBot();
+  const card = { title: 'Send it?', options: [], requestId: 'mail', requestType: 'permission' };
+  const message = { text: '', card };
+  await tolva.call('POST', '/__control', { do: 'say', botId, threadId, message });
   const [row] = await list();
   expect((await mark(row, 'done')).status).toBe(200);
+  expect(await list()).toMatchObject([{ tab: 'inbox', unread: false, waitsFor: 'approval' }]);
+  const answer = { requestId: 'mail', behavior: 'deny' };
+  await tolva.call('POST', `/api/threads/${threadId}/respond`, answer);
   expect(await list()).toMatchObject([{ tab: 'done' }]);
-  const open = "SELECT state FROM requests WHERE state = 'open'";
-  expect(tolva.engine.db.all(open)).toHaveLength(1);
 });
 
 test('counting unread rows takes no longer when there are thousands of them', async () => {

@@ -83,18 +83,25 @@ function describeReminder(w: Workspace, row: InboxRow, message: MessageRecord) {
   return { threadId: reminder.threadId, text: words };
 }
 
-/** Inbox rows of guests' requests for access that are not answered yet. */
-const openAccessRequests = `SELECT inbox.id FROM inbox
-    JOIN requests ON requests.messageId = inbox.messageId
-    JOIN threads ON threads.id = inbox.threadId JOIN bots ON bots.id = inbox.botId
-  WHERE inbox.accountId = ? AND state = 'open' AND kind = 'access'
-    AND archivedAt IS NULL AND bots.record ->> '$.hidden' IS NOT 1`;
+/**
+ * Returns what waits for a yes or no, by inbox row: a guest's request for access, or an action of a
+ * bot, which does not continue without an answer.
+ */
+function findOpenApprovals(w: Workspace): Map<string, 'access' | 'approval'> {
+  const rows = w.db.all<{ id: string; kind: string }>(
+    `SELECT inbox.id, kind FROM inbox
+      JOIN requests ON requests.messageId = inbox.messageId
+      JOIN threads ON threads.id = inbox.threadId JOIN bots ON bots.id = inbox.botId
+    WHERE inbox.accountId = ? AND state = 'open' AND kind IN ('access', 'permission', 'mutation')
+      AND archivedAt IS NULL AND bots.record ->> '$.hidden' IS NOT 1`,
+    w.accountId,
+  );
+  return new Map(rows.map(({ id, kind }) => [id, kind === 'access' ? kind : 'approval']));
+}
 
 /** Returns open and done entries. */
 export function listInbox(w: Workspace) {
-  const waiting = new Set(
-    w.db.all<{ id: string }>(openAccessRequests, w.accountId).map(({ id }) => id),
-  );
+  const approvals = findOpenApprovals(w);
   const find = (condition: string, limit: number) =>
     w.db.all<InboxRow>(
       `SELECT found.*, record FROM (${selectRows(condition)}) found
@@ -116,7 +123,7 @@ export function listInbox(w: Workspace) {
       tab: isOpen ? 'inbox' : 'done',
       origin: { botId, threadId, messageId: message.id },
       reminder: describeReminder(w, row, message),
-      ...(waiting.has(id) && { waitsFor: 'access' }),
+      waitsFor: approvals.get(id),
     };
   });
 }
@@ -128,7 +135,10 @@ export const countUnread = (w: Workspace): number =>
     ...getQueryValues(w),
   )?.count ?? 0;
 
-export function markInbox(w: Workspace, id: string, mark: 'read' | 'unread' | 'done'): void {
+/** An action that waits for approval cannot be marked as done, only as read. */
+export function markInbox(w: Workspace, id: string, wanted: 'read' | 'unread' | 'done'): void {
+  const isHeldUp = findOpenApprovals(w).get(id) === 'approval';
+  const mark = wanted === 'done' && isHeldUp ? 'read' : wanted;
   // An answer is done for each person separately, when that person has read it.
   const sql = `UPDATE inbox SET isDone = CASE ?
       WHEN 'unread' THEN 0 WHEN 'done' THEN NOT (${IS_ANSWER}) ELSE isDone END

@@ -193,6 +193,7 @@ export function normalizeRoomMessage(value: unknown): RoomMessage | null {
     authorKind: resolveAlias(authorKinds, record.authorKind) ?? 'person',
     authorName: readText(firstValue(record, 'authorName', 'authorDisplayName', 'author'), '?'),
     authorId: readFilledText(firstValue(record, 'authorId', 'authorAccountId', 'botId')),
+    clientMessageId: readFilledText(record.clientMessageId),
     text: readText(record.text),
     files: collect(record.files, readFile),
     turnId: readFilledText(record.turnId),

@@ -100,6 +100,8 @@ export interface RoomMessage {
   /** The name of the author. Bots have their handle here. */
   authorName: string;
   authorId: string | null;
+  /** The id under which the author's client has sent the message. */
+  clientMessageId: string | null;
   text: string;
   files: RoomFile[];
   turnId: string | null;

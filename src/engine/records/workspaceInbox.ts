@@ -73,7 +73,7 @@ function normalizeInboxItem(value: unknown): InboxItem | null {
     origin,
     room: readRoom(row),
     reminder: readReminder(row),
-    waitsFor: oneOf(row.waitsFor, ['access']) ?? undefined,
+    waitsFor: oneOf(row.waitsFor, ['access', 'approval']) ?? undefined,
     message: message ?? undefined,
   };
 }

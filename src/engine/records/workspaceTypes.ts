@@ -266,8 +266,11 @@ export interface InboxItem {
   origin?: { botId: string; threadId: string; messageId?: string };
   /** Set if the item is from a room and not from a thread of a bot. */
   room?: { id: string; title: string; messageId: string; tab: string };
-  /** The item stays in the inbox until the user approves or refuses the request for access. */
-  waitsFor?: 'access';
+  /**
+   * What the user has to approve or refuse: a request for access, or an action of a bot, which does
+   * not continue without an answer.
+   */
+  waitsFor?: 'access' | 'approval';
   /** Set if the user has not read the reminder yet. Names the chat in which it stands. */
   reminder?: { threadId: string; text: string };
   /** The item in the form of a chat message. */

@@ -82,7 +82,12 @@ it('marks an unread entry as read when it opens its thread', async () => {
 it('opens the access requests from an entry that waits for access', async () => {
   const listener = vi.fn();
   window.addEventListener('tolva:r19', (event) => listener((event as CustomEvent).detail));
-  const { steps } = show([item('Wish', 2, { waitsFor: 'access' })]);
+  const { steps } = show([
+    item('Wish', 2, { waitsFor: 'access' }),
+    item('Send it?', 1, { waitsFor: 'approval' }),
+  ]);
+  // The bot does not continue without an answer.
+  expect(buttons('Send it?')).toEqual(['Open', 'Read']);
   expect(buttons('Wish')).toEqual(['Open', 'Read', 'Done']);
   press('Wish', 'Open');
   await vi.waitFor(() => expect(steps).toEqual(['Wish read', 'closed']));

@@ -23,7 +23,7 @@ function StatusMark({ read, done }: InboxItem) {
 export function InboxRow({ item, actions }: InboxRowProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const { id, title, text, at, read, done, origin, room } = item;
+  const { id, title, text, at, read, done, origin, room, waitsFor } = item;
   const botName = useStore(
     engine,
     (state) => state.bots.find((bot) => bot.id === origin?.botId)?.name,
@@ -65,7 +65,7 @@ export function InboxRow({ item, actions }: InboxRowProps) {
       >
         {read ? t('Не прочитано') : t('Прочитано')}
       </Button>
-      {!done && (
+      {!done && waitsFor !== 'approval' && (
         <Button variant="ghost" size="sm" disabled={isLocked} onClick={() => mark(item, 'done')}>
           <Check size={14} aria-hidden="true" />
           {t('Готово')}

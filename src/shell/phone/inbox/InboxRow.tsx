@@ -46,18 +46,20 @@ export function InboxRow({ item, isBusy, isLocked, onOpen, onDone }: InboxRowPro
       facts={[formatDateTime(item.at), place].filter(Boolean).join(' · ')}
       end={<ChevronRight size={16} />}
       actions={
-        <button
-          type="button"
-          className="mobile-inbox-r17f__done"
-          data-mobile-inbox-done-r17f={item.id}
-          title={t('Готово')}
-          aria-label={`${t('Готово')} · ${item.title}`}
-          disabled={isLocked}
-          onClick={() => onDone(item)}
-        >
-          <Check size={16} aria-hidden="true" />
-          {t('Готово')}
-        </button>
+        item.waitsFor !== 'approval' && (
+          <button
+            type="button"
+            className="mobile-inbox-r17f__done"
+            data-mobile-inbox-done-r17f={item.id}
+            title={t('Готово')}
+            aria-label={`${t('Готово')} · ${item.title}`}
+            disabled={isLocked}
+            onClick={() => onDone(item)}
+          >
+            <Check size={16} aria-hidden="true" />
+            {t('Готово')}
+          </button>
+        )
       }
     />
   );
