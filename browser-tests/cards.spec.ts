@@ -141,6 +141,36 @@ test.describe('on a small phone', () => {
     await send.tap();
     await expect(card).toContainText('Denied');
   });
+
+  for (const kind of ['question', 'permission']) {
+    test(`the text field of a ${kind} stays free above the keyboard`, async ({ page, engine }) => {
+      await page.addInitScript(() => localStorage.setItem('tolva.ui.lang', 'ru'));
+      const { id: botId, threadId } = await readMainBot(engine);
+      const title =
+        'Какой из трёх ресторанов у вокзала забронировать для ужина команды в пятницу вечером, и на сколько человек?';
+      const card = { title, options: [], requestId: 'dinner', requestType: kind };
+      await engine.control({ do: 'say', botId, threadId, message: { text: '', card } });
+      await page.goto(engine.url);
+      const shown = page.locator('[data-approval-r12]');
+      await expect(shown).toBeInViewport();
+      // The rest of the chat loads after the card.
+      await page.locator('[data-chat-find590-open]').waitFor({ state: 'attached' });
+      if (kind === 'permission') await shown.locator('[data-approval-r12-deny-open]').tap();
+      const text = shown.getByRole('textbox');
+      await text.tap();
+      await page.setViewportSize({ width: 360, height: 370 });
+      const isFree = () =>
+        text.evaluate((element) => {
+          const { left, top, bottom } = element.getBoundingClientRect();
+          const points = [top + 2, bottom - 2];
+          return points.every((y) => document.elementFromPoint(left + 20, y) === element);
+        });
+      await expect.poll(isFree).toBe(true);
+      await text.fill('Итальянский');
+      await shown.locator('form button').tap();
+      await expect(shown).toHaveClass(/is-settled/);
+    });
+  }
 });
 
 test('a card answered too late says that it was already decided in another window', async ({
@@ -293,6 +323,36 @@ test('fills in and sends a form by keyboard alone', async ({ context, engine }) 
   await page.reload();
   await expect(widget).toContainText('Response sent');
   await expect(widget.getByRole('button', { name: 'Write the invitation' })).toBeDisabled();
+});
+
+test('a half filled form and an answer are kept until they are sent', async ({
+  context,
+  engine,
+}) => {
+  const { id: botId, threadId } = await readMainBot(engine);
+  const page = await openChat(context, engine);
+  await sendMessage(page, 'form');
+  const guests = page.locator('.widget').getByLabel('Guests');
+  await guests.fill('9');
+  const card = { title: 'Which tea?', options: [], requestId: 'tea', requestType: 'question' };
+  await engine.control({ do: 'say', botId, threadId, message: { text: '', card } });
+  const answer = page.getByRole('textbox', { name: 'Your answer…' });
+  await answer.fill('Green');
+  await page.getByText('Mira', { exact: true }).first().click();
+  await expect(field(page)).toHaveAttribute('placeholder', /Mira/);
+  await page.goto(`${engine.url}/?bot=${botId}&thread=${threadId}`);
+  await expect(guests).toHaveValue('9');
+  await expect(answer).toHaveValue('Green');
+
+  await answer.press('Enter');
+  await expect(answer).toHaveCount(0);
+  await page.locator('.widget').getByRole('button', { name: 'Write the invitation' }).click();
+  await expect(page.locator('.widget')).toContainText('Response sent');
+  const countDrafts = () =>
+    page.evaluate(() => Object.keys(localStorage).filter((key) => /card-draft/.test(key)).length);
+  await expect.poll(countDrafts).toBe(0);
+  await page.reload();
+  await expect(guests).toHaveValue('9');
 });
 
 test('undoes an action of a bot, also after a failed attempt', async ({ context, engine }) => {

@@ -129,6 +129,19 @@ test('messages written offline arrive in order, with their file', async ({ conte
     ]);
 });
 
+test('an open tab sends what was written offline in a closed one', async ({ context, engine }) => {
+  const open = await openChat(context, engine);
+  const closed = await openChat(context, engine);
+  await engine.kill();
+  for (const text of ['Thanks one', 'Thanks two']) await sendMessage(closed, text);
+  await expect(closed.locator('.message--queued')).toHaveCount(2);
+  await closed.close();
+  await engine.start();
+  const sent = async () => (await readSentMessages(engine)).slice(-2);
+  await expect.poll(sent).toEqual(['Thanks one', 'Thanks two']);
+  await expect(open.locator('.message--queued')).toHaveCount(0);
+});
+
 test('an unsent message stays visible in its chat after an offline reload', async ({
   context,
   engine,

@@ -84,6 +84,26 @@ test('the side panel and the second chat replace each other, and the draft is ke
   await expect(panel).toBeHidden();
 });
 
+test('a text that has arrived leaves the field, although its response was lost', async ({
+  page,
+  engine,
+}) => {
+  await page.goto(engine.url);
+  await openSplit(page);
+  const text = secondChat(page).getByRole('textbox');
+  const path = '/api/bots/*/messages';
+  await engine.control({ do: 'answer', path, status: 0, after: true });
+  await text.fill('Is it there?');
+  await text.press('Enter');
+  const sent = secondChat(page).getByRole('article').filter({ hasText: 'Is it there?' });
+  await expect(sent).toHaveCount(1);
+  await expect(text).toHaveValue('');
+  await page.reload();
+  await expect(sent).toHaveCount(1);
+  await expect(text).toHaveValue('');
+  await expect(secondChat(page).getByRole('alert')).toHaveCount(0);
+});
+
 test('the second chat shows a whole answer that ended while the connection was cut', async ({
   page,
   engine,

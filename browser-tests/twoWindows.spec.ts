@@ -178,6 +178,27 @@ test('a draft that another window has sent is gone, and a text typed in a window
   await expect(field(typing)).toHaveValue(text);
 });
 
+test('a draft that was continued and sent in another window leaves the first one', async ({
+  page,
+  context,
+  engine,
+}) => {
+  const field = (window: Page) => window.locator('#tolva-composer');
+  await page.goto(engine.url);
+  await field(page).fill('Thanks');
+  const plan = { name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('Rest') };
+  await page.locator('input[type=file]').first().setInputFiles(plan);
+  const file = (window: Page) => window.locator('.composer').getByText('plan.txt');
+  const other = await context.newPage();
+  await other.goto(engine.url);
+  await expect(field(other)).toHaveValue('Thanks');
+  await expect(file(other)).toBeVisible();
+  await field(other).fill('Thanks for everything');
+  await field(other).press('Enter');
+  await expect(field(page)).toHaveValue('');
+  await expect(file(page)).toHaveCount(0);
+});
+
 test('a room draft that another window has sent is gone', async ({ page, context, engine }) => {
   const field = (window: Page) => window.locator('[data-r20a-input]');
   const text = 'Who brings the tent?';

@@ -1,5 +1,6 @@
 import { Suspense, useEffect, useMemo, useState } from 'react';
 import { focusComposerOnDesktop } from '../composer';
+import { persistDrafts } from '../composer/drafts/persistDrafts';
 import { startAfterFirstScreen } from '../engine/loading/firstScreen';
 import { loadWithRetry } from '../engine/loading/loadWithRetry';
 import type { EngineState } from '../shell/engineState/types';
@@ -13,7 +14,6 @@ import { ChatBanners } from './screen/ChatBanners';
 import { ChatFrame } from './screen/ChatFrame';
 import { ChatHeader } from './screen/ChatHeader';
 import { ComposerArea } from './screen/ComposerArea';
-import { persistDrafts } from './screen/persistDrafts';
 import { useChatParts } from './screen/useChatParts';
 
 /**

@@ -4,6 +4,7 @@ import { lazyNamed } from '../shell/kit/lazyNamed';
 import { useStore } from '../shell/kit/useStore';
 import { Screen } from '../shell/screens/Screen';
 import { ComposerField } from './ComposerField';
+import { isUploading } from './composerState';
 import { ComposerPlusMenu } from './plusMenu/ComposerPlusMenu';
 import { SendButton } from './SendButton';
 import { getComposerHint } from './sendRules';
@@ -48,7 +49,8 @@ export function ComposerForm({
   const { t } = useI18n();
   const { engine, outbox, composer } = parts;
   const botId = useStore(engine, (state) => state.selection?.botId);
-  const isUploading = useStore(composer, (state) => state.isUploading);
+  const threadId = useStore(engine, (state) => state.selection?.threadId);
+  const hasUpload = useStore(composer, (state) => isUploading(state, threadId));
   const isOffline = useStore(outbox, (state) => state.offline);
   const worksUntilDone = useStore(composer, (state) => state.worksUntilDone);
   const fileInput = useRef<HTMLInputElement>(null);
@@ -106,8 +108,8 @@ export function ComposerForm({
           aria-label={t('Выбрать фото из медиатеки')}
         />
         <ComposerPlusMenu
-          disabled={!botId || (isUploading && !isOffline)}
-          uploadBusy={isUploading}
+          disabled={!botId || (hasUpload && !isOffline)}
+          uploadBusy={hasUpload}
           workUntilDone={worksUntilDone}
           onAttach={onAttach}
           onCamera={() => cameraInput.current?.click()}
@@ -143,9 +145,11 @@ function ComposerHint({ parts, gate }: { parts: ComposerParts; gate: SendGate })
   const botName = useStore(engine, (state) => state.selectedBot?.name) || 'Tolva';
   const isBusy = useStore(engine, (state) => state.busy && !state.sending);
   const isOffline = useStore(outbox, (state) => state.offline);
-  const isUploading = useStore(composer, (state) => state.isUploading);
+  const threadId = useStore(engine, (state) => state.selection?.threadId);
+  const hasUpload = useStore(composer, (state) => isUploading(state, threadId));
   const worksUntilDone = useStore(composer, (state) => state.worksUntilDone);
-  const key = getComposerHint({ ...gate, worksUntilDone, isOffline, isUploading, isBusy });
+  const state = { ...gate, worksUntilDone, isOffline, isUploading: hasUpload, isBusy };
+  const key = getComposerHint(state);
   if (!key) return null;
   const text = t(key, { value0: botName });
   return (

@@ -4,6 +4,7 @@ import { preventFocusLoss } from '../shell/kit/preventFocusLoss';
 import { Spinner } from '../shell/kit/Spinner';
 import { useJustChanged } from '../shell/kit/useJustChanged';
 import { useStore } from '../shell/kit/useStore';
+import { isUploading } from './composerState';
 import { isSendAllowed } from './sendRules';
 import type { ComposerParts, SendGate } from './types';
 
@@ -24,12 +25,7 @@ export function SendButton({ parts, gate }: { parts: ComposerParts; gate: SendGa
     composer,
     ({ drafts, files }) => hasText.test(drafts[threadId] ?? '') || Boolean(files[threadId]?.length),
   );
-  const isUploading = useStore(
-    composer,
-    (state) =>
-      state.isUploading ||
-      Boolean(state.files[threadId]?.some((file) => file.status === 'uploading')),
-  );
+  const hasUpload = useStore(composer, (state) => isUploading(state, threadId));
 
   const isStop = isBusy && !isSending && !hasContent && !isOffline && threadId !== '';
   // A double click on "Send" must not stop the answer.
@@ -51,7 +47,7 @@ export function SendButton({ parts, gate }: { parts: ComposerParts; gate: SendGa
     );
   }
   const isAllowed =
-    threadId !== '' && isSendAllowed({ ...gate, hasContent, isOffline, isUploading });
+    threadId !== '' && isSendAllowed({ ...gate, hasContent, isOffline, isUploading: hasUpload });
   return (
     <button
       type="submit"

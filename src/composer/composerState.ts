@@ -9,7 +9,6 @@ const emptyValues: ComposerValues = {
   canvasContexts: {},
   pickedElements: {},
   worksUntilDone: false,
-  isUploading: false,
   lastSent: null,
   attachmentError: null,
   queueError: null,
@@ -52,6 +51,9 @@ export function prependToDraft(composer: ComposerState, threadId: string, text: 
   setDraft(composer, threadId, prependToText(composer, threadId, text));
 }
 
+export const isUploading = ({ files }: ComposerValues, threadId = ''): boolean =>
+  files[threadId]?.some(({ status }) => status === 'uploading') ?? false;
+
 export function updateFiles(
   composer: ComposerState,
   threadId: string,
@@ -59,6 +61,9 @@ export function updateFiles(
 ): void {
   composer.set(({ files }) => ({ files: { ...files, [threadId]: update(files[threadId] ?? []) } }));
 }
+
+export const removeFile = (composer: ComposerState, threadId: string, uploadId: string): void =>
+  updateFiles(composer, threadId, (files) => files.filter((file) => file.uploadId !== uploadId));
 
 const findTextarea = () => document.getElementById('tolva-composer') as HTMLTextAreaElement | null;
 

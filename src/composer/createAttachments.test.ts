@@ -4,7 +4,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { EngineClient } from '../engine/client/EngineClient';
 import { mockEngineCalls } from '../engine/client/testing/mockEngineCalls';
 import { EngineError } from '../engine/errors';
-import { createComposerState } from './composerState';
+import { createComposerState, isUploading } from './composerState';
 import { createAttachments, validateFiles } from './createAttachments';
 import type { ComposerParts } from './types';
 
@@ -35,7 +35,7 @@ const files = (...names: string[]) => names.map((name) => new File(['x'], name))
 const chips = (threadId = 't') =>
   (parts.composer.get().files[threadId] ?? []).map(({ file, status }) => `${file.name} ${status}`);
 const getErrorText = () => parts.composer.get().attachmentError?.text;
-const settled = () => vi.waitFor(() => expect(parts.composer.get().isUploading).toBe(false));
+const settled = () => vi.waitFor(() => expect(isUploading(parts.composer.get(), 't')).toBe(false));
 
 it('keeps files for later if the engine is unreachable, and names rejected files', async () => {
   uploadAttachment

@@ -4,7 +4,13 @@ import { isPicture, MAX_FILE_BYTES, MAX_PICTURE_BYTES } from '../engine/fileLimi
 import { newUuid } from '../engine/newUuid';
 import { translate } from '../i18n/translate';
 import { openWritableThread } from '../shell/engineState/threads/openWritableThread';
-import { focusComposer, focusComposerOnDesktop, setDraft, updateFiles } from './composerState';
+import {
+  focusComposer,
+  focusComposerOnDesktop,
+  removeFile,
+  setDraft,
+  updateFiles,
+} from './composerState';
 import { isUnreachable } from './createDelivery';
 import type { ComposerParts, PendingAttachment } from './types';
 import { UnreadableFileError, unreadableFileText } from './uploadFile';
@@ -39,7 +45,6 @@ const isStorageLimit = (error: unknown) =>
 
 export function createAttachments(parts: ComposerParts) {
   const { engine, outbox, composer } = parts;
-  let runningPicks = 0;
 
   /** Appends to the last error, because one pick can fail in several ways. */
   const addError = (threadId: string, text: string) =>
@@ -50,26 +55,20 @@ export function createAttachments(parts: ComposerParts) {
       },
     }));
 
-  const remove = (threadId: string, uploadId: string) =>
-    updateFiles(composer, threadId, (files) => files.filter((file) => file.uploadId !== uploadId));
+  const isRejected = (error: unknown) =>
+    error instanceof UnreadableFileError || !isUnreachable(parts, error);
 
   async function upload(threadId: string, chosen: PendingAttachment[]): Promise<void> {
     const unreadable: string[] = [];
     const rejected: string[] = [];
     const reasons = new Set<string>();
-    runningPicks += 1;
-    composer.set({ isUploading: true });
     for (const one of chosen) {
-      await uploadPendingAttachment(parts, threadId, one).catch((error) => {
-        const isUnreadable = error instanceof UnreadableFileError;
-        if (!isUnreadable && isUnreachable(parts, error)) return;
-        remove(threadId, one.uploadId);
-        (isUnreadable ? unreadable : rejected).push(one.file.name);
+      await uploadPendingAttachment(parts, threadId, one, isRejected).catch((error) => {
+        if (!isRejected(error)) return;
+        (error instanceof UnreadableFileError ? unreadable : rejected).push(one.file.name);
         if (isStorageLimit(error)) reasons.add(engineErrorText(error));
       });
     }
-    runningPicks -= 1;
-    composer.set({ isUploading: runningPicks > 0 });
     if (unreadable.length > 0) addError(threadId, unreadableFileText(unreadable.join(', ')));
     if (rejected.length > 0)
       addError(threadId, translate(notUploadedKey, { value0: rejected.join(', ') }));
@@ -113,7 +112,7 @@ export function createAttachments(parts: ComposerParts) {
 
   return {
     attach,
-    remove,
+    remove: (threadId: string, uploadId: string) => removeFile(composer, threadId, uploadId),
     async pasteFromClipboard() {
       const threadId = engine.get().selection?.threadId;
       if (!threadId) return;

@@ -9,6 +9,8 @@ import { createStore } from '../engine/store';
 import type { EngineValues } from '../shell/engineState/types';
 import { createComposerState, setDraft } from './composerState';
 import { createSending } from './createSending';
+import { getDraftKey } from './drafts/persistDrafts';
+import { readDraft } from './drafts/storedText';
 import type { OutboxInput, OutboxItem, OutboxValues } from './outbox/types';
 import type { ComposerParts, PendingAttachment } from './types';
 
@@ -44,17 +46,12 @@ function makeSending() {
   const composer = createComposerState();
   const gate = { hasNoModel: false, isStarterBlocked: false };
   const draft = () => composer.get().drafts[threadId];
-  /** The draft that the device storage holds. */
-  const device = { draft: '' };
   const parts = {
     engine: { ...engine, ...calls, api, clearSendError: vi.fn(), loopbackEngine: true },
     outbox: { ...outbox, ...calls },
     composer,
     readGate: () => gate,
     scrollFeedToEnd: vi.fn(),
-    saveDraft: (_threadId: string, text = draft()) => {
-      device.draft = text ?? '';
-    },
   } as unknown as ComposerParts;
   const choose = (uploadId: string, values: Partial<PendingAttachment> = {}) =>
     composer.set(({ files }) => ({
@@ -75,7 +72,7 @@ function makeSending() {
     sending: createSending(parts, () => true),
     write: (text: string) => setDraft(composer, threadId, text),
     draft,
-    device,
+    readStoredDraft: () => readDraft(getDraftKey(parts.engine, threadId) ?? ''),
   };
 }
 
@@ -189,6 +186,17 @@ it('queues a message behind one that is still being stored', async () => {
   expect(test.sendMessage).not.toHaveBeenCalled();
 });
 
+it('sends in one chat while a file of another one is still being uploaded', async () => {
+  test.uploadAttachment.mockReturnValueOnce(new Promise(() => {}));
+  test.choose('u1');
+  void test.sending.submit();
+  await vi.waitFor(() => expect(test.uploadAttachment).toHaveBeenCalled());
+  test.engine.set({ selection: { botId: 'b', threadId: 'b-main' } });
+  setDraft(test.composer, 'b-main', 'hello');
+  await test.sending.submit();
+  expect(test.sendMessage.mock.calls.map(([text]) => text)).toEqual(['hello']);
+});
+
 it('queues a message behind the running turn, even if that ends during the upload', async () => {
   test.engine.set({ busy: true });
   test.uploadAttachment.mockImplementationOnce(async () => {
@@ -281,11 +289,11 @@ it('moves a queued follow-up back into the composer, in front of the draft', asy
   const item = { queueId: 'q', botId: 'a', threadId, text: 'earlier', where: 'engine' } as const;
   test.write('half a th');
   test.unqueue579.mockImplementationOnce(async () => {
-    expect(test.device.draft).toBe('earlier\n\nhalf a th');
+    expect(test.readStoredDraft()).toBe('earlier\n\nhalf a th');
     return false;
   });
   await test.sending.editQueued(item);
-  expect([test.draft(), test.device.draft]).toEqual(['half a th', 'half a th']);
+  expect([test.draft(), test.readStoredDraft()]).toEqual(['half a th', 'half a th']);
   await test.sending.editQueued({ ...item, attachments: [picture] });
   expect(test.draft()).toBe('earlier\n\nhalf a th');
   expect(test.composer.get().files[threadId]).toMatchObject([

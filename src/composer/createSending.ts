@@ -8,8 +8,15 @@ import {
   readComposedMessage,
   restoreComposedMessage,
 } from './composedMessage';
-import { focusComposer, prependToDraft, prependToText, updateFiles } from './composerState';
+import {
+  focusComposer,
+  isUploading,
+  prependToDraft,
+  prependToText,
+  updateFiles,
+} from './composerState';
 import { createDelivery, isUnreachable } from './createDelivery';
+import { markDraftSent, saveDraft } from './drafts/draftActions';
 import type { InFlightMessage, OutboxAttachment } from './outbox/types';
 import { isSendAllowed } from './sendRules';
 import { toPendingAttachment } from './toPendingAttachment';
@@ -28,23 +35,22 @@ const toOutboxAttachment = ({ uploadId, file, uploaded }: PendingAttachment): Ou
 });
 
 export function createSending(parts: ComposerParts, isOnScreen: () => boolean) {
-  const { engine, outbox, composer, readGate, scrollFeedToEnd, saveDraft } = parts;
+  const { engine, outbox, composer, readGate, scrollFeedToEnd } = parts;
   const { deliver, isBusy } = createDelivery(parts, isOnScreen);
   /**
    * A rejected message keeps its send id for the next attempt, because the engine may have stored
    * it in spite of the error.
    */
   let lastRejected: { key: string; sendId: string } | null = null;
-  /** The message that is being submitted. Only one is submitted at a time. */
-  let submitting: ComposedMessage | null = null;
+  /** The message that each thread is submitting. A thread submits one at a time. */
+  const submitting = new Map<string, ComposedMessage>();
 
-  function canSend({ draft, files }: ComposedMessage): boolean {
-    const { isUploading } = composer.get();
+  function canSend({ threadId, draft, files }: ComposedMessage): boolean {
     return isSendAllowed({
       ...readGate(),
       hasContent: draft.trim() !== '' || files.length > 0,
       isOffline: outbox.get().offline,
-      isUploading: isUploading || files.some((file) => file.status === 'uploading'),
+      isUploading: isUploading(composer.get(), threadId),
     });
   }
 
@@ -101,12 +107,14 @@ export function createSending(parts: ComposerParts, isOnScreen: () => boolean) {
     const isSavedInFlight = files.every((file) => file.uploaded) && outbox.saveInFlight(message);
     let isCleared = false;
     const clearComposer = () => {
-      if (!isCleared) clearComposedMessage(composer, composed);
+      if (isCleared) return;
       isCleared = true;
+      markDraftSent(parts, threadId);
+      clearComposedMessage(composer, composed);
     };
     if (isSavedInFlight) {
       clearComposer();
-      submitting = null;
+      submitting.delete(threadId);
     }
     const outcome = await deliver(message, wasBusy, clearComposer);
     if (outcome === 'safe') {
@@ -117,7 +125,7 @@ export function createSending(parts: ComposerParts, isOnScreen: () => boolean) {
     if (isCleared) {
       restoreComposedMessage(composer, composed);
       // The chat component normally saves the drafts, but it may be unmounted by now.
-      saveDraft(threadId);
+      saveDraft(parts, threadId);
     }
     void outbox.acknowledge([sendId]);
     if (outcome === 'unstored') {
@@ -133,12 +141,12 @@ export function createSending(parts: ComposerParts, isOnScreen: () => boolean) {
      */
     async submit(submitted?: SubmittedDraft) {
       const selection = submitted ?? engine.get().selection;
-      if (!selection || submitting) return;
+      if (!selection || submitting.has(selection.threadId)) return;
       const composed = { ...readComposedMessage(composer, selection.threadId), ...submitted };
       if (!canSend(composed)) return;
-      submitting = composed;
+      submitting.set(composed.threadId, composed);
       await submitMessage(selection.botId, composed).finally(() => {
-        if (submitting === composed) submitting = null;
+        if (submitting.get(composed.threadId) === composed) submitting.delete(composed.threadId);
       });
     },
 
@@ -166,9 +174,9 @@ export function createSending(parts: ComposerParts, isOnScreen: () => boolean) {
       const { threadId, queueId, text, attachments = [] } = item;
       // Saves the draft before the message leaves the queue, because the page may close at any
       // moment.
-      saveDraft(threadId, prependToText(composer, threadId, text));
+      saveDraft(parts, threadId, prependToText(composer, threadId, text));
       if (!(await engine.unqueue579(item))) {
-        saveDraft(threadId);
+        saveDraft(parts, threadId);
         return false;
       }
       const files = attachments.map((file, at) =>
@@ -180,7 +188,7 @@ export function createSending(parts: ComposerParts, isOnScreen: () => boolean) {
         ...files,
       ]);
       prependToDraft(composer, threadId, text);
-      saveDraft(threadId);
+      saveDraft(parts, threadId);
       focusComposer();
       return true;
     },

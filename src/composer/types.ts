@@ -33,7 +33,6 @@ export interface ComposerValues {
   canvasContexts: Record<string, CanvasContext>;
   pickedElements: Record<string, CanvasPick>;
   worksUntilDone: boolean;
-  isUploading: boolean;
   /** A new object for each sent message, so that a dictation detects that the draft was sent. */
   lastSent: { threadId: string } | null;
   /** The reason why an attachment is missing from the next message. */
@@ -58,8 +57,6 @@ export interface ComposerParts {
   readGate: () => SendGate;
   /** Scrolls the feed to its end and keeps it there. */
   scrollFeedToEnd: () => void;
-  /** Saves the draft of a thread on this device immediately. `text` replaces the current draft. */
-  saveDraft: (threadId: string, text?: string) => void;
 }
 
 export type Attachments = ReturnType<typeof createAttachments>;

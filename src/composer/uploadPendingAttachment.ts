@@ -1,11 +1,13 @@
-import { updateFiles } from './composerState';
+import { removeFile, updateFiles } from './composerState';
 import type { ComposerParts, PendingAttachment } from './types';
 import { uploadFile } from './uploadFile';
 
+/** If the upload fails, the file stays for another attempt unless `isRejected` returns true. */
 export async function uploadPendingAttachment(
   { engine, composer }: Pick<ComposerParts, 'engine' | 'composer'>,
   threadId: string,
   { uploadId, file }: PendingAttachment,
+  isRejected: (error: unknown) => boolean = () => false,
 ): Promise<void> {
   const update = (change: Partial<PendingAttachment>) =>
     updateFiles(composer, threadId, (files) =>
@@ -16,7 +18,8 @@ export async function uploadPendingAttachment(
     const uploaded = await uploadFile(engine.api, file, uploadId);
     update({ status: 'ready', uploaded });
   } catch (error) {
-    update({ status: 'local' });
+    if (isRejected(error)) removeFile(composer, threadId, uploadId);
+    else update({ status: 'local' });
     throw error;
   }
 }

@@ -46,9 +46,9 @@ const keysByOwner = {
   person: [
     'tolva-under-way-v1',
     'tolva-follow-ups-v1',
-    'tolva.split70.draft.',
-    'tolva.split70.pane',
+    'tolva.split70.',
     'tolva.message-edit.',
+    'tolva.card-draft.',
     'tolva-memory-drafts',
     'tolva-form-drafts',
     'tolva.r20a.draft.',

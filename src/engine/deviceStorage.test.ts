@@ -48,7 +48,7 @@ it('leaves the draft of another tab alone while the tab has no space', async () 
   fill(sessionStorage);
   const page = await reload();
   page.write(key, 'of this tab');
-  localStorage.setItem(key, 'of the other tab');
+  (await reload()).write(key, 'of the other tab');
   page.remove(key);
   expect((await reload()).read(key)).toBe('of the other tab');
 });

@@ -54,47 +54,54 @@ export const deviceStorage = openStorage(
 /** sessionStorage: kept until the tab closes. */
 export const tabStorage = openStorage(() => window.sessionStorage);
 
-/**
- * The texts that this page has last read or stored on the device. While sessionStorage is full,
- * they tell its own texts from those of other tabs.
- */
-const ownCopies = new Map<string, string>();
+const pageId = Math.random().toString(36).slice(2);
 
-/** Holds the time at which this tab has taken over a text from another one. */
-export const takenOverKey = (key: string) => `${key}.taken-over`;
+/**
+ * Beside each copy of a draft stands which pages have typed in it, and when last. This tells the
+ * same text in several tabs from one that was typed independently.
+ */
+export const editsKey = (key: string) => `${key}.edits`;
+
+/** The edits of the drafts that this page has read or stored, in case sessionStorage is full. */
+const ownEdits = new Map<string, string>();
+const readOwnEdits = (key: string) => tabStorage.read(editsKey(key)) ?? ownEdits.get(key);
 
 /**
  * Keeps texts that exist nowhere else. Each tab has its own copy, because the same chat can be open
- * in several tabs. The device has the latest copy, with which new tabs start.
+ * in several tabs. The device has the latest copy, with which new tabs start. `sentDrafts.ts` tells
+ * which copies were sent.
  */
 export const draftStorage = {
   read(key: string): string | null {
     const own = tabStorage.read(key);
     const value = own ?? deviceStorage.read(key);
-    if (value === null) return null;
-    if (own === null && tabStorage.write(key, value))
-      tabStorage.write(takenOverKey(key), `${Date.now()}`);
-    ownCopies.set(key, value);
+    if (!value) return null;
+    const edits = (own === null ? deviceStorage : tabStorage).read(editsKey(key)) ?? '';
+    ownEdits.set(key, edits);
+    if (own === null && tabStorage.write(key, value)) tabStorage.write(editsKey(key), edits);
     return value;
   },
   /** While localStorage has no space for the value, `shortened` outlives the tab. */
   write(key: string, value: string, shortened = value): void {
-    tabStorage.remove(takenOverKey(key));
+    const before = JSON.parse(readOwnEdits(key) || '{}');
+    const edits = JSON.stringify({ ...before, [pageId]: Date.now() });
+    ownEdits.set(key, edits);
+    for (const storage of [tabStorage, deviceStorage]) storage.write(editsKey(key), edits);
     const isInTab = tabStorage.write(key, value);
     // An older copy in the tab would be read first.
     if (!isInTab) tabStorage.remove(key);
-    const stored = [value, shortened].find((copy) => deviceStorage.write(key, copy));
-    if (stored !== undefined) ownCopies.set(key, stored);
+    const isOnDevice = [value, shortened].some((copy) => deviceStorage.write(key, copy));
     // An older copy on the device would come back after the text was sent.
-    else if (isInTab) deviceStorage.remove(key);
+    if (!isOnDevice && isInTab) deviceStorage.remove(key);
   },
   /** Removes the text of this tab. If the copies differ, the one on the device is of another tab. */
-  remove(key: string, isSame = (one: string | null, other: string | null) => one === other): void {
-    const own = tabStorage.read(key) ?? ownCopies.get(key) ?? null;
-    if (isSame(deviceStorage.read(key), own)) deviceStorage.remove(key);
-    tabStorage.remove(key);
-    tabStorage.remove(takenOverKey(key));
-    ownCopies.delete(key);
+  remove(key: string): void {
+    const isSame = (deviceStorage.read(editsKey(key)) ?? '') === readOwnEdits(key);
+    for (const storage of isSame ? [tabStorage, deviceStorage] : [tabStorage])
+      for (const name of [key, editsKey(key)]) storage.remove(name);
+    // After a reload, this tab does not show the text of another one.
+    tabStorage.write(key, '');
+    ownEdits.delete(key);
   },
 };
 

@@ -1,5 +1,4 @@
-import { draftStorage, readJson } from './deviceStorage';
-import { asRecord, collect, nonEmptyText } from './records/coerce';
+import { asRecord, collect, nonEmptyText, parseJson } from './records/coerce';
 import { readAttachment } from './records/message';
 import type { Attachment } from './records/types';
 
@@ -9,22 +8,21 @@ interface DraftFile {
   uploaded?: Attachment;
 }
 
-/** Returns the uploaded files of a draft. */
-export const readDraftFiles = (key: string): Required<DraftFile>[] =>
-  collect(readJson(draftStorage, key), (item) => {
+/** Reads the uploaded files of a stored draft. */
+export const parseDraftFiles = (text: string): Required<DraftFile>[] =>
+  collect(parseJson(text), (item) => {
     const uploadId = nonEmptyText(asRecord(item).uploadId);
     const uploaded = readAttachment(asRecord(item).uploaded);
     return uploadId && uploaded ? { uploadId, uploaded } : null;
   });
 
 /**
- * Stores only uploaded files. After a reload, nothing but the name would be left of an unfinished
+ * Contains only uploaded files. After a reload, nothing but the name would be left of an unfinished
  * upload.
  */
-export function saveDraftFiles(key: string, files: DraftFile[]): void {
-  const stored = files.flatMap(({ uploadId, uploaded }) =>
-    uploaded ? { uploadId, uploaded } : [],
-  );
-  if (stored.length > 0) draftStorage.write(key, JSON.stringify(stored));
-  else draftStorage.remove(key);
+export function stringifyDraftFiles(files: DraftFile[]): string {
+  const uploaded = files.filter((file) => file.uploaded);
+  return uploaded.length > 0
+    ? JSON.stringify(uploaded.map(({ uploadId, uploaded }) => ({ uploadId, uploaded })))
+    : '';
 }

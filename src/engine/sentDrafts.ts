@@ -1,29 +1,43 @@
-import { tabStorage, takenOverKey } from './deviceStorage';
+import { deviceStorage, editsKey, readJson, tabStorage } from './deviceStorage';
+import { asRecord } from './records/coerce';
 
-interface SentMessage {
-  text: string;
-  at: number;
-}
+/** The last sent edit of each page in each draft. */
+const SENT_KEY = 'tolva.draft.v1.sent';
+const MAX_SENT = 200;
 
-/** The clocks of the device and the engine may differ. */
-const CLOCK_TOLERANCE_MS = 60_000;
+const readSent = () => asRecord(readJson(deviceStorage, SENT_KEY));
 
-/** Whether this tab has only taken over the draft from another one, and has not changed it. */
-export const isTakenOver = (key: string): boolean => tabStorage.read(takenOverKey(key)) !== null;
+const listEdits = (key: string) =>
+  Object.entries(asRecord(readJson(tabStorage, editsKey(key)))).map(
+    ([page, at]) => [`${page} ${key}`, Number(at)] as const,
+  );
 
 /**
- * Returns the message in which another tab has sent a draft that this one has only taken over. An
- * older message with the same text is another one. The composer may have added paragraphs.
+ * Tells the other tabs that the stored draft was sent. Call it before the draft is removed.
  */
-export function findSentDraft<Sent extends SentMessage>(
-  key: string,
-  draft: string,
-  messages: Sent[],
-): Sent | undefined {
-  if (!isTakenOver(key) || draft.trim() === '') return undefined;
-  const takenOverAt = Number(tabStorage.read(takenOverKey(key)));
-  return messages.findLast(
-    ({ text, at }) =>
-      at > takenOverAt - CLOCK_TOLERANCE_MS && `${text}\n\n`.startsWith(`${draft.trim()}\n\n`),
-  );
+export function markSent(key: string): void {
+  const sent = new Map(Object.entries(readSent()));
+  for (const [edit, at] of listEdits(key)) {
+    // Moves the entry to the end, because the first ones are forgotten.
+    sent.delete(edit);
+    sent.set(edit, at);
+  }
+  const latest = Object.fromEntries([...sent].slice(-MAX_SENT));
+  deviceStorage.write(SENT_KEY, JSON.stringify(latest));
+}
+
+/** Whether another tab has sent the draft that this one shows, and nothing was typed here since. */
+export function isSentElsewhere(key: string): boolean {
+  const sent = readSent();
+  const edits = listEdits(key);
+  return edits.length > 0 && edits.every(([edit, at]) => Number(sent[edit]) >= at);
+}
+
+/** Calls the listener after another tab has sent a draft. Returns a function that stops this. */
+export function onSentElsewhere(listener: () => void): () => void {
+  const handleStorage = ({ key }: StorageEvent) => {
+    if (key === SENT_KEY) listener();
+  };
+  window.addEventListener('storage', handleStorage);
+  return () => window.removeEventListener('storage', handleStorage);
 }

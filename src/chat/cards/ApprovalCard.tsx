@@ -20,6 +20,7 @@ import {
 } from './decision';
 import { PermissionControls } from './PermissionControls';
 import { QuestionControls } from './QuestionControls';
+import { useDraftRemoval } from './useCardDraft';
 import { useMarkVisibleCard } from './useMarkVisibleCard';
 
 export interface ApprovalCardProps {
@@ -45,6 +46,7 @@ export function ApprovalCard({ message, botId, threadId }: ApprovalCardProps) {
   const decided = decision?.requestId === requestId ? (decision?.choice ?? null) : null;
   const isSettled = decided !== null || !card || isClosedCard(card);
   useMarkVisibleCard(frame, !isSettled);
+  useDraftRemoval(message.id, isSettled);
   if (!card) return null;
 
   const isPermission = isPermissionCard(card);
@@ -86,9 +88,14 @@ export function ApprovalCard({ message, botId, threadId }: ApprovalCardProps) {
           {settledText()}
         </CardState>
       ) : isPermission ? (
-        <PermissionControls card={card} pressed={running} onChoose={decide} />
+        <PermissionControls
+          messageId={message.id}
+          card={card}
+          pressed={running}
+          onChoose={decide}
+        />
       ) : (
-        <QuestionControls card={card} pressed={running} onChoose={decide} />
+        <QuestionControls messageId={message.id} card={card} pressed={running} onChoose={decide} />
       )}
       <CardError data-approval-r12-error="">{error}</CardError>
     </CardFrame>

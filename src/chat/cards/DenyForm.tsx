@@ -1,13 +1,16 @@
 import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { asSentText } from '../../engine/records/coerce';
 import { useI18n } from '../../i18n/I18nProvider';
 import { mediaMatches } from '../../shell/device/probe';
 import { Field } from '../../shell/kit/Field';
 import { CardButton } from './CardFrame';
 import type { ControlsProps } from './PermissionControls';
+import { useCardDraft } from './useCardDraft';
 
-export function DenyForm({ pressed, onChoose }: Omit<ControlsProps, 'card'>) {
+export function DenyForm({ messageId, pressed, onChoose }: Omit<ControlsProps, 'card'>) {
   const { t } = useI18n();
-  const [reason, setReason] = useState('');
+  const { fields, change } = useCardDraft(messageId);
+  const reason = asSentText(fields.reason);
   // The reason is optional. On phones, focusing the field would open the keyboard and cover the
   // card.
   const [hasAutoFocus] = useState(() => !mediaMatches('(pointer: coarse)'));
@@ -34,7 +37,7 @@ export function DenyForm({ pressed, onChoose }: Omit<ControlsProps, 'card'>) {
             value={reason}
             disabled={isBusy}
             data-approval-r12-reason=""
-            onChange={(event) => setReason(event.target.value)}
+            onChange={(event) => change({ reason: event.target.value })}
           />
         )}
       </Field>

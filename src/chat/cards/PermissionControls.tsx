@@ -5,17 +5,20 @@ import { useJustChanged } from '../../shell/kit/useJustChanged';
 import { CardButton } from './CardFrame';
 import { DenyForm } from './DenyForm';
 import type { Choice } from './decision';
+import { useCardDraft } from './useCardDraft';
 
 export interface ControlsProps {
+  messageId: string;
   card: MessageCard;
   /** The key of the choice that is being sent, see `getChoiceKey`. */
   pressed: string | null;
   onChoose: (choice: Choice) => void;
 }
 
-export function PermissionControls({ card, pressed, onChoose }: ControlsProps) {
+export function PermissionControls({ messageId, card, pressed, onChoose }: ControlsProps) {
   const { t } = useI18n();
-  const [isDenying, setIsDenying] = useState(false);
+  const { fields } = useCardDraft(messageId);
+  const [isDenying, setIsDenying] = useState(Boolean(fields.reason));
   const isNew = useJustChanged(card.requestId, '');
   const scopeId = useId();
   const { allowScope } = card;
@@ -67,7 +70,7 @@ export function PermissionControls({ card, pressed, onChoose }: ControlsProps) {
           {t('Отклонить')}
         </CardButton>
       </div>
-      {isDenying && <DenyForm pressed={pressed} onChoose={onChoose} />}
+      {isDenying && <DenyForm messageId={messageId} pressed={pressed} onChoose={onChoose} />}
     </>
   );
 }

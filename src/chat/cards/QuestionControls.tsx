@@ -1,13 +1,16 @@
-import { type FormEvent, useState } from 'react';
+import type { FormEvent } from 'react';
+import { asSentText } from '../../engine/records/coerce';
 import { approvalButtonLabel } from '../../i18n/approvalButtonLabel';
 import { useI18n } from '../../i18n/I18nProvider';
 import { CardButton } from './CardFrame';
 import { getChoiceKey } from './decision';
 import type { ControlsProps } from './PermissionControls';
+import { useCardDraft } from './useCardDraft';
 
-export function QuestionControls({ card, pressed, onChoose }: ControlsProps) {
+export function QuestionControls({ messageId, card, pressed, onChoose }: ControlsProps) {
   const { t } = useI18n();
-  const [answer, setAnswer] = useState('');
+  const { fields, change } = useCardDraft(messageId);
+  const answer = asSentText(fields.answer);
   const isBusy = pressed !== null;
   const text = answer.trim();
   const submit = (event: FormEvent) => {
@@ -42,7 +45,7 @@ export function QuestionControls({ card, pressed, onChoose }: ControlsProps) {
           value={answer}
           disabled={isBusy}
           data-approval-r12-text=""
-          onChange={(event) => setAnswer(event.target.value)}
+          onChange={(event) => change({ answer: event.target.value })}
         />
         <CardButton
           type="submit"

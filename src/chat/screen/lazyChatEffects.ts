@@ -1,10 +1,12 @@
+import { removeSentDrafts } from '../../composer/drafts/draftActions';
+import { persistDraftFiles } from '../../composer/drafts/persistDraftFiles';
+import { restoreOldDrafts } from '../../composer/drafts/restoreOldDrafts';
 import { keepFieldFocused } from '../../composer/keepFieldFocused';
 import { trackPress } from '../../shell/kit/trackPress';
 import type { ChatParts } from '../ChatParts';
-import { dropSentDraft } from './dropSentDraft';
+import { keepFieldInView } from '../cards/keepFieldInView';
 import { listenToChatEvents } from './listenToChatEvents';
 import { markAnswersSeen } from './markAnswersSeen';
-import { persistDraftFiles } from './persistDraftFiles';
 
 /**
  * Starts the background tasks of the chat that can wait until the conversation is visible.
@@ -13,10 +15,12 @@ import { persistDraftFiles } from './persistDraftFiles';
 export function startLazyChatEffects(parts: ChatParts): () => void {
   const cleanups = [
     listenToChatEvents(parts),
+    restoreOldDrafts(parts),
     persistDraftFiles(parts),
-    dropSentDraft(parts),
     markAnswersSeen(parts),
+    removeSentDrafts(parts),
     keepFieldFocused(),
+    keepFieldInView(parts.feed),
     parts.feed.keepPressedInPlace(trackPress),
   ];
   return () => {

@@ -12,8 +12,6 @@ import type { WorkspaceStore } from '../../shell/stores/types';
 import type { ChatParts, ChatView } from '../ChatParts';
 import { createFeedControl } from '../feed/feedControl';
 import { useReadiness } from '../readiness/useReadiness';
-import { writeDraft } from './drafts';
-import { getDraftKey } from './persistDrafts';
 
 const initialView: ChatView = {
   editingId: null,
@@ -40,10 +38,6 @@ export function useChatParts(engine: EngineState, workspaceStore: WorkspaceStore
       composer,
       readGate: readiness.get,
       scrollFeedToEnd: () => feed.pin(),
-      saveDraft: (threadId, text = composer.get().drafts[threadId] ?? '') => {
-        const storageKey = getDraftKey(engine, threadId);
-        if (storageKey) writeDraft(storageKey, text);
-      },
     };
     return { composerParts, feed, view: createStore(initialView) };
   });

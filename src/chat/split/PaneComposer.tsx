@@ -4,15 +4,10 @@ import { getEnterAction } from '../../composer/enterAction';
 import { useI18n } from '../../i18n/I18nProvider';
 import { FormError } from '../../shell/kit/FormError';
 import { Spinner } from '../../shell/kit/Spinner';
+import { useDraft } from '../../shell/kit/useDraft';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import {
-  dropSentSplitDraft,
-  paneDrafts,
-  sendSplitDraft,
-  useSplitDraft,
-  writeSplitDraft,
-} from './paneDrafts';
+import { confirmArrived, paneSends, paneTexts, sendPaneDraft } from './paneDrafts';
 import type { SplitTarget } from './splitTargets';
 import '../../composer/ComposerForm.css';
 
@@ -25,17 +20,17 @@ export function PaneComposer({ target, onSend }: PaneComposerProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { threadId } = target;
-  const draft = useSplitDraft(threadId);
-  const sending = useStore(paneDrafts, ({ pendingSends }) => pendingSends[threadId]?.state);
+  const draft = useDraft(paneTexts, threadId);
+  const sending = useStore(paneSends, (all) => all[threadId]);
   const messages = useStore(engine, ({ threadsSeq70 }) => threadsSeq70[threadId]);
-  useEffect(() => dropSentSplitDraft(threadId, messages), [threadId, messages]);
+  useEffect(() => confirmArrived(threadId, messages), [threadId, messages]);
   const isComposing = useRef(false);
   const isEmpty = draft.trim() === '';
   const label = t('Напишите в этот чат…');
 
   const send = () => {
     onSend();
-    void sendSplitDraft(engine, target);
+    void sendPaneDraft(engine, target);
   };
   return (
     <form
@@ -53,7 +48,7 @@ export function PaneComposer({ target, onSend }: PaneComposerProps) {
           aria-label={label}
           placeholder={label}
           value={draft}
-          onChange={(event) => writeSplitDraft(threadId, event.target.value)}
+          onChange={(event) => paneTexts.set(threadId, event.target.value)}
           onCompositionStart={() => {
             isComposing.current = true;
           }}

@@ -31,7 +31,6 @@ export function makeChatParts(
     composer: createComposerState(),
     readGate: () => ({ hasNoModel: false, isStarterBlocked: false }),
     scrollFeedToEnd: () => {},
-    saveDraft: () => {},
     feed: createFeedControl(),
     readiness: readiness as unknown as Readiness,
     view: createStore<ChatView>({

@@ -36,13 +36,13 @@ it.each([
       file,
       status: 'uploading',
     });
-    const original = chosen('original', new File([], 'a.png'));
+    const original = { ...chosen('original', new File([], 'a.png')), status: 'ready' as const };
     const drawn = new File([], 'a-marked.png');
     const copy = chosen('copy', drawn);
     composer.set({ files: { t: [original] } });
     const attachments = {
       async attach() {
-        composer.set({ isUploading: true, files: { t: [original, copy] } });
+        composer.set({ files: { t: [original, copy] } });
         return true;
       },
       remove: (threadId: string, uploadId: string) =>
@@ -56,7 +56,6 @@ it.each([
     expect(composer.get().files.t).toHaveLength(2);
     if (outcome) composer.set({ files: { t: [original, { ...copy, status: outcome }] } });
     else attachments.remove('t', 'copy');
-    composer.set({ isUploading: false });
     expect(composer.get().files.t?.map(({ uploadId }) => uploadId)).toEqual(left);
   },
 );

@@ -1,3 +1,4 @@
+import { isUploading } from '../composerState';
 import type { Attachments, ComposerState, MarkupTarget } from '../types';
 
 /** Some systems report no MIME type. The file extension decides then. */
@@ -25,8 +26,8 @@ export async function attachMarkedImage(
 ): Promise<void> {
   if (!(await attachments.attach([markedImage], threadId))) return;
   const finish = () => {
-    const { isUploading, files } = composer.get();
-    if (isUploading) return;
+    const { files } = composer.get();
+    if (isUploading(composer.get(), threadId)) return;
     unsubscribe();
     // A rejected copy is no longer in the list, so the original stays. A copy that waits for the
     // connection is still in the list.

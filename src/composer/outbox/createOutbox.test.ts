@@ -114,6 +114,23 @@ it('takes over messages that a closed page was still sending, ahead of newer one
   expect(texts(next.outbox)).toEqual(['under way', 'newer']);
 });
 
+it('sends what a closed tab has left, in order, if another tab stays open', async () => {
+  const open = openPage(away);
+  await waitUntilReady(open);
+  const closed = openPage(away);
+  await waitUntilReady(closed);
+  await closed.outbox.enqueue(message('one'));
+  await closed.outbox.enqueue(message('two'));
+  await vi.waitFor(() => expect(texts(open.outbox)).toEqual(['one', 'two']));
+  closed.outbox.saveInFlight(message('under way'));
+  window.dispatchEvent(new Event('pagehide'));
+  closed.close();
+  await vi.waitFor(() => expect(texts(open.outbox)).toEqual(['one', 'two', 'under way']));
+  open.updateEngine({ authPhase: 'connected', livePhase: 'open' });
+  await vi.waitFor(() => expect(open.arrived).toEqual(['one', 'two', 'under way']));
+  expect(closed.arrived).toEqual([]);
+});
+
 it('does not queue messages that the page itself is still sending', async () => {
   const page = openPage();
   page.outbox.saveInFlight(message('just written'));

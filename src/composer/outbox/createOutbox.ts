@@ -26,6 +26,9 @@ export interface OutboxEnvironment {
 
 export type OutboxController = ReturnType<typeof createOutbox>;
 
+/** `closed`: the tab may have left messages that it was still sending. */
+type TabEvent = 'changed' | 'closed';
+
 /** Many calls in a short time cause at most one running and one following call of `run`. */
 function coalesce(run: () => Promise<void>): () => Promise<void> {
   let running: Promise<void> | null = null;
@@ -51,6 +54,8 @@ export function createOutbox(
 ) {
   const { engine, isLoopback, isBrowserOnline, lock } = environment;
   let isStarted = false;
+  /** All tabs share the stored messages, so that any of them can send what others have left. */
+  let otherTabs: BroadcastChannel | null = null;
   /**
    * The user whose messages are shown. While the engine is unreachable, the workspace can only
    * belong to the one who signed in last.
@@ -68,8 +73,14 @@ export function createOutbox(
     state,
     outboxStorage,
     refresh,
+    onChange: () => void refreshAllTabs(),
     isStarted: () => isStarted,
   });
+
+  function refreshAllTabs(): Promise<void> {
+    otherTabs?.postMessage('changed' satisfies TabEvent);
+    return refresh();
+  }
 
   async function readItems(): Promise<void> {
     try {
@@ -147,7 +158,7 @@ export function createOutbox(
     async enqueue(input: OutboxInput, onStored?: () => void): Promise<OutboxItem> {
       const item = await outboxStorage.enqueue(input);
       onStored?.();
-      await refresh();
+      await refreshAllTabs();
       if (isLoopback || isBrowserOnline()) void schedule.flush();
       return item;
     },
@@ -155,13 +166,13 @@ export function createOutbox(
     async retry(id: number) {
       const changes = { status: 'queued', nextAttemptAt: 0, lastError: null } as const;
       await outboxStorage.use((store) => store.patch(id, changes));
-      await refresh();
+      await refreshAllTabs();
       await schedule.flush(true);
     },
 
     async cancel(id: number) {
       await outboxStorage.removeIdle([id]);
-      await refresh();
+      await refreshAllTabs();
     },
 
     /** Removes messages that need no delivery any more. */
@@ -170,7 +181,7 @@ export function createOutbox(
       const known = state.get().items.filter((item) => sendIds.includes(item.sendId));
       if (known.length === 0) return;
       await outboxStorage.removeIdle(known.map((item) => item.id));
-      await refresh();
+      await refreshAllTabs();
     },
 
     /** Starts the automatic delivery. Returns a function that stops it. */
@@ -189,6 +200,12 @@ export function createOutbox(
         watch(engine, ['session', 'loading'], onSessionChange),
         watch(engine, ['authPhase', 'livePhase', 'liveRetry'], onConnectionChange),
       ];
+      const channel = new BroadcastChannel('tolva:outbox');
+      otherTabs = channel;
+      channel.onmessage = ({ data }: MessageEvent<TabEvent>) =>
+        void (data === 'closed' ? recoverMessages() : refresh());
+      const onClose = () => channel.postMessage('closed' satisfies TabEvent);
+      window.addEventListener('pagehide', onClose);
       window.addEventListener('online', onOnlineChange);
       window.addEventListener('offline', onOnlineChange);
       window.addEventListener('storage', onStorageEvent);
@@ -199,6 +216,9 @@ export function createOutbox(
         isStarted = false;
         schedule.stop();
         for (const stop of stopWatching) stop();
+        otherTabs = null;
+        channel.close();
+        window.removeEventListener('pagehide', onClose);
         window.removeEventListener('online', onOnlineChange);
         window.removeEventListener('offline', onOnlineChange);
         window.removeEventListener('storage', onStorageEvent);

@@ -18,6 +18,8 @@ interface FlushScheduleOptions extends OutboxEnvironment {
   outboxStorage: ReturnType<typeof createOutboxStorage>;
   /** Reads the messages again. */
   refresh: () => Promise<void>;
+  /** Called after this page has changed a stored message. */
+  onChange: () => void;
   /** While the outbox is stopped, messages are sent only on request. */
   isStarted: () => boolean;
 }
@@ -41,7 +43,7 @@ export function createFlushSchedule(options: FlushScheduleOptions) {
     isOnline: () => engine.get().authPhase === 'connected' && (isLoopback || isBrowserOnline()),
     now,
     describeError: sendErrorText,
-    onChange: () => void refresh(),
+    onChange: options.onChange,
     lock: options.lock,
   });
 

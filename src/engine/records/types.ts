@@ -72,6 +72,8 @@ export interface WidgetEnvelope {
   root: WidgetNode;
   rev?: number;
   settled?: true;
+  /** A record of what the user has sent, by field. */
+  answers?: unknown;
 }
 
 export interface HtmlArtifact {

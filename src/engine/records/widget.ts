@@ -101,7 +101,10 @@ export function normalizeWidgetEnvelope(value: unknown): WidgetEnvelope | undefi
   if (!root) return undefined;
   const widget: WidgetEnvelope = { root };
   copyNumbers(widget, raw, ['rev']);
-  if (isObject(raw.settled)) widget.settled = true;
+  if (isObject(raw.settled)) {
+    widget.settled = true;
+    widget.answers = asRecord(raw.settled).values;
+  }
   return widget;
 }
 

@@ -6,7 +6,7 @@ import { onPageEvent } from '../../engine/pageEvents';
 import type { RawRecord } from '../../engine/records/coerce';
 import { normalizeSentMessage } from '../../engine/records/room';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
-import { writeDraft } from './chat/roomDrafts';
+import { roomTexts } from './chat/roomDrafts';
 import { RoomScreen } from './RoomScreen';
 import { patchRoom, resetRooms, upsertRoom } from './roomsStore';
 import { FakeEventSource } from './testing/fakeEventSource';
@@ -31,7 +31,7 @@ beforeEach(() => {
 afterEach(() => {
   cleanup();
   resetRooms();
-  writeDraft('r1', '');
+  roomTexts.set('r1', '');
   vi.unstubAllGlobals();
   vi.restoreAllMocks();
 });

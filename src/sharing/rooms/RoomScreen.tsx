@@ -21,7 +21,7 @@ import { RoomAccessTab } from './access/RoomAccessTab';
 import { RoomBudgetRibbon } from './budget/RoomBudgetRibbon';
 import { RoomChatTab } from './chat/RoomChatTab';
 import { addRoomDraftFiles } from './chat/roomDraftFiles';
-import { readDraft } from './chat/roomDrafts';
+import { roomTexts } from './chat/roomDrafts';
 import { RoomHeader } from './RoomHeader';
 import { RoomPeoplePicker } from './RoomPeoplePicker';
 import {
@@ -87,7 +87,7 @@ export function RoomScreen({ roomId, mobile }: RoomScreenProps) {
           description={t('r20a.access_gone_body', { room: room.title })}
           action={<Button onClick={leave}>{t('r20a.back')}</Button>}
         />
-        <UnsentDraft>{readDraft(roomId)}</UnsentDraft>
+        <UnsentDraft>{roomTexts.get(roomId)}</UnsentDraft>
       </div>
     );
   }

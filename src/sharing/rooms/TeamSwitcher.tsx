@@ -7,7 +7,7 @@ import { Row } from '../../shell/kit/Row';
 import { handleTabListKey } from '../../shell/kit/tabListKeys';
 import { useJustChanged } from '../../shell/kit/useJustChanged';
 import { focusRoomComposer } from './chat/focusRoomComposer';
-import { readDraft, writeDraft } from './chat/roomDrafts';
+import { roomTexts } from './chat/roomDrafts';
 import { RoomBotFace, RoomFace } from './RoomFace';
 import { roomKindIcon } from './roomKinds';
 import { findMe, roomBotPayerText } from './roomRules';
@@ -54,7 +54,7 @@ function TeamPanel({ onBeforeOpen }: Pick<TeamSwitcherProps, 'onBeforeOpen'>) {
     const botRooms = groups.filter((room) => room.bots.some((bot) => bot.id === id));
     const targetRoom = botRooms.find((room) => room.id === openRoomId) ?? botRooms[0];
     if (!targetRoom) return;
-    if (!readDraft(targetRoom.id).trim()) writeDraft(targetRoom.id, `${handle} `);
+    if (!roomTexts.get(targetRoom.id).trim()) roomTexts.set(targetRoom.id, `${handle} `);
     open(targetRoom.id);
     focusRoomComposer();
   };

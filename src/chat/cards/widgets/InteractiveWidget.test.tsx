@@ -1,4 +1,4 @@
-import { fireEvent, screen } from '@testing-library/react';
+import { cleanup, fireEvent, screen } from '@testing-library/react';
 import { describe, expect, it, vi } from 'vitest';
 import { mockEngineCalls } from '../../../engine/client/testing/mockEngineCalls';
 import { EngineError } from '../../../engine/errors';
@@ -85,6 +85,30 @@ it('shows only the confirm button of the root, and a note for an unknown element
   expect(screen.getByText('Still here')).toBeTruthy();
   press('Keep');
   expect(submitWidget.mock.calls[0]).toMatchObject({ 3: { ref: 'confirm' } });
+});
+
+it('keeps what was entered until the form is settled, but never a password', () => {
+  const root = {
+    type: 'form',
+    children: [
+      { type: 'input', name: 'name', label: 'Name', defaultValue: 'Nobody' },
+      { type: 'input', name: 'pin', label: 'PIN', inputType: 'password' },
+    ],
+  };
+  const reload = (state: object = {}) => {
+    cleanup();
+    window.dispatchEvent(new StorageEvent('storage'));
+    const widget = { ...readWidget(root), ...state };
+    renderCard(<InteractiveWidget message={makeCardMessage({ widget })} />, createCardEngine());
+    return ['Name', 'PIN'].map((name) => screen.getByLabelText<HTMLInputElement>(name).value);
+  };
+  expect(reload()).toEqual(['Nobody', '']);
+  fireEvent.change(screen.getByLabelText('Name'), { target: { value: 'Ada' } });
+  fireEvent.change(screen.getByLabelText('PIN'), { target: { value: '7193' } });
+  expect(reload()).toEqual(['Ada', '']);
+  expect(JSON.stringify([{ ...localStorage }, { ...sessionStorage }])).not.toContain('7193');
+  expect(reload({ settled: true, answers: { name: 'Grace' } })).toEqual(['Grace', '']);
+  expect(localStorage).toHaveLength(0);
 });
 
 it('disables the inputs of a widget that was already answered', () => {

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { submitWidget } from '../../../engine/endpoints/sendMessage';
 import { newUuid } from '../../../engine/newUuid';
 import { emitPageEvent } from '../../../engine/pageEvents';
@@ -9,6 +9,7 @@ import type { EngineState, Selection } from '../../../shell/engineState/types';
 import { useAction } from '../../../shell/kit/useAction';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { CardState } from '../CardFrame';
+import { useCardDraft, useDraftRemoval } from '../useCardDraft';
 import { type WidgetForm, WidgetFormContext } from './WidgetForm';
 import { WidgetNodeView } from './WidgetNodeView';
 import {
@@ -65,8 +66,13 @@ interface WidgetProps extends Omit<InteractiveWidgetProps, 'message'> {
 function Widget({ widget, messageId, messageThread }: WidgetProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const { root, rev = 0, settled: isSettled = false } = widget;
-  const [values, setValues] = useState<WidgetValues>(() => readInitialValues(root));
+  const { root, rev = 0, settled: isSettled = false, answers } = widget;
+  const defaults = useMemo(() => readInitialValues(root), [root]);
+  const { fields, change } = useCardDraft(messageId);
+  /** The values of password fields, which are never stored. */
+  const [secrets, setSecrets] = useState<WidgetValues>({});
+  const values = { ...defaults, ...(isSettled ? asRecord(answers) : { ...fields, ...secrets }) };
+  useDraftRemoval(messageId, isSettled);
   const { running, run, error, setError, clear } = useAction();
   const [pressedId, setPressedId] = useState('');
   const isDisabled = running !== null || isSettled;
@@ -90,7 +96,8 @@ function Widget({ widget, messageId, messageThread }: WidgetProps) {
     values,
     isDisabled,
     lastActivation: { id: pressedId, running, error },
-    setValue: (name, value) => setValues((all) => ({ ...all, [name]: value })),
+    setValue: (name, value) => change({ [name]: value }),
+    setSecret: (name, value) => setSecrets((all) => ({ ...all, [name]: value })),
     async activate(id, node, control) {
       if (isDisabled) return;
       setPressedId(id);

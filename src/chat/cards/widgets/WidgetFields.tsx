@@ -13,17 +13,19 @@ import {
 } from './widgetProps';
 
 export function WidgetInput({ node }: WidgetPartProps) {
-  const { values, isDisabled, setValue } = useWidgetForm();
+  const { values, isDisabled, setValue, setSecret } = useWidgetForm();
   const name = fieldName(node, 'value');
+  const type = ['number', 'password'].find((one) => one === node.props.inputType) ?? 'text';
+  const change = type === 'password' ? setSecret : setValue;
   const field = {
     label: firstText(node, 'label', 'placeholder') || name,
     placeholder: widgetTextProp(node, 'placeholder'),
     value: scalarText(values[name]),
     disabled: isDisabled,
-    onChange: (event: { target: { value: string } }) => setValue(name, event.target.value),
+    onChange: (event: { target: { value: string } }) => change(name, event.target.value),
   };
   if (node.type.toLowerCase() === 'textarea') return <TextArea {...field} />;
-  return <TextField {...field} type={node.props.inputType === 'number' ? 'number' : 'text'} />;
+  return <TextField {...field} type={type} />;
 }
 
 export function WidgetCheckbox({ node }: WidgetPartProps) {

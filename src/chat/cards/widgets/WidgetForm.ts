@@ -9,6 +9,8 @@ export interface WidgetForm {
   /** The answer is being sent, or the engine has accepted it. */
   isDisabled: boolean;
   setValue(name: string, value: string | boolean | string[]): void;
+  /** Like `setValue`, but the value is not kept as a draft. */
+  setSecret(name: string, value: string): void;
   /** Runs the action of a node. `id` identifies the node that was clicked. */
   activate(id: string, node: WidgetNode, control: Control): Promise<void>;
   /** The last clicked node, with its running action or its error. */

@@ -1,13 +1,14 @@
 import { File, X } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Spinner } from '../../../shell/kit/Spinner';
-import { removeRoomDraftFiles, useRoomDraftFiles } from './roomDraftFiles';
+import { useDraft } from '../../../shell/kit/useDraft';
+import { removeRoomDraftFiles, roomFiles } from './roomDraftFiles';
 import './DraftFileList.css';
 
 /** The files that will be sent with the next message. */
 export function DraftFileList({ roomId }: { roomId: string }) {
   const { t } = useI18n();
-  const files = useRoomDraftFiles(roomId);
+  const files = useDraft(roomFiles, roomId);
   if (files.length === 0) return null;
   return (
     <ul className="r20a-chosen">

@@ -6,16 +6,16 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { uiLocale } from '../../../i18n/translate';
 import { FilePicker } from '../../../shell/kit/FilePicker';
 import { isComposingKey } from '../../../shell/kit/isComposingKey';
+import { useDraft } from '../../../shell/kit/useDraft';
 import { insertMention, mentionAtCursor } from '../mentions';
 import { useRoomAction } from '../useRoomAction';
 import { AddresseeHint } from './AddresseeHint';
 import { DraftFileList } from './DraftFileList';
-import { dropSentRoomDraft } from './dropSentRoomDraft';
 import { findMentions, type MentionSuggestion } from './findMentions';
 import { focusRoomComposer } from './focusRoomComposer';
 import { MentionList } from './MentionList';
-import { addRoomDraftFiles, useRoomDraftFiles } from './roomDraftFiles';
-import { useDraft, writeDraft } from './roomDrafts';
+import { addRoomDraftFiles, roomFiles } from './roomDraftFiles';
+import { confirmArrived, roomTexts } from './roomDrafts';
 import { sendRoomMessage } from './sendRoomMessage';
 import './RoomComposer.css';
 
@@ -30,7 +30,7 @@ export function RoomComposer({ room, blocked }: RoomComposerProps) {
   const { t } = useI18n();
   const field = useRef<HTMLTextAreaElement>(null);
   const listId = useId();
-  const draft = useDraft(room.id);
+  const draft = useDraft(roomTexts, room.id);
   const [caret, setCaret] = useState(draft.length);
   const [choice, setChoice] = useState({ query: '', index: 0 });
   const [closedAt, setClosedAt] = useState<string | null>(null);
@@ -38,7 +38,7 @@ export function RoomComposer({ room, blocked }: RoomComposerProps) {
   const { isBusy, run } = useRoomAction();
 
   useEffect(focusRoomComposer, []);
-  useEffect(() => dropSentRoomDraft(room), [room]);
+  useEffect(() => confirmArrived(room), [room]);
 
   const mention = mentionAtCursor(draft, caret);
   const mentionPosition = `${caret} ${draft}`;
@@ -47,7 +47,7 @@ export function RoomComposer({ room, blocked }: RoomComposerProps) {
   const active = mention?.query === choice.query ? Math.min(choice.index, items.length - 1) : 0;
   const { length } = draft.trim();
   const isTooLong = length > MAX_ROOM_MESSAGE_LENGTH;
-  const files = useRoomDraftFiles(room.id);
+  const files = useDraft(roomFiles, room.id);
   const isUploading = files.some(({ uploaded }) => !uploaded);
   const hasContent = length > 0 || files.length > 0;
   const canSend = !blocked && !isBusy && hasContent && !isUploading && !isTooLong;
@@ -56,7 +56,7 @@ export function RoomComposer({ room, blocked }: RoomComposerProps) {
     if (canSend) void run(() => sendRoomMessage(room));
   };
   const changeDraft = (text: string, at: number) => {
-    writeDraft(room.id, text);
+    roomTexts.set(room.id, text);
     setCaret(at);
     requestAnimationFrame(() => {
       field.current?.focus();
@@ -137,7 +137,7 @@ export function RoomComposer({ room, blocked }: RoomComposerProps) {
           data-r20a-input=""
           onChange={({ target }) => {
             setCaret(target.selectionStart);
-            writeDraft(room.id, target.value);
+            roomTexts.set(room.id, target.value);
           }}
           onSelect={({ currentTarget }) => setCaret(currentTarget.selectionStart)}
           onFocus={() => setHasFocus(true)}

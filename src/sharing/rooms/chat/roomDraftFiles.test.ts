@@ -8,8 +8,8 @@ import { makeRoom } from '../testing/makeRoom';
 import {
   addRoomDraftFiles,
   describeUploadError,
-  readRoomDraftFiles,
   removeRoomDraftFiles,
+  roomFiles,
 } from './roomDraftFiles';
 
 const signOut = () => emitPageEvent('tolva:signed-out', { reason: 'signed-out' });
@@ -23,7 +23,7 @@ it.each([
   ['was not removed', () => {}, ['plan.pdf']],
   [
     'was removed by the user',
-    () => removeRoomDraftFiles('r1', [readRoomDraftFiles('r1')[0]?.uploadId ?? '']),
+    () => removeRoomDraftFiles('r1', [roomFiles.get('r1')[0]?.uploadId ?? '']),
     [],
   ],
   ['was hidden when the user signed out', signOut, []],
@@ -38,10 +38,10 @@ it.each([
       }),
     );
     addRoomDraftFiles('r1', [new File(['x'], 'plan.pdf')]);
-    expect(readRoomDraftFiles('r1')).toMatchObject([{ name: 'plan.pdf' }]);
+    expect(roomFiles.get('r1')).toMatchObject([{ name: 'plan.pdf' }]);
     changeDraft();
     fail(new Error('offline'));
-    await vi.waitFor(() => expect(readRoomDraftFiles('r1')).toEqual([]));
+    await vi.waitFor(() => expect(roomFiles.get('r1')).toEqual([]));
     await new Promise((resolve) => setTimeout(resolve));
     expect(toast.mock.calls.map(([text]) => text.split(':')[0])).toEqual(shownErrors);
   },
@@ -55,7 +55,7 @@ it('restores uploaded draft files after a reload, until they are removed', async
     upload.mockReturnValue(new Promise(() => {}));
     const files = await import('./roomDraftFiles');
     const list = () =>
-      files.readRoomDraftFiles('r1').map(({ name, uploaded }) => [name, uploaded?.path]);
+      files.roomFiles.get('r1').map(({ name, uploaded }) => [name, uploaded?.path]);
     return { ...files, list };
   };
   const first = await openPage();
@@ -65,7 +65,7 @@ it('restores uploaded draft files after a reload, until they are removed', async
 
   const second = await openPage();
   expect(second.list()).toEqual([ready]);
-  second.removeRoomDraftFiles('r1', [second.readRoomDraftFiles('r1')[0]?.uploadId ?? '']);
+  second.removeRoomDraftFiles('r1', [second.roomFiles.get('r1')[0]?.uploadId ?? '']);
   expect((await openPage()).list()).toEqual([]);
 });
 

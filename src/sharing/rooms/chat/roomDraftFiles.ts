@@ -1,15 +1,12 @@
-import { useLayoutEffect } from 'react';
-import { readDraftFiles, saveDraftFiles } from '../../../engine/draftFiles';
+import { parseDraftFiles, stringifyDraftFiles } from '../../../engine/draftFiles';
+import { createDrafts } from '../../../engine/drafts';
 import { newRoomClientId, RoomsApi } from '../../../engine/endpoints/rooms';
 import { EngineError } from '../../../engine/errors';
 import { engineErrorText } from '../../../engine/errorTexts';
-import { onUserSignOut } from '../../../engine/pageEvents';
 import type { RoomPerson } from '../../../engine/records/roomTypes';
 import type { Attachment } from '../../../engine/records/types';
-import { createStore } from '../../../engine/store';
 import { translate } from '../../../i18n/translate';
 import { showToast } from '../../../shell/kit/ToastHost';
-import { useStore } from '../../../shell/kit/useStore';
 import { findRoom } from '../roomsStore';
 
 const ownerLimitTexts = new Map([
@@ -37,30 +34,16 @@ interface DraftFile {
   uploaded?: Attachment;
 }
 
-/**
- * Starts like the key of the draft, because this prefix marks the data of one user in
- * `deviceKeys.ts`.
- */
-export const getFilesKey = (roomId: string): string => `tolva.r20a.draft.${roomId}.files`;
+/** The files for the next message of each room. */
+export const roomFiles = createDrafts<DraftFile[]>({
+  getKey: (roomId) => `tolva.r20a.draft.${roomId}.files`,
+  empty: [],
+  parse: (text) => parseDraftFiles(text).map((file) => ({ ...file, name: file.uploaded.name })),
+  stringify: stringifyDraftFiles,
+});
 
-const noFiles: DraftFile[] = [];
-const draftFiles = createStore<Record<string, DraftFile[] | undefined>>({});
-
-/** Returns the files for the next message, including those that were uploaded before a reload. */
-export const readRoomDraftFiles = (roomId: string): DraftFile[] =>
-  draftFiles.get()[roomId] ??
-  readDraftFiles(getFilesKey(roomId)).map((kept) => ({ ...kept, name: kept.uploaded.name }));
-
-export function useRoomDraftFiles(roomId: string): DraftFile[] {
-  useLayoutEffect(() => draftFiles.set({ [roomId]: readRoomDraftFiles(roomId) }), [roomId]);
-  return useStore(draftFiles, (all) => all[roomId] ?? noFiles);
-}
-
-function updateFiles(roomId: string, next: (files: DraftFile[]) => DraftFile[]): void {
-  const files = next(readRoomDraftFiles(roomId));
-  draftFiles.set({ [roomId]: files });
-  saveDraftFiles(getFilesKey(roomId), files);
-}
+const updateFiles = (roomId: string, next: (files: DraftFile[]) => DraftFile[]): void =>
+  roomFiles.set(roomId, next(roomFiles.get(roomId)));
 
 export const removeRoomDraftFiles = (roomId: string, ids: string[]): void =>
   updateFiles(roomId, (files) => files.filter(({ uploadId }) => !ids.includes(uploadId)));
@@ -69,7 +52,7 @@ async function upload(roomId: string, file: File): Promise<void> {
   const uploadId = newRoomClientId();
   updateFiles(roomId, (files) => [...files, { uploadId, name: file.name }]);
   /** False if the user has removed the file or signed out during the upload. */
-  const isStillNeeded = () => draftFiles.get()[roomId]?.some((one) => one.uploadId === uploadId);
+  const isStillNeeded = () => roomFiles.get(roomId).some((one) => one.uploadId === uploadId);
   try {
     const path = await RoomsApi.upload(roomId, file, uploadId);
     if (!isStillNeeded()) return;
@@ -88,9 +71,3 @@ async function upload(roomId: string, file: File): Promise<void> {
 export const addRoomDraftFiles = (roomId: string, files: File[]): void => {
   for (const file of files) void upload(roomId, file);
 };
-
-onUserSignOut(() =>
-  draftFiles.set((all) =>
-    Object.fromEntries(Object.keys(all).map((roomId) => [roomId, undefined])),
-  ),
-);

@@ -12,9 +12,18 @@ async function openPage(stored: Record<string, string> = {}) {
   sessionStorage.clear();
   for (const [key, value] of Object.entries(stored)) sessionStorage.setItem(key, value);
   vi.resetModules();
-  const drafts = await import('./roomDrafts');
+  const { roomTexts } = await import('./roomDrafts');
+  const { useDraft } = await import('../../../shell/kit/useDraft');
   const { openRoom, roomsStore } = await import('../roomsStore');
-  return { ...drafts, openRoom, roomsStore };
+  return {
+    readDraft: roomTexts.get,
+    writeDraft: roomTexts.set,
+    getSendId: roomTexts.getSendId,
+    confirmSent: roomTexts.confirmSent,
+    useDraft: (roomId: string) => useDraft(roomTexts, roomId),
+    openRoom,
+    roomsStore,
+  };
 }
 
 const text = 'Half a thought';
@@ -32,7 +41,7 @@ it('restores an unsent draft and its send id after the tab was closed', async ()
   const page = await openPage();
   expect([page.readDraft('r1'), page.readDraft('r2')]).toEqual([text, '']);
   expect(page.getSendId('r1', text)).toBe(id);
-  page.confirmSent('r1', text);
+  page.confirmSent('r1', id);
 
   const next = await openPage();
   expect(next.readDraft('r1')).toBe('');
@@ -46,7 +55,7 @@ it('keeps separate drafts in two tabs', async () => {
 
   const reloaded = await openPage(first);
   expect(reloaded.readDraft('r1')).toBe('first');
-  reloaded.confirmSent('r1', 'first');
+  reloaded.confirmSent('r1', reloaded.getSendId('r1', 'first'));
   expect(reloaded.readDraft('r1')).toBe('');
   expect((await openPage()).readDraft('r1')).toBe('second');
 });

@@ -4,7 +4,7 @@ import { RoomsApi } from '../../../engine/endpoints/rooms';
 import { normalizeSentMessage } from '../../../engine/records/room';
 import { findRoom, resetRooms, upsertRoom } from '../roomsStore';
 import { makeRoom } from '../testing/makeRoom';
-import { readDraft, writeDraft } from './roomDrafts';
+import { roomTexts } from './roomDrafts';
 import { sendRoomMessage } from './sendRoomMessage';
 
 let send = vi.spyOn(RoomsApi, 'send');
@@ -17,20 +17,20 @@ beforeEach(() => {
 afterEach(() => {
   vi.restoreAllMocks();
   resetRooms();
-  for (const id of ['r1', 'r2']) writeDraft(id, '');
+  for (const id of ['r1', 'r2']) roomTexts.set(id, '');
   sessionStorage.clear();
 });
 
 it('reuses the message id until sending is confirmed, then creates a new one', async () => {
   send.mockRejectedValue(new Error('offline'));
-  writeDraft('r1', 'Hello ');
+  roomTexts.set('r1', 'Hello ');
   await expect(sendRoomMessage(makeRoom())).rejects.toThrow();
-  expect(readDraft('r1')).toBe('Hello ');
+  expect(roomTexts.get('r1')).toBe('Hello ');
   await expect(sendRoomMessage(makeRoom())).rejects.toThrow();
   send.mockResolvedValue(normalizeSentMessage({}));
   await sendRoomMessage(makeRoom());
-  expect(readDraft('r1')).toBe('');
-  writeDraft('r1', 'Hello');
+  expect(roomTexts.get('r1')).toBe('');
+  roomTexts.set('r1', 'Hello');
   await sendRoomMessage(makeRoom());
   const [first, again, confirmed, next] = sentIds();
   expect([again, confirmed]).toEqual([first, first]);
@@ -38,24 +38,24 @@ it('reuses the message id until sending is confirmed, then creates a new one', a
 });
 
 it('keeps text that is typed while the message is being sent', async () => {
-  writeDraft('r2', 'For the others');
-  writeDraft('r1', 'Hello');
+  roomTexts.set('r2', 'For the others');
+  roomTexts.set('r1', 'Hello');
   send.mockImplementation(async () => {
-    writeDraft('r1', 'Hello again');
+    roomTexts.set('r1', 'Hello again');
     return normalizeSentMessage({});
   });
   await sendRoomMessage(makeRoom());
-  expect([readDraft('r1'), readDraft('r2')]).toEqual(['Hello again', 'For the others']);
+  expect([roomTexts.get('r1'), roomTexts.get('r2')]).toEqual(['again', 'For the others']);
 });
 
 it('shows a working bot after sending, unless only people are mentioned', async () => {
   const answer = { message: { id: 'm', seqNo: 4, text: 'x' }, turnId: 't', status: 'working' };
   send.mockResolvedValue(normalizeSentMessage(answer));
-  writeDraft('r1', '@guest thanks');
+  roomTexts.set('r1', '@guest thanks');
   await sendRoomMessage(makeRoom());
   expect(send.mock.calls[0]?.[2]).toEqual(['guest']);
   expect(findRoom('r1')?.messages.map(({ id }) => id)).toEqual(['m']);
-  writeDraft('r1', 'Who can help?');
+  roomTexts.set('r1', 'Who can help?');
   await sendRoomMessage(makeRoom());
   expect(findRoom('r1')).toMatchObject({
     activeTurn: { turnId: 't', state: 'working', byMe: true },
@@ -70,7 +70,7 @@ it('keeps a bot answer that arrives before the send confirmation', async () => {
     const message = { id: 'm', seqNo: 4, text: '2+2?' };
     return normalizeSentMessage({ message, turnId: 't', status: 'working' });
   });
-  writeDraft('r1', '2+2?');
+  roomTexts.set('r1', '2+2?');
   await sendRoomMessage(makeRoom());
   expect(findRoom('r1')?.messages.map(({ id }) => id)).toEqual(['m', 'b']);
   expect(findRoom('r1')?.activeTurn).toBeNull();

@@ -12,8 +12,8 @@ import { parseRoomMentions } from '../mentions';
 import { isTurnFinished, makePlaceholder, mergeMessages } from '../roomMessages';
 import { findMe } from '../roomRules';
 import { patchRoom } from '../roomsStore';
-import { readRoomDraftFiles, removeRoomDraftFiles } from './roomDraftFiles';
-import { confirmSent, getSendId, readDraft } from './roomDrafts';
+import { roomFiles } from './roomDraftFiles';
+import { confirmSent, roomTexts } from './roomDrafts';
 
 type Turn = NonNullable<SentRoomMessage['turn']>;
 
@@ -40,22 +40,14 @@ function showTurn(room: Room, sent: RoomMessage | null, turn: Turn): void {
 
 /** Sends the draft of a room. The draft stays if the request fails. */
 export async function sendRoomMessage(room: Room): Promise<void> {
-  const draft = readDraft(room.id);
-  const text = draft.trim();
-  const files = readRoomDraftFiles(room.id).flatMap(({ uploadId, uploaded }) =>
-    uploaded ? { uploadId, path: uploaded.path } : [],
-  );
-  if (!text && files.length === 0) return;
+  const text = roomTexts.get(room.id).trim();
+  const paths = roomFiles.get(room.id).flatMap(({ uploaded }) => uploaded?.path ?? []);
+  if (!text && paths.length === 0) return;
   const { bots, people, wakesBot } = parseRoomMentions(text, room);
-  const paths = files.map(({ path }) => path);
-  const id = getSendId(room.id, [text, ...paths].join('\n'));
+  const id = roomTexts.getSendId(room.id, text, paths);
   const mentioned = [...bots, ...people];
   const { message, seqNo, turn } = await RoomsApi.send(room.id, text, mentioned, id, paths);
-  confirmSent(room.id, draft);
-  removeRoomDraftFiles(
-    room.id,
-    files.map(({ uploadId }) => uploadId),
-  );
+  confirmSent(room.id, id);
   const me = findMe(room.people);
   const authorName = me?.name ?? translate('r20a.you_label');
   const own = { id, seqNo, authorKind: 'person', authorId: me?.id, authorName, text };

@@ -101,9 +101,12 @@ export function createQueueActions(
       }
       try {
         const { ok, status } = await cancelQueued579(api, botId, queueId, threadId);
-        if (ok || status === 404) {
-          removeFromEngineQueue(item);
-          return true;
+        if (ok || status === 404) removeFromEngineQueue(item);
+        if (ok) return true;
+        if (status === 404) {
+          core.set({ notice: translate('Это сообщение уже отправлено.') });
+          void context.actions.loadThread(botId, threadId);
+          return false;
         }
         const notice = 'Не удалось убрать сообщение из очереди. Попробуйте ещё раз.';
         core.set({ notice: translate(notice) });

@@ -285,7 +285,8 @@ describe('follow-ups queued in the engine', () => {
 
   it.each([
     [200, true, 0],
-    [404, true, 0],
+    // The engine has already sent it.
+    [404, false, 0],
     [500, false, 1],
   ])('removing a follow-up with the response %s succeeds: %s', async (status, isRemoved, left) => {
     const { engine, calls, item } = await withOne();

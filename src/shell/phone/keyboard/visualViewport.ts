@@ -14,7 +14,8 @@ const followDistance = 160;
 
 function keepFeedAtEnd(): void {
   const feed = document.querySelector('.app-shell--mobile-w1 .chat-feed');
-  if (!feed) return;
+  // A focused field in the feed stays where the user sees it.
+  if (!feed || feed.contains(document.activeElement)) return;
   const distance = feed.scrollHeight - feed.scrollTop - feed.clientHeight;
   if (distance < followDistance) feed.scrollTop = feed.scrollHeight;
 }

@@ -2,8 +2,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { Attachment } from '../../engine/records/types';
 import { connectedEngine } from '../../shell/engineState/testEngine';
-import type { ChatParts } from '../ChatParts';
-import { makeChatParts } from '../testing/testChat';
+import { createComposerState } from '../composerState';
+import type { ComposerState } from '../types';
 import { persistDraftFiles } from './persistDraftFiles';
 
 beforeEach(() => {
@@ -17,10 +17,11 @@ afterEach(() => {
 
 it('restores the uploaded files of a draft after a reload, until they are removed', async () => {
   const openPage = async () => {
-    const parts = makeChatParts(await connectedEngine());
+    const { engine } = await connectedEngine();
+    const parts = { engine, composer: createComposerState() };
     return { ...parts, stop: persistDraftFiles(parts) };
   };
-  const files = ({ composer }: ChatParts) =>
+  const files = ({ composer }: { composer: ComposerState }) =>
     composer.get().files['a-main']?.map(({ file, status }) => [file.name, file.type, status]);
   const choose = (name: string, uploaded?: Attachment) => ({
     uploadId: name,

@@ -1,10 +1,11 @@
-import { type ComposerState, prependToDraft, setDraft } from '../../composer';
-import { deviceStorage, deviceStorageKeys } from '../../engine/deviceStorage';
+import { deviceStorage } from '../../engine/deviceStorage';
 import type { Session } from '../../engine/records/types';
 import { getPersonId } from '../../shell/engineState/session/personalStorage';
 import { findBotByThread } from '../../shell/engineState/threads/bots';
 import type { EngineState } from '../../shell/engineState/types';
-import { draftKey, readDraft, writeDraft } from './drafts';
+import { prependToDraft, setDraft } from '../composerState';
+import type { ComposerState } from '../types';
+import { draftKey, readDraft, writeDraft } from './storedText';
 
 const WRITE_DELAY_MS = 300;
 
@@ -15,21 +16,6 @@ const lastAccountKey = 'tolva.draft-account.v1';
  * drafts shows what other screens have changed since then.
  */
 const lastSavedDrafts = new WeakMap<ComposerState, Record<string, string>>();
-
-/**
- * Moves a draft from the storage key of an earlier version, which identified the account
- * differently. A thread belongs to one account, so the draft is by the same user.
- */
-export function migrateDraft(storageKey: string): void {
-  if (deviceStorage.read(storageKey) !== null) return;
-  const accounts = /^tolva\.draft\.v1\.(session|loopback)-/;
-  const thread = storageKey.replace(/^tolva\.draft\.v1\.[^.]*/, '');
-  const key = deviceStorageKeys().find((name) => accounts.test(name) && name.endsWith(thread));
-  const text = key && deviceStorage.read(key);
-  if (!text) return;
-  deviceStorage.remove(key);
-  if (!deviceStorage.write(storageKey, text)) deviceStorage.write(key, text);
-}
 
 function getAccountName(session: Session): string {
   const person = getPersonId(session);
@@ -85,7 +71,6 @@ export function persistDrafts(engine: EngineState, composer: ComposerState): () 
     openKey = storageKey;
     const isOtherAccount = openThreadId === threadId;
     openThreadId = threadId;
-    migrateDraft(storageKey);
     const current = composer.get().drafts[threadId];
     const stored = readDraft(storageKey);
     if (!stored || stored === current) return;

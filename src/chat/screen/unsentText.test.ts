@@ -4,6 +4,7 @@ import { renderHook } from '@testing-library/react';
 import { createElement, Fragment, useEffect } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { setDraft } from '../../composer';
+import { persistDrafts } from '../../composer/drafts/persistDrafts';
 import { OutboxStore } from '../../composer/outbox/OutboxStore';
 import { onDeviceWrite } from '../../engine/deviceStorage';
 import { EngineError } from '../../engine/errors';
@@ -12,7 +13,6 @@ import { connectedEngine } from '../../shell/engineState/testEngine';
 import type { EngineState } from '../../shell/engineState/types';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import type { WorkspaceStore } from '../../shell/stores/types';
-import { persistDrafts } from './persistDrafts';
 import { useChatParts } from './useChatParts';
 
 const readyToSend = createStore({ hasNoModel: false, isStarterBlocked: false });

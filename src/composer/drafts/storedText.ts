@@ -1,5 +1,5 @@
 import { draftStorage, readJson } from '../../engine/deviceStorage';
-import { asRecord, parseRecord } from '../../engine/records/coerce';
+import { asRecord } from '../../engine/records/coerce';
 
 /**
  * How many characters of a draft outlive the tab if the device storage has no space for all of it.
@@ -15,13 +15,9 @@ export function readDraft(key: string): string {
   return typeof v === 'string' ? v : '';
 }
 
-/** The texts may differ, because the device may have only the start of a long one. */
-const haveSameTime = (one: string | null, other: string | null) =>
-  parseRecord(one ?? '').at === parseRecord(other ?? '').at;
-
 /** Saves the draft with its time. A blank text removes the draft, but not that of another tab. */
 export function writeDraft(key: string, text: string, now = Date.now()): void {
   const serialize = (v: string) => JSON.stringify({ v, at: now });
-  if (text.trim() === '') draftStorage.remove(key, haveSameTime);
+  if (text.trim() === '') draftStorage.remove(key);
   else draftStorage.write(key, serialize(text), serialize(text.slice(0, SHORTENED_LENGTH)));
 }

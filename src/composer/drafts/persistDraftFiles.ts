@@ -1,9 +1,9 @@
-import { updateFiles } from '../../composer/composerState';
-import { toPendingAttachment } from '../../composer/toPendingAttachment';
-import type { PendingAttachment } from '../../composer/types';
-import { readDraftFiles, saveDraftFiles } from '../../engine/draftFiles';
-import type { ChatParts } from '../ChatParts';
-import { getDraftKey, migrateDraft } from './persistDrafts';
+import { draftStorage } from '../../engine/deviceStorage';
+import { parseDraftFiles, stringifyDraftFiles } from '../../engine/draftFiles';
+import { updateFiles } from '../composerState';
+import { toPendingAttachment } from '../toPendingAttachment';
+import type { ComposerParts, PendingAttachment } from '../types';
+import { getDraftKey } from './persistDrafts';
 
 export const getFilesKey = (draftKey: string) => `${draftKey}.files`;
 
@@ -11,7 +11,10 @@ export const getFilesKey = (draftKey: string) => `${draftKey}.files`;
  * Saves the files that are attached to each thread's draft, and restores them with the draft.
  * Returns a function that stops this.
  */
-export function persistDraftFiles({ engine, composer }: Pick<ChatParts, 'engine' | 'composer'>) {
+export function persistDraftFiles({
+  engine,
+  composer,
+}: Pick<ComposerParts, 'engine' | 'composer'>) {
   let openKey: string | undefined;
   let known: Record<string, PendingAttachment[]> = {};
 
@@ -20,10 +23,9 @@ export function persistDraftFiles({ engine, composer }: Pick<ChatParts, 'engine'
     const draftKey = threadId && getDraftKey(engine, threadId);
     if (!draftKey || draftKey === openKey) return;
     openKey = draftKey;
-    migrateDraft(getFilesKey(draftKey));
     const chosen = composer.get().files[threadId] ?? [];
     const chosenIds = new Set(chosen.map(({ uploadId }) => uploadId));
-    const stored = readDraftFiles(getFilesKey(draftKey))
+    const stored = parseDraftFiles(draftStorage.read(getFilesKey(draftKey)) ?? '')
       .filter(({ uploadId }) => !chosenIds.has(uploadId))
       .map(({ uploaded, uploadId }) => toPendingAttachment(uploaded, uploadId));
     if (stored.length === 0) return;
@@ -40,7 +42,10 @@ export function persistDraftFiles({ engine, composer }: Pick<ChatParts, 'engine'
     known = files;
     for (const [threadId, chosen] of Object.entries(files)) {
       const draftKey = chosen !== before[threadId] && getDraftKey(engine, threadId);
-      if (draftKey) saveDraftFiles(getFilesKey(draftKey), chosen);
+      if (!draftKey) continue;
+      const stored = stringifyDraftFiles(chosen);
+      if (stored) draftStorage.write(getFilesKey(draftKey), stored);
+      else draftStorage.remove(getFilesKey(draftKey));
     }
   };
 

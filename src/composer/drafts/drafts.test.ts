@@ -1,10 +1,12 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { createComposerState, setDraft } from '../../composer';
 import { createStore } from '../../engine/store';
 import { connectedEngine } from '../../shell/engineState/testEngine';
-import { draftKey, readDraft } from './drafts';
+import { runCleanups } from '../../shell/engineState/watch';
+import { createComposerState, setDraft } from '../composerState';
 import { persistDrafts } from './persistDrafts';
+import { restoreOldDrafts } from './restoreOldDrafts';
+import { draftKey, readDraft } from './storedText';
 
 beforeEach(() => {
   window.localStorage.clear();
@@ -18,13 +20,14 @@ afterEach(() => {
 describe('drafts', () => {
   const stored = () =>
     Object.entries({ ...window.localStorage })
-      .filter(([key]) => key.startsWith('tolva.draft.v1'))
+      .filter(([key]) => key.startsWith('tolva.draft.v1') && !key.endsWith('.edits'))
       .map(([, text]) => JSON.parse(text).v);
 
   async function openChat() {
     const { engine } = await connectedEngine();
     const composer = createComposerState();
-    return { engine, composer, stop: persistDrafts(engine, composer) };
+    const stops = [persistDrafts(engine, composer), restoreOldDrafts({ engine, composer })];
+    return { engine, composer, stop: () => runCleanups(stops) };
   }
 
   it('are restored after a reload, each in its own thread', async () => {
