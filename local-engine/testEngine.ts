@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync } from 'node:fs';
+import { cpSync, mkdtempSync, readFileSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -106,6 +106,14 @@ export class TestEngine {
   async restart(): Promise<TestEngine> {
     await this.stop();
     return TestEngine.start({ dataFolder: this.folder });
+  }
+
+  /** Continues with what is on the disk at this moment, as after a power cut. */
+  async cutPower(): Promise<TestEngine> {
+    const folder = mkdtempSync(join(tmpdir(), 'tolva-engine-'));
+    cpSync(this.folder, folder, { recursive: true });
+    await this.remove();
+    return TestEngine.start({ dataFolder: folder });
   }
 
   async remove(): Promise<void> {

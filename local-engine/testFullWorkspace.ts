@@ -1,7 +1,8 @@
+import { hashText } from './base/database/importedTexts';
 import { keywords } from './bot/practice/keywords';
 import type { Workspace } from './context';
 import { saveImportedAgent } from './importing/importedAgents';
-import { addPartNote } from './importing/importedParts';
+import { notePart } from './importing/importedParts';
 import { saveMovedBot } from './importing/kova/movedBots';
 import { logComputerStep } from './integrations/computers/computerSteps';
 import { linkMac, saveSurfaceGate } from './integrations/computers/macs';
@@ -113,8 +114,7 @@ async function addContents(w: Workspace, botId: string, threadId: string): Promi
   annotateMessage(w, threadId, leafId ?? '', { told, heardBy: 't' });
   const agent = { platform: 'grok_bot' as const, owner: 'ada', agentId: 'p1' };
   saveImportedAgent(w, agent, botId);
-  const part = { name: 'tea.md', version: 'v1', item: 'tea', content: 'c1' };
-  addPartNote(w, botId, 'document', part);
+  notePart(w, botId, hashText('skill', 'Steep for three minutes.'));
   const answer = JSON.stringify({ bots: [] });
   w.db.run(
     'INSERT INTO imports (accountId, id, answer) VALUES (?, ?, ?)',

@@ -15,7 +15,7 @@ export async function addBotsInSteps(
   try {
     await runInSteps(w.db, addBots(createdIds));
   } catch (error) {
-    // A file import that the end of the engine has interrupted is completed by choosing the file again.
+    // The database is closed already.
     if (w.shutdownSignal.aborted) throw error;
     for (const id of createdIds) if (findBot(w, id)) await deleteBot(w, id);
     throw error;

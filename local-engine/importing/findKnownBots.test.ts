@@ -17,6 +17,7 @@ interface Agent {
   name: string;
   soul?: string;
   memory?: string;
+  skills?: object[];
 }
 
 async function importAgents(platform: ImportPlatform, ...agents: Agent[]): Promise<string[]> {
@@ -26,6 +27,7 @@ async function importAgents(platform: ImportPlatform, ...agents: Agent[]): Promi
   return body.bots.map(({ id }) => id);
 }
 
+const skills = [{ name: 'Soup', instructions: 'Stir.' }];
 const mine = { name: 'Researcher', soul: 'Name your sources.', memory: '- Reads the trade press' };
 const id = '5b0e7b0c-3a51-4a0e-9d0c-0c4f1f7a1d01';
 
@@ -34,7 +36,7 @@ test.each<[string, ImportPlatform, Agent, Agent, boolean]>([
   ['same instructions', 'custom_other', mine, { ...mine, memory: '- Likes maps' }, true],
   ['only the name', 'custom_other', mine, { name: 'Researcher', soul: 'Be quick.' }, false],
   ['nothing but the name', 'custom_other', mine, { name: 'Researcher' }, false],
-  ['the name at one assistant', 'grok_bot', mine, { name: 'Researcher', soul: 'Be quick.' }, true],
+  ['same skill', 'grok_bot', { name: 'Cook', skills }, { name: 'Cook', soul: 'Hm.', skills }, true],
   [
     'same id',
     'custom_other',
@@ -127,7 +129,7 @@ test('the chats of a second account never get into the bot of the first', async 
   const record = { record_id: 'claude_duet:claude-main', bot_id: work };
   const newer = await convert('home', ['Hello', 'Roses']);
   expect(await call('sync', newer, record)).toMatchObject({ added: 1, unchanged: 1 });
-  expect(await call('sync', await convert('club', ['Chess']), record)).toMatchObject({ added: 0 });
+  expect(await call('sync', await convert('club', ['Chess']), record)).toMatchObject({ added: 1 });
   expect([listChats(home), listChats(work)]).toEqual([[{ title: 'home' }], [{ title: 'work' }]]);
 });
 

@@ -1,144 +1,121 @@
-import type {
-  MigrationAgent,
-  MigrationDocument,
-} from '../../src/engine/migration/migrationDocument';
-import { hashOf, isGeneratedId } from '../base/ids';
+import type { MigrationAgent } from '../../src/engine/migration/migrationDocument';
+import { createTextHasher } from '../base/database/importedTexts';
+import { isGeneratedId } from '../base/ids';
 import type { Workspace } from '../context';
+import { readSkillText } from './importAgent';
 import { namesAccount } from './importedAgents';
-import { listCardVersions } from './importedCards';
+import { readCardText } from './importedCards';
+import { readOriginalSchedules } from './importedSchedules';
 import { readInstructions } from './importInstructions';
+import { readRoutine } from './importRoutines';
+import { parseSkill } from './importSkills';
+import type { ReceivedImport } from './receiveImport';
 
 interface KnownAgent {
   owner: string;
   agentId: string;
   name: string;
   botId: string;
-  isIncomplete: number;
-  instructions: string | null;
 }
 
-/** The main agent of a chat archive has all chats that belong to no project. */
-const mainAgent = /-main$/;
-/** Every account has an assistant with such a name. */
-const assistantName = /^(?:claude|chatgpt|grok|muse)$/i;
-
-const listKnownAgents = (w: Workspace, { source }: MigrationDocument): KnownAgent[] =>
-  w.db.all<KnownAgent>(
-    `SELECT owner, agentId, IFNULL(importedAgents.name, '') AS name, botId, isIncomplete,
-        bots.record ->> '$.instructions' AS instructions
-      FROM importedAgents JOIN bots ON bots.id = botId
-      WHERE importedAgents.accountId = ? AND platform = ? ORDER BY bots.rowid`,
-    ...[w.accountId, source.platform],
-  );
-
-/** Returns the bots by what they have received. Those that have nothing are under an empty text. */
-function* indexContents(
+/** Returns the hashes of all texts of an agent, as imports note them. */
+function* hashTexts(
   w: Workspace,
-  bots: Iterable<KnownAgent>,
-): Generator<undefined, Map<string, Set<string>>> {
-  const index = new Map<string, Set<string>>();
-  for (const { botId, instructions } of bots) {
-    const notes = w.db.all<{ version: string }>(
-      `SELECT version FROM importedParts
-        WHERE botId = ? AND kind IN ('instructions', 'memory') AND version <> ''`,
-      botId,
-    );
-    const versions = notes.map(({ version }) => version);
-    if (notes.length === 0) versions.push('');
-    if (instructions) versions.push(hashOf(instructions));
-    for (const version of versions) {
-      const known = index.get(version);
-      if (known) known.add(botId);
-      else index.set(version, new Set([botId]));
-    }
+  agent: MigrationAgent,
+  skills: Uint8Array[],
+): Generator<undefined, Set<string>> {
+  const hashOf = createTextHasher();
+  const hashes = new Set<string>();
+  const instructions = readInstructions(agent);
+  if (instructions) hashes.add(hashOf('instructions', instructions));
+  for (const card of agent.passport.cards) {
+    hashes.add(hashOf('memory', readCardText(card)));
     yield;
   }
-  return index;
-}
-
-function* listContents(agent: MigrationAgent): Generator<string> {
-  const instructions = readInstructions(agent);
-  if (instructions) yield hashOf(instructions);
-  for (const card of agent.passport.cards) yield* listCardVersions(card);
-  if (!instructions && agent.passport.cards.length === 0) yield '';
-}
-
-interface NamedAgent {
-  agent: MigrationAgent;
-  /** The bots that may have been created from it, in their order. */
-  bots: KnownAgent[];
-}
-
-/** Returns which agents and bots have something in common, those with the most first. */
-function* findSimilar(w: Workspace, named: NamedAgent[]) {
-  const index = yield* indexContents(w, new Set(named.flatMap(({ bots }) => bots)));
-  const pairs: { agent: MigrationAgent; botId: string; shared: number }[] = [];
-  for (const { agent, bots } of named) {
-    if (bots.length === 0) continue;
-    const shared = new Map(bots.map(({ botId }) => [botId, 0]));
-    for (const version of listContents(agent)) {
-      for (const botId of index.get(version) ?? []) {
-        const count = shared.get(botId);
-        if (count !== undefined) shared.set(botId, count + 1);
-      }
-      yield;
-    }
-    for (const [botId, count] of shared) if (count > 0) pairs.push({ agent, botId, shared: count });
+  for (const skill of skills) {
+    hashes.add(hashOf('skill', readSkillText(parseSkill(skill))));
+    yield;
   }
-  return pairs.sort((one, other) => other.shared - one.shared);
+  for (const routine of agent.routines) {
+    hashes.add(hashOf('routine', readRoutine(w, routine).text));
+    yield;
+  }
+  return hashes;
+}
+
+/** Counts how many of the texts each bot has received. */
+function* countShared(
+  { db, accountId }: Workspace,
+  botIds: ReadonlySet<string>,
+  hashes: ReadonlySet<string>,
+): Generator<undefined, Map<string, number>> {
+  const counts = new Map<string, number>();
+  for (const botId of botIds) {
+    const sql = 'SELECT 1 FROM importedParts WHERE accountId = ? AND botId = ? LIMIT 1';
+    // An import has been interrupted before this bot got anything, or there was nothing for it.
+    if (!db.first(sql, accountId, botId)) counts.set(botId, 0);
+  }
+  for (const hash of hashes) {
+    const sql = 'SELECT botId FROM importedParts WHERE accountId = ? AND hash = ?';
+    for (const { botId } of db.all<{ botId: string }>(sql, accountId, hash))
+      if (botIds.has(botId)) counts.set(botId, (counts.get(botId) ?? 0) + 1);
+    yield;
+  }
+  return counts;
 }
 
 /**
- * Finds the bots that earlier imports have created from the agents of a document. An agent is known
- * by its account and id, else by an id that is unique anyway, else by its name. Of several bots with
- * one name, those come first that share the most with the agent, and then the others in their order.
+ * Finds the bots that earlier imports have created from the agents of a document, also deleted ones.
+ * An agent is known by its account and id, or by an id that is unique anyway. All others are known by
+ * their name together with any text that the bot has received.
  */
 export function* findKnownBots(
   w: Workspace,
-  document: MigrationDocument,
+  { document, skills }: Pick<ReceivedImport, 'document' | 'skills'>,
 ): Generator<undefined, Map<MigrationAgent, string>> {
-  const records = listKnownAgents(w, document);
+  const { platform, source_account: account } = document.source;
+  const records = w.db.all<KnownAgent>(
+    `SELECT owner, agentId, name, botId
+      FROM importedAgents LEFT JOIN bots ON bots.id = botId
+      WHERE importedAgents.accountId = ? AND platform = ?
+      ORDER BY bots.id IS NULL, syncedAt DESC, importedAgents.rowid`,
+    ...[w.accountId, platform],
+  );
+  const isOfAccount = namesAccount(document);
+  const hasAccount = new Set(
+    records.filter(({ owner, botId }) => owner !== botId).map(({ botId }) => botId),
+  );
+  const ids = new Map<string, string>();
+  const names = new Map<string, Set<string>>();
+  for (const { owner, agentId, name, botId } of records) {
+    const isUnique = owner === botId && isGeneratedId(agentId);
+    if (isOfAccount ? owner === account : isUnique) ids.set(agentId, ids.get(agentId) ?? botId);
+    // A bot must not get the chats of two accounts.
+    else if (!isOfAccount || !hasAccount.has(botId))
+      names.set(name, (names.get(name) ?? new Set()).add(botId));
+  }
   const found = new Map<MigrationAgent, string>();
-  const taken = new Set<string>();
-  const take = (agent: MigrationAgent, botId: string | undefined) => {
-    if (!botId || found.has(agent) || taken.has(botId)) return;
+  const pairs: { agent: MigrationAgent; botId: string; shared: number }[] = [];
+  const addSchedules = readOriginalSchedules(document);
+  for (const [index, agent] of document.agents.entries()) {
+    const { source_agent_id: id, name } = agent;
+    const botId = ids.get(id);
+    if (botId) found.set(agent, botId);
+    const sameName = names.get(name);
+    if (botId || !sameName || (!isOfAccount && isGeneratedId(id))) continue;
+    const hashes = yield* hashTexts(w, addSchedules(agent), skills[index] ?? []);
+    const counts = yield* countShared(w, sameName, hashes);
+    for (const botId of sameName) {
+      const shared = counts.get(botId);
+      if (shared !== undefined) pairs.push({ agent, botId, shared });
+    }
+  }
+  const taken = new Set(found.values());
+  // Of equally similar bots, the one that was used last goes on. Deleted ones come last.
+  for (const { agent, botId } of pairs.sort((one, other) => other.shared - one.shared)) {
+    if (found.has(agent) || taken.has(botId)) continue;
     found.set(agent, botId);
     taken.add(botId);
-  };
-  const { platform, source_account: account } = document.source;
-  const isOfAccount = namesAccount(document);
-  const hasAccount = ({ owner, botId }: KnownAgent) => owner !== botId;
-  const archived = new Set(records.filter(hasAccount).map(({ botId }) => botId));
-  const described = new Set(records.filter((one) => !hasAccount(one)).map(({ botId }) => botId));
-  const ids = new Map<string, string>();
-  /** The self-description of an assistant and its chat archive become one bot. */
-  const names = new Map<string, KnownAgent[]>();
-  for (const record of records) {
-    const { owner, agentId, botId, name } = record;
-    const isOwn = !hasAccount(record);
-    const hasId = isOfAccount ? owner === account : isOwn && isGeneratedId(agentId);
-    if (hasId) ids.set(agentId, botId);
-    else if (isOfAccount ? !archived.has(botId) : isOwn || mainAgent.test(agentId))
-      names.set(name, [...(names.get(name) ?? []), record]);
-  }
-  const named: NamedAgent[] = [];
-  for (const agent of document.agents) {
-    const { source_agent_id: id, name } = agent;
-    const key = id.replace(mainAgent, '');
-    take(agent, ids.get(id));
-    if (found.has(agent) || (isOfAccount ? key === id : isGeneratedId(id))) continue;
-    // Of some bots that an earlier version has imported, only the key is known.
-    named.push({ agent, bots: names.get(name) ?? names.get(key) ?? [] });
-  }
-  for (const { agent, botId } of yield* findSimilar(w, named)) take(agent, botId);
-  for (const { agent, bots } of named) {
-    // Anybody may have written a team file, and many bots are called “Researcher”.
-    const isCertain = ({ botId, isIncomplete }: KnownAgent) =>
-      isIncomplete === 1 ||
-      isOfAccount ||
-      (platform !== 'custom_other' && !(assistantName.test(agent.name) && described.has(botId)));
-    take(agent, bots.find((one) => !taken.has(one.botId) && isCertain(one))?.botId);
-    yield;
   }
   return found;
 }

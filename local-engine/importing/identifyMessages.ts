@@ -1,10 +1,6 @@
 import { formatCodeBlock } from '../../src/engine/formatCodeBlock';
 import { messageDedupKey } from '../../src/engine/migration/buildDocument';
-import {
-  type ArchiveMessage,
-  MAX_FILE_TEXT,
-  type MessageDedup,
-} from '../../src/engine/migration/migrationDocument';
+import { type ArchiveMessage, MAX_FILE_TEXT } from '../../src/engine/migration/migrationDocument';
 import { cutText } from '../../src/engine/migration/text';
 import type { Workspace } from '../context';
 import type { createImportedIds } from '../workspaces/threads/importedIds';
@@ -44,7 +40,8 @@ export interface IdentifiedMessage {
 
 /**
  * Gives each message an id that is the same in every import. `agentId` is the agent under which the
- * chat was stored first.
+ * chat was stored first. Entries of a log may have no id there, and their times can depend on the time
+ * zone, so they are known by their text. Equal ones are numbered.
  */
 export function* identifyMessages(
   createId: ReturnType<typeof createImportedIds>,
@@ -54,15 +51,19 @@ export function* identifyMessages(
   const identified: IdentifiedMessage[] = [];
   const counts = new Map<string, number>();
   for (const message of messages) {
-    const { parent_source_id: parent, at } = message;
+    const { parent_source_id: parent, at, role } = message;
     const dedup = { ...message.dedup, source_agent: agentId };
-    const idOf = (one: MessageDedup, ...more: string[]) => createId(messageDedupKey(one), ...more);
-    const parentId = parent ? idOf({ ...dedup, source_message_id: parent }) : undefined;
-    // A log can have several equal entries of one second.
-    const repeats = dedup.source_message_id ? 0 : (counts.get(dedup.fallback_hash) ?? 0);
-    if (!dedup.source_message_id) counts.set(dedup.fallback_hash, repeats + 1);
-    const id = repeats > 0 ? idOf(dedup, String(repeats)) : idOf(dedup);
-    identified.push({ id, parentId, at, text: messageTextOf(message), message });
+    const idOf = (source_message_id: string) =>
+      createId(messageDedupKey({ ...dedup, source_message_id }));
+    const text = messageTextOf(message);
+    let id = idOf(dedup.source_message_id);
+    if (!dedup.source_message_id) {
+      id = createId('text', dedup.source_thread, role, text);
+      const count = counts.get(id) ?? 0;
+      counts.set(id, count + 1);
+      if (count > 0) id = createId('text', id, String(count));
+    }
+    identified.push({ id, parentId: parent ? idOf(parent) : undefined, at, text, message });
     yield;
   }
   return identified;
@@ -71,20 +72,18 @@ export function* identifyMessages(
 const PAGE = 100;
 
 /**
- * Entries of a log may have neither an id nor a time. Those that a chat has already are recognised
- * by their text, and by how often it stands there. They get the id and the time that they have.
+ * Gives messages without an id in the export the ids and times that they have here. Earlier versions
+ * made these ids from the time.
  */
-export function* recogniseUndated(
+export function* recogniseUnnamed(
   w: Workspace,
   threadId: string,
   messages: IdentifiedMessage[],
-  convertedAt: number,
 ): Generator<undefined> {
-  const isUndated = ({ at, message }: IdentifiedMessage) =>
-    at === convertedAt && !message.dedup.source_message_id;
-  const undated = messages.filter(isUndated);
-  if (undated.length === 0) return;
-  const dated = new Set(messages.filter((one) => !isUndated(one)).map(({ id }) => id));
+  const hasId = ({ message }: IdentifiedMessage) => message.dedup.source_message_id !== '';
+  const unnamed = messages.filter((one) => !hasId(one));
+  if (unnamed.length === 0) return;
+  const named = new Set(messages.filter(hasId).map(({ id }) => id));
   const stored = new Map<string, { id: string; at: number }[]>();
   for (let last = Number.MIN_SAFE_INTEGER; ; ) {
     const rows = w.db.all<{ seq: number; id: string; at: number; text: string }>(
@@ -93,7 +92,7 @@ export function* recogniseUndated(
       ...[threadId, last],
     );
     for (const { id, at, text } of rows) {
-      if (dated.has(id)) continue;
+      if (named.has(id)) continue;
       const same = stored.get(text);
       if (same) same.push({ id, at });
       else stored.set(text, [{ id, at }]);
@@ -103,5 +102,5 @@ export function* recogniseUndated(
     if (rows.length < PAGE) break;
   }
   for (const same of stored.values()) same.reverse();
-  for (const one of undated) Object.assign(one, stored.get(one.text)?.pop());
+  for (const one of unnamed) Object.assign(one, stored.get(one.text)?.pop());
 }

@@ -1,6 +1,6 @@
-import { AGENT_COLOURS, skillFileText } from '../../src/engine/migration/agentPackage';
+import { AGENT_COLOURS, skillFileText, skillSlug } from '../../src/engine/migration/agentPackage';
 import type { ImportedSkill, MigrationAgent } from '../../src/engine/migration/migrationDocument';
-import { cutText, slugify } from '../../src/engine/migration/text';
+import { cutText } from '../../src/engine/migration/text';
 import { CorrectingInput } from '../base/http/input';
 import type { Workspace } from '../context';
 import { defaultModelForNewBot } from '../integrations/models/modelSelection';
@@ -21,8 +21,8 @@ export const readSkillText = ({ instructions }: ImportedSkill): string =>
   trimText(instructions, MAX_SKILL_LENGTH);
 
 /**
- * Returns a function that adds imported skills to a bot, and returns their names. They stay switched
- * off until the user has checked them. `number` serves as the name of a skill without one.
+ * Returns a function that adds imported skills to a bot. They stay switched off until the user has
+ * checked them. `number` serves as the name of a skill without one.
  */
 export function createSkillImporter(w: Workspace, botId: string, maker: string) {
   /** The next number for each name that is taken. Thousands of skills can have the same one. */
@@ -40,12 +40,11 @@ export function createSkillImporter(w: Workspace, botId: string, maker: string) 
     numbers.set(name, number + 1);
     return `${name}-${number}`;
   }
-  return (skill: ImportedSkill, number: number): string => {
-    const name = findFreeName(slugify(trimText(skill.name, 60)) || `skill-${number}`);
+  return (skill: ImportedSkill, number: number): void => {
+    const name = findFreeName(skillSlug(trimText(skill.name, 60)) || `skill-${number}`);
     const description = trimText(skill.description, 1000) || name;
     const text = skillFileText(name, description, readSkillText(skill));
     addSkill(w, botId, { name, text, source: maker, isEnabled: false });
-    return name;
   };
 }
 

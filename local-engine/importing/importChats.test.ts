@@ -2,6 +2,8 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { ImportContents } from '../../src/engine/migration/importContents';
 import { convertExportZip } from '../../src/migration/converters/convertExportZip';
 import { createZip } from '../../src/migration/testing/writeZip';
+import { deleteBot } from '../bot/manage/deleteBot';
+import { workspaceOf } from '../context';
 import { Guest } from '../sharing/testSharing';
 import { TestEngine } from '../testEngine';
 
@@ -72,24 +74,66 @@ test('two people import at the same time, each beginning with a long chat', asyn
   expect(answers.map(({ archive }) => archive?.added)).toEqual([length, length]);
 });
 
-test('adding what is new brings the chats of a new project to the main bot, where they stay', async () => {
-  const apples = chat('Apples', [{ text: 'Which ones keep?' }], 'Garden');
-  const sailing = chat('Sailing', [{ text: 'Is it windy?' }], 'Boat');
-  await send('import', await convertExport([apples], ['Garden']));
-  expect(listChats()).toEqual(['Garden: Apples']);
+const apples = chat('Apples', [{ text: 'Which ones keep?' }], 'Garden');
+const sailing = chat('Sailing', [{ text: 'Is it windy?' }], 'Boat');
+const tyres = chat('Tyres', [{ text: 'When do I change them?' }]);
+const listBots = async () => (await tolva.call<Answer>('GET', '/api/bots')).body.bots;
 
+async function deleteBotNamed(name: string): Promise<void> {
+  const bot = (await listBots()).find((one) => one.name === name);
+  await deleteBot(workspaceOf(tolva.engine, 'local'), bot?.id ?? '');
+}
+
+test('chats come with the bot of a new project, and stay there when they are moved', async () => {
+  await send('import', await convertExport([apples], ['Garden']));
   const newer = await convertExport([apples, sailing], ['Garden', 'Boat']);
   expect(await send('sync', newer)).toMatchObject({ added: 1 });
-  const places = ['Garden: Apples', 'Claude: Sailing'];
+  const places = ['Garden: Apples', 'Boat: Sailing'];
   expect(listChats()).toEqual(places);
-
-  const { bots, archive } = await send('import', newer);
-  expect([bots.map(({ name }) => name), archive.added]).toEqual([['Garden', 'Boat'], 0]);
-  const tyres = chat('Tyres', [{ text: 'When do I change them?' }]);
-  await send('import', await convertExport([apples, sailing, tyres], ['Garden', 'Boat']));
+  const moved = [
+    { ...apples, project_uuid: 'Boat' },
+    { ...sailing, project_uuid: undefined },
+    tyres,
+  ];
+  await send('import', await convertExport(moved, ['Garden', 'Boat']));
   expect(listChats()).toEqual([...places, 'Claude: Tyres']);
-  const { bots: all } = (await tolva.call<Answer>('GET', '/api/bots')).body;
-  expect(all.filter(({ name }) => name === 'Claude')).toHaveLength(1);
+});
+
+test('a deleted bot and its chats return only if the user imports the file again', async () => {
+  const document = await convertExport([apples, tyres], ['Garden']);
+  await send('import', document);
+  await deleteBotNamed('Garden');
+  expect(await send('sync', document)).toMatchObject({ added: 0 });
+  // The chat of a deleted project belongs to no project.
+  const moved = await convertExport([{ ...apples, project_uuid: undefined }, tyres]);
+  for (const way of ['sync', 'import'] as const) await send(way, moved);
+  expect(listChats()).toEqual(['Claude: Tyres']);
+  await send('import', document);
+  expect(listChats()).toEqual(['Garden: Apples', 'Claude: Tyres']);
+});
+
+test('without room for more bots, the others still get their news', async () => {
+  await send('import', await convertExport([apples], ['Garden']));
+  tolva.engine.limits.set('local', { maxBots: (await listBots()).length });
+  const newer = chat('Apples', [{ text: 'Which ones keep?' }, { text: 'Boskoop.' }], 'Garden');
+  const document = await convertExport([newer, sailing], ['Garden', 'Boat']);
+  const { bots, archive } = await send('import', document);
+  expect([bots.map(({ name }) => name), archive.added]).toEqual([['Garden'], 1]);
+  const other = await convertExport([sailing], ['Boat'], 'bea');
+  expect(await send('import', other)).toMatchObject({ code: 'too_many_bots' });
+  tolva.engine.limits.clear();
+  expect(await send('sync', document)).toMatchObject({ added: 1 });
+  expect(listChats()).toEqual(['Garden: Apples', 'Boat: Sailing']);
+});
+
+test('an import goes on if one of its bots is deleted meanwhile', async () => {
+  const messages = Array.from({ length: 2000 }, (_, index) => ({ text: `Line ${index}` }));
+  const document = await convertExport([tyres, chat('Long', messages, 'Garden')], ['Garden']);
+  const importing = send('import', document);
+  await expect.poll(() => listChats(), { interval: 1 }).toContain('Garden: Long');
+  await deleteBotNamed('Garden');
+  expect((await importing).bots).toMatchObject([{ name: 'Claude' }]);
+  expect(listChats()).toEqual(['Claude: Tyres']);
 });
 
 test('says of which files only the beginning is here, also when they were here before', async () => {

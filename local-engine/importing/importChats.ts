@@ -14,9 +14,12 @@ import {
   type RedactionCounter,
   type RedactionReport,
 } from '../../src/engine/migration/redaction';
+import { hashText } from '../base/database/importedTexts';
 import { runInSteps } from '../base/database/runInSteps';
 import type { Workspace } from '../context';
+import { findBot } from '../workspaces/bots/bots';
 import { createImportedIds } from '../workspaces/threads/importedIds';
+import { whileBotExists } from './importedParts';
 import { readChat } from './readChat';
 import { type ChatOwner, storeChat } from './storeChat';
 
@@ -27,7 +30,7 @@ import { type ChatOwner, storeChat } from './storeChat';
 const SEQUENCE_RANGE = 100_000_000;
 
 export interface OwnedChat {
-  /** Without a bot, a new chat goes to the main bot of its account, if that has any bot here. */
+  /** Without a bot, only the new messages of known chats are stored. */
   owner: ChatOwner;
   agentId: string;
   chat: Uint8Array;
@@ -55,34 +58,48 @@ function countChat(
 }
 
 /** A bot, and the agent under which it has received chats. */
-export interface ChatHome {
+interface ChatHome {
   botId: string;
   agentId: string;
 }
 
-interface ChatSource {
-  /** All bots with chats of the same account. */
-  homes: ChatHome[];
+export interface ChatSource {
+  /** Identifies the account at the other assistant. Empty if each bot has its own. */
+  account: string;
+  /** All bots that have had chats of the account, with the ids of their agents. */
+  bots: ReadonlyMap<string, string>;
   /** When the export was converted. Messages without a time have this one. */
   convertedAt: number;
-  /** Finds or creates the main bot of the account. It gets the chats of agents without a bot. */
-  openMainBot?: () => Generator<undefined, ChatHome>;
 }
 
 /**
- * Returns a function that finds where a chat is. A chat stays there when the other assistant moves
- * it into a project, or deletes its project.
+ * Returns a function that finds the bot of a chat. A chat stays where it is when the other assistant
+ * moves it into a project, or deletes its project. One that was deleted with its bot returns only
+ * with that bot.
  */
-function createHomeFinder(w: Workspace, homes: ChatHome[]) {
-  const creators = new Map<string, ReturnType<typeof createImportedIds>>();
-  return ({ source_thread_id }: ArchiveThread, assigned: ChatHome): ChatHome | undefined => {
-    const hasChat = ({ botId }: ChatHome) => {
-      const createId = creators.get(botId) ?? createImportedIds(w, botId);
-      creators.set(botId, createId);
-      const id = createId('chat', source_thread_id);
-      return w.db.first('SELECT 1 FROM threads WHERE id = ?', id) !== undefined;
-    };
-    return [assigned, ...homes].find(hasChat) ?? (assigned.botId ? assigned : undefined);
+function createHomeFinder(w: Workspace, bots: ChatSource['bots']) {
+  const unnoted = w.db
+    .all<{ botId: string }>(
+      'SELECT botId FROM importedParts WHERE accountId = ? AND hash = ?',
+      ...[w.accountId, hashText('chat', '')],
+    )
+    .filter(({ botId }) => bots.has(botId) && findBot(w, botId))
+    .map(({ botId }) => ({ botId, createId: createImportedIds(w, botId) }));
+  return ({ source_thread_id }: ArchiveThread, hash: string, assigned: ChatHome) => {
+    const homes = w.db.all<{ botId: string }>(
+      'SELECT botId FROM importedParts WHERE accountId = ? AND hash = ? ORDER BY botId <> ?',
+      ...[w.accountId, hash, assigned.botId],
+    );
+    const hasChat = ({ botId, createId }: (typeof unnoted)[number]) =>
+      w.db.first(
+        'SELECT 1 FROM threads WHERE id = ? AND botId = ?',
+        ...[createId('chat', source_thread_id), botId],
+      );
+    const home = homes.find(({ botId }) => findBot(w, botId)) ?? unnoted.find(hasChat);
+    if (home) return { botId: home.botId, agentId: bots.get(home.botId) ?? assigned.agentId };
+    const isOfAgent = ({ botId }: { botId: string }) => bots.get(botId) === assigned.agentId;
+    const isDeleted = homes.length > 0 && !homes.some(isOfAgent);
+    return assigned.botId && !isDeleted ? assigned : undefined;
   };
 }
 
@@ -103,25 +120,30 @@ function createNumbering({ db }: Workspace): () => number {
 function* storeAll(
   w: Workspace,
   chats: OwnedChat[],
-  { homes, convertedAt, openMainBot }: ChatSource,
+  { account, bots, convertedAt }: ChatSource,
   { archive, botIds }: Pick<StoredChats, 'archive' | 'botIds'>,
   secrets: RedactionCounter,
 ): Generator<void> {
-  const findHome = createHomeFinder(w, homes);
+  const findHome = createHomeFinder(w, bots);
   const nextSeq = createNumbering(w);
-  let mainHome: ChatHome | undefined;
   for (const { owner, agentId, chat, contents } of chats) {
     const thread = yield* readChat(chat, agentId, secrets);
     if (!thread?.messages.length) {
       if (contents) countPart(contents.chats, 'empty');
       continue;
     }
-    let home = findHome(thread, { botId: owner.botId, agentId });
-    if (!home && openMainBot && homes.length > 0) home = mainHome ??= yield* openMainBot();
-    if (!home) continue;
+    const source = JSON.stringify([account || owner.botId, thread.source_thread_id]);
+    const hash = hashText('chat', source);
+    const home = findHome(thread, hash, { botId: owner.botId, agentId });
+    if (!home) {
+      if (contents) countPart(contents.chats, 'kept');
+      continue;
+    }
+    const place = { ...home, hash, maker: owner.maker, convertedAt };
+    const work = storeChat(w, place, thread, archive, nextSeq);
+    const result = yield* whileBotExists(w, home.botId, work);
+    if (!result) continue;
     botIds.add(home.botId);
-    const place = { ...home, maker: owner.maker, convertedAt };
-    const result = yield* storeChat(w, place, thread, archive, nextSeq);
     if (contents) countChat(contents, thread, result);
   }
 }
@@ -135,12 +157,12 @@ interface StoredChats {
 
 /**
  * Stores the chats in small steps, because years of them take a while and the bots must go on
- * working.
+ * working. The search finds them a little later.
  */
 export async function importChats(
   w: Workspace,
   chats: OwnedChat[],
-  source: ChatSource = { homes: [], convertedAt: 0 },
+  source: ChatSource = { account: '', bots: new Map(), convertedAt: 0 },
 ): Promise<StoredChats> {
   const archive: ArchiveCounts = { added: 0, updated: 0, unchanged: 0, total_in_archive: 0 };
   const secrets = createRedactionCounter();
@@ -150,6 +172,5 @@ export async function importChats(
   } finally {
     w.longTexts.start();
   }
-  await w.longTexts.done;
   return { archive, report: secrets.report(), botIds };
 }

@@ -1,10 +1,10 @@
 import { countPart, noteShortened } from '../../src/engine/migration/importContents';
 import type { MigrationAgent } from '../../src/engine/migration/migrationDocument';
 import { cutText } from '../../src/engine/migration/text';
-import { hashOf } from '../base/ids';
+import { hashText } from '../base/database/importedTexts';
 import type { Workspace } from '../context';
 import { changeBot, requireBot } from '../workspaces/bots/bots';
-import { addPartNote, markReplaced, type PartReceiver, readPartNotes } from './importedParts';
+import { hasReceived, notePart, type PartReceiver } from './importedParts';
 
 const MAX_INSTRUCTIONS_LENGTH = 24_000;
 
@@ -12,34 +12,30 @@ export const readInstructions = ({ soul = '' }: Pick<MigrationAgent, 'soul'>): s
   cutText(soul.trim(), MAX_INSTRUCTIONS_LENGTH);
 
 /**
- * Sets the instructions, unless the user has changed them or the bot had others before. `channel`
- * says how the export was made: a bot can come from an archive and from a self-description.
+ * Sets new instructions in the place of those from an earlier export. Those that the user has
+ * written stay, and cleared ones stay cleared.
  */
-export function* importInstructions(
+export function importInstructions(
   w: Workspace,
   { botId, contents }: PartReceiver,
   agent: MigrationAgent,
-  channel: string,
-): Generator<undefined> {
+): void {
   const wanted = readInstructions(agent);
   if (!wanted) return;
   const shortened = { kind: 'instructions', name: agent.name } as const;
   noteShortened(contents, shortened, agent.soul?.trim() ?? '', MAX_INSTRUCTIONS_LENGTH);
-  const notes = (yield* readPartNotes(w, botId, 'instructions')).filter(
-    ({ name }) => name === channel,
-  );
-  const current = requireBot(w, botId).settings.instructions ?? '';
-  const last = notes.find(({ content }) => content !== '');
-  const isUntouched = last ? last.content === hashOf(current) : !current;
-  const version = hashOf(wanted);
-  const isKnown = notes.some((note) => note.version === version);
-  const isNew = !isKnown && isUntouched;
-  if (isNew) changeBot(w, botId, { instructions: wanted });
-  if (isNew || (!isKnown && current === wanted)) {
-    if (last) markReplaced(w, last);
-    addPartNote(w, botId, 'instructions', { name: channel, version, item: '', content: version });
+  const received = hashText('instructions', wanted);
+  const hasHadSome = hashText('instructions', '');
+  const { instructions: current = '' } = requireBot(w, botId).settings;
+  const isOwn = current
+    ? !hasReceived(w, botId, hashText('set instructions', current))
+    : hasReceived(w, botId, hasHadSome);
+  const isKnown = current === wanted || hasReceived(w, botId, received);
+  countPart(contents.instructions, isKnown ? 'known' : isOwn ? 'kept' : 'stored');
+  if (isOwn && !isKnown) return;
+  if (!isKnown) {
+    changeBot(w, botId, { instructions: wanted });
+    notePart(w, botId, hashText('set instructions', wanted));
   }
-  const isHere = current === wanted || isUntouched;
-  countPart(contents.instructions, isNew ? 'stored' : isHere ? 'known' : 'kept');
-  yield;
+  for (const hash of [received, hasHadSome]) notePart(w, botId, hash);
 }

@@ -1,42 +1,42 @@
 import { countPart, noteShortened } from '../../src/engine/migration/importContents';
 import { collapseText, cutText } from '../../src/engine/migration/text';
-import { hashOf } from '../base/ids';
+import { createTextHasher, readLineText, readRoutineText } from '../base/database/importedTexts';
 import type { Workspace } from '../context';
-import { createRoutine, deleteRoutine, findRoutine } from '../workspaces/routines/routines';
+import { findNote } from '../workspaces/memory/memory';
+import { createRoutine } from '../workspaces/routines/routines';
 import type { Schedule } from '../workspaces/routines/schedule';
-import { EventRoutines } from './eventRoutines';
-import {
-  matchParts,
-  type PartKey,
-  type PartReceiver,
-  type PartTarget,
-  readPartNotes,
-  receivePart,
-} from './importedParts';
-import { readImportedSchedule, type ScheduledRoutine } from './importedSchedules';
+import { hasReceived, notePart, type PartReceiver } from './importedParts';
+import { hasNextRun, readImportedSchedule, type ScheduledRoutine } from './importedSchedules';
+import { MAX_LINE_LENGTH, writeTopic } from './startingMemory';
 
 const MAX_PROMPT_LENGTH = 20_000;
 /** How many routines without a schedule are written together. They all become lines of one note. */
 const EVENT_BATCH = 200;
 
-interface RoutinePart extends PartKey {
+interface ReadRoutine {
+  name: string;
   prompt: string;
-  /** Absent if an event started the routine, or if it could never run again. */
+  /** Absent if an event started the routine. */
   schedule?: Schedule;
+  /** Describes the routine in a note. */
+  line: string;
+  /** By this text, later imports recognise the routine. */
+  text: string;
 }
 
-function readRoutine(w: Workspace, routine: ScheduledRoutine): RoutinePart {
+export function readRoutine(w: Workspace, routine: ScheduledRoutine): ReadRoutine {
   const prompt = cutText(routine.prompt.trim(), MAX_PROMPT_LENGTH);
   const schedule = prompt ? readImportedSchedule(w, routine) : undefined;
-  const name = collapseText(cutText(routine.name.trim(), 80)) || (schedule ? 'Routine' : '');
-  const { schedule: original, schedule_cron, timezone } = routine;
-  const version = hashOf(JSON.stringify([prompt, original, schedule_cron, timezone]));
-  return { name, version, prompt, schedule };
+  const name = collapseText(cutText(routine.name.trim(), 80));
+  const details = prompt && ` — ${prompt.replace(/\s+/g, ' ')}`;
+  const line = `- **${name}**${details}`.slice(0, MAX_LINE_LENGTH);
+  const text = schedule ? readRoutineText(prompt, schedule) : readLineText(line);
+  return { name, prompt, schedule, line, text };
 }
 
 /**
- * Adds the new and changed routines of an agent to its bot. They are paused, and those without a
- * schedule become lines of a note. `onAdded` gets the id of each new one with a schedule.
+ * Adds the new routines of an agent to its bot. They are paused, and those that cannot run by time
+ * become lines of a note. `onAdded` gets the id of each new one with a schedule.
  */
 export function* importRoutines(
   w: Workspace,
@@ -44,43 +44,28 @@ export function* importRoutines(
   routines: ScheduledRoutine[],
   onAdded: (id: string) => void = () => {},
 ): Generator<undefined> {
-  if (routines.length === 0) return;
-  const events = new EventRoutines(w, botId, maker);
-  const target: PartTarget<RoutinePart> = {
-    read(item) {
-      const routine = findRoutine(w, item);
-      if (!routine) return events.has(item) ? { content: item, isOff: true } : undefined;
-      const { name, prompt, schedule, isEnabled } = routine;
-      return { content: hashOf(JSON.stringify([name, prompt, schedule])), isOff: !isEnabled };
-    },
-    add({ name, prompt, schedule }) {
-      if (!schedule) return events.add({ name, prompt });
-      const { id } = createRoutine(w, { botId, name, prompt, schedule, isEnabled: false });
-      onAdded(id);
-      return id;
-    },
-    remove(item) {
-      if (events.has(item)) events.remove(item);
-      else deleteRoutine(w, item);
-    },
-  };
-  const parts: RoutinePart[] = [];
+  const hashOf = createTextHasher();
+  const events: { line: string; hash: string }[] = [];
   for (const routine of routines) {
-    const part = readRoutine(w, routine);
-    parts.push(part);
-    const shortened = { kind: 'routines', name: part.name } as const;
-    noteShortened(contents, shortened, routine.prompt.trim(), MAX_PROMPT_LENGTH);
+    const { name, prompt, schedule, line, text } = readRoutine(w, routine);
+    noteShortened(contents, { kind: 'routines', name }, routine.prompt.trim(), MAX_PROMPT_LENGTH);
+    const hash = hashOf('routine', text);
+    const isKnown = hasReceived(w, botId, hash);
+    countPart(contents.routines, isKnown ? 'known' : 'stored');
+    if (!isKnown && schedule && hasNextRun(w, schedule)) {
+      const fields = { botId, name: name || 'Routine', prompt, schedule, isEnabled: false };
+      onAdded(createRoutine(w, fields).id);
+      notePart(w, botId, hash);
+    } else if (!isKnown) events.push({ line, hash });
     yield;
   }
-  const known = yield* matchParts(parts, yield* readPartNotes(w, botId, 'routine'));
-  for (const [index, part] of parts.entries()) {
-    const outcome = receivePart(w, { botId, kind: 'routine' }, part, known.get(part), target);
-    countPart(contents.routines, outcome);
-    if (events.isSaved || index % EVENT_BATCH === 0) {
-      events.save();
-      yield;
-    }
+  const topic = `routines-from-${maker}`;
+  for (let at = 0; at < events.length; at += EVENT_BATCH) {
+    const batch = events.slice(at, at + EVENT_BATCH);
+    const isFirst = !findNote(w, botId, `memory/${topic}.md`);
+    const heading = isFirst ? ['# Work that began by events', ''] : [];
+    writeTopic(w, botId, topic, [...heading, ...batch.map(({ line }) => line)]);
+    for (const { hash } of batch) notePart(w, botId, hash);
+    yield;
   }
-  events.save();
-  yield;
 }

@@ -9,7 +9,8 @@ import { addTeamEntry, listTeamMemory, type TeamFact } from '../workspaces/memor
 function readNames(w: Workspace, bots: unknown): Map<string, string> {
   const ids = new Set(asRecords(bots).map((bot) => getText(bot, 'id')));
   const rows = w.db.all<{ agentId: string; botId: string }>(
-    'SELECT agentId, botId FROM importedAgents WHERE accountId = ?',
+    `SELECT agentId, botId FROM importedAgents JOIN bots ON bots.id = botId
+      WHERE importedAgents.accountId = ?`,
     w.accountId,
   );
   return new Map(

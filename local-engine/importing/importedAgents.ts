@@ -32,59 +32,64 @@ export const agentKeyOf = (
   name,
 });
 
-const isAgent = 'accountId = ? AND platform = ? AND owner = ? AND agentId = ?';
+const isAgent = 'importedAgents.accountId = ? AND platform = ? AND owner = ? AND agentId = ?';
 const keyValues = ({ accountId }: Workspace, { platform, owner, agentId }: AgentKey) =>
   [accountId, platform, owner, agentId] as const;
 
-/** Returns the id of the bot that was created from an agent. */
+/** Returns the id of the bot that was created from an agent, unless it was deleted. */
 export const findImportedBot = (w: Workspace, agent: AgentKey): string | undefined =>
   w.db.first<{ botId: string }>(
-    `SELECT botId FROM importedAgents WHERE ${isAgent}`,
+    `SELECT botId FROM importedAgents JOIN bots ON bots.id = botId WHERE ${isAgent}`,
     ...keyValues(w, agent),
   )?.botId;
 
 /** `isIncomplete` says that the chats of the agent are still to be stored. */
 export function saveImportedAgent(
   w: Workspace,
-  { platform, owner, agentId, name }: AgentKey,
+  agent: AgentKey,
   botId: string,
   isIncomplete = false,
-) {
+): void {
+  const { platform, owner, name = '' } = agent;
+  // Files that name no account may number their agents, so the bot can have another key today.
+  if (owner === botId) {
+    const sql = 'DELETE FROM importedAgents WHERE accountId = ? AND platform = ? AND owner = ?';
+    w.db.run(sql, w.accountId, platform, owner);
+  }
   w.db.run(
     `INSERT INTO importedAgents
         (accountId, platform, owner, agentId, name, botId, syncedAt, isIncomplete)
       VALUES (?, ?, ?, ?, ?, ?, ?, ?)
-      ON CONFLICT DO UPDATE SET name = excluded.name, botId = excluded.botId,
-        syncedAt = excluded.syncedAt, isIncomplete = excluded.isIncomplete`,
-    ...[w.accountId, platform, owner, agentId, name ?? null, botId, w.clock.now()],
-    Number(isIncomplete),
+      ON CONFLICT DO UPDATE SET name = excluded.name, syncedAt = excluded.syncedAt,
+        isIncomplete = excluded.isIncomplete`,
+    ...[...keyValues(w, agent), name, botId, w.clock.now(), Number(isIncomplete)],
   );
 }
 
 /**
- * Moves the record of a bot to the key that its agent has in this export: files that name no
- * account may number their agents.
+ * Call this when a new bot takes the place of a deleted one. If both had the same texts, a later import
+ * could not tell them apart.
  */
-export function renewImportedAgent(w: Workspace, agent: AgentKey, botId: string): void {
-  if (agent.owner !== botId) return;
-  w.db.run(
-    `UPDATE OR REPLACE importedAgents SET agentId = ?
-      WHERE accountId = ? AND platform = ? AND botId = ? AND owner = botId`,
-    ...[agent.agentId, w.accountId, agent.platform, botId],
-  );
+export function forgetDeletedBot(w: Workspace, botId: string): void {
+  const sql = 'DELETE FROM importedAgents WHERE accountId = ? AND botId = ? AND owner = botId';
+  w.db.run(sql, w.accountId, botId);
 }
 
-/** Returns the bots that have chats of the account, each with the agent that it came from. */
+/** Returns the bots that have had chats of the account, also deleted ones, with their agents. */
 export const listBotsOfAccount = (w: Workspace, { source }: MigrationDocument) =>
-  w.db.all<{ botId: string; agentId: string }>(
-    'SELECT botId, agentId FROM importedAgents WHERE accountId = ? AND platform = ? AND owner = ?',
-    ...[w.accountId, source.platform, source.source_account],
+  new Map(
+    w.db
+      .all<{ botId: string; agentId: string }>(
+        `SELECT botId, agentId FROM importedAgents
+          WHERE accountId = ? AND platform = ? AND owner = ?`,
+        ...[w.accountId, source.platform, source.source_account],
+      )
+      .map(({ botId, agentId }) => [botId, agentId]),
   );
 
-/** Whether a bot has the chats of an account. It must not get those of another one. */
-export const hasAccount = (w: Workspace, botId: string): boolean =>
-  w.db.first('SELECT 1 FROM importedAgents WHERE botId = ? AND owner <> botId', botId) !==
-  undefined;
+/** Whether it is known from which agent a bot was created. It must not get the texts of another one. */
+export const isImported = (w: Workspace, botId: string): boolean =>
+  w.db.first('SELECT 1 FROM importedAgents WHERE botId = ?', botId) !== undefined;
 
 /** Counts the messages in a bot's imported chats. */
 export const countImportedMessages = (w: Workspace, botId: string): number =>

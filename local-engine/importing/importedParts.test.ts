@@ -60,9 +60,9 @@ it('adds what is new in the documents of a project, and revives nothing', async 
     convertProject('Garden', instructions, Object.entries(files));
   const first = await convert('Be kind.', {
     'same.md': 'Clay',
-    'off.md': 'Old',
-    'on.md': 'Old',
-    'deleted.md': 'Old',
+    'off.md': 'Old 1',
+    'on.md': 'Old 2',
+    'deleted.md': 'Old 3',
     'long.md': long('oldest old'),
   });
   const one = await importDocument(first);
@@ -72,164 +72,182 @@ it('adds what is new in the documents of a project, and revives nothing', async 
   engine.engine.db.run("DELETE FROM skills WHERE name = 'claude-garden-deleted'");
 
   const newer = await convert('Be brief.', {
-    'new.md': 'New',
+    'new.md': 'New 1',
     'same.md': 'Clay',
-    'off.md': 'New',
-    'on.md': 'New',
-    'deleted.md': 'New',
+    'off.md': 'New 2',
+    'on.md': 'New 3',
+    'deleted.md': 'New 4',
     'long.md': long('new'),
   });
   const stored = [
-    `claude-garden-long: ${'new '.repeat(7)}ne`,
-    'claude-garden-new: New',
-    'claude-garden-off: New',
-    'claude-garden-on: Old (on)',
-    'claude-garden-on-2: New',
+    'claude-garden-deleted: New 4',
+    `claude-garden-long: ${'oldest old '.repeat(3)}`.slice(0, 50),
+    `claude-garden-long-2: ${'oldest old '.repeat(3)}`.slice(0, 52),
+    `claude-garden-long-3: ${'oldest old '.repeat(3)}`.slice(0, 52),
+    `claude-garden-long-4: ${'new '.repeat(7)}ne`,
+    'claude-garden-new: New 1',
+    'claude-garden-off: Old 1',
+    'claude-garden-off-2: New 2',
+    'claude-garden-on: Old 2 (on)',
+    'claude-garden-on-2: New 3',
     'claude-garden-same: Clay',
   ];
-  expect((await importDocument(newer)).contents).toMatchObject([
-    { documents: counts(4, 1, { kept: 1 }), instructions: counts(1, 0) },
-  ]);
+  for (const [index, { contents }] of [
+    await importDocument(newer),
+    await importDocument(newer),
+  ].entries())
+    expect(contents).toMatchObject([
+      index === 0
+        ? { documents: counts(5, 1), instructions: counts(1, 0) }
+        : { documents: counts(0, 6), instructions: counts(0, 1) },
+    ]);
   expect(readSkills(engine, botId)).toEqual(stored);
-  expect((await importDocument(newer)).contents).toMatchObject([
-    { documents: counts(0, 5, { kept: 1 }), instructions: counts(0, 1) },
-  ]);
   // An older file does not bring the old versions back.
   await importDocument(first);
   expect(readSkills(engine, botId)).toEqual(stored);
   const read = async () => (await engine.call('GET', `/api/bots/${botId}/instructions`)).body.text;
   expect(await read()).toBe('Be brief.');
-  await engine.call('PATCH', `/api/bots/${botId}`, { instructions: 'Be funny.' });
-  const last = await importDocument(await convert('Be exact.', {}));
-  expect(last.contents).toMatchObject([{ instructions: counts(0, 0, { kept: 1 }) }]);
-  expect(await read()).toBe('Be funny.');
-});
-
-it('keeps documents of one name apart, and removes what is left over from a shorter one', async () => {
-  const importShed = async (...docs: [string, string][]) => {
-    const { bots, contents } = await importDocument(await convertProject('Shed', '', docs));
-    const names = readSkills(engine, bots[0]?.id).map((skill) => skill.split(':')[0]?.slice(12));
-    return { botId: bots[0]?.id, documents: contents[0]?.documents, names };
-  };
-  const plans = ['a', 'b', 'c'].map((word) => long(word).slice(0, 9999)).join(' ');
-  const first = await importShed(['notes.md', 'Nails'], ['notes.md', 'Screws'], ['plan', plans]);
-  expect(first.documents).toEqual(counts(3, 0));
-  const [notes, pieces] = [
-    ['notes', 'notes-2'],
-    ['plan', 'plan-2'],
-  ];
-  expect(first.names).toEqual([...notes, ...pieces]);
-  // A document can be called like a piece of another one.
-  const more: [string, string] = ['plan 2', 'Roof'];
-  await importShed(more);
-  const path = `/api/bots/${first.botId}/skills/claude-shed-plan-2`;
-  await engine.call('PATCH', path, { enabled: true });
-  await importShed(['plan', 'Walls']);
-  const shorter = await importShed(
-    ['notes.md', 'Screws'],
-    ['notes.md', 'Nails'],
-    ['plan', 'Walls'],
-  );
-  expect(shorter.documents).toEqual(counts(0, 3));
-  expect(shorter.names).toEqual([...notes, ...pieces, 'plan-2-2']);
-  await engine.call('PATCH', path, { enabled: false });
-  expect((await importShed(['plan', 'Walls'])).names).toEqual([...notes, 'plan', 'plan-2-2']);
-  expect((await importShed(['plan', plans])).names).toEqual([...notes, 'plan', 'plan-2-2']);
-  // A document that has grown again has all of its text, also what it had before.
-  const grown = await importShed(['plan', `${plans} d`]);
-  expect(grown.documents).toEqual(counts(1, 0));
-  expect(grown.names).toEqual([...notes, ...pieces, 'plan-2-2']);
-});
-
-it('adds new routines, and adds to the note about those that began by events', async () => {
-  const convert = (routines: Record<string, string>) =>
-    packageToMigration(
-      {
-        agents: [{ key: 'vera', name: 'Vera', soul: 'Be kind.' }],
-        routines: Object.entries(routines).map(([name, prompt]) => ({
-          ...{ agent: 'vera', name, prompt },
-          ...(!name.startsWith('On ') && { schedule: { type: 'daily', time: '09:00' } }),
-        })),
-      },
-      'grok_bot',
-    );
-  const one = await importDocument(
-    convert({ Tea: 'Old', Deleted: 'Old', Changed: 'Old', 'On mail': 'Old', 'On rain': 'Old' }),
-  );
-  const botId = one.bots[0]?.id;
-  const list = async () => {
-    type Routine = Record<'id' | 'botId' | 'name' | 'prompt', string>;
-    const { body } = await engine.call<{ routines: Routine[] }>('GET', '/api/routines');
-    return body.routines.filter((routine) => routine.botId === botId);
-  };
-  const path = 'memory/routines-from-grok-bot.md';
-  const readNote = async () =>
-    String((await engine.call('GET', `/api/bots/${botId}/memory/file?path=${path}`)).body.text);
-  const idOf = async (name: string) => (await list()).find((one) => one.name === name)?.id;
-  await engine.call('DELETE', `/api/routines/${await idOf('Deleted')}`);
-  await engine.call('PATCH', `/api/routines/${await idOf('Changed')}`, { prompt: 'Mine' });
-  const text = (await readNote()).replace('- **On rain** — Old\n', 'My own line\n');
-  engine.engine.db.run(
-    'UPDATE notes SET text = ? WHERE botId = ? AND path = ?',
-    text,
-    botId ?? '',
-    path,
-  );
-
-  const newer = convert({
-    ...{ Tea: 'New', Deleted: 'New', Changed: 'New', Fresh: 'New' },
-    ...{ 'On mail': 'New', 'On rain': 'New', 'On snow': 'New' },
-  });
-  for (const expected of [counts(5, 0, { kept: 2 }), counts(0, 5, { kept: 2 })]) {
-    expect((await importDocument(newer)).contents).toMatchObject([{ routines: expected }]);
-    expect((await list()).map(({ name, prompt }) => `${name}: ${prompt}`)).toEqual([
-      'Changed: Mine',
-      'Tea: New',
-      'Changed: New',
-      'Fresh: New',
-    ]);
-    expect((await readNote()).trimEnd().split('\n').slice(2)).toEqual([
-      'My own line',
-      '- **On mail** — New',
-      '- **On snow** — New',
-    ]);
+  for (const own of ['Be funny.', '']) {
+    await engine.call('PATCH', `/api/bots/${botId}`, { instructions: own });
+    const last = await importDocument(await convert('Be exact.', {}));
+    expect(last.contents).toMatchObject([{ instructions: counts(0, 0, { kept: 1 }) }]);
+    expect(await read()).toBe(own);
   }
 });
 
-it('knows the skills of one name again in another order', async () => {
+it('keeps documents of one name apart, and brings all pieces of a changed one', async () => {
+  const importShed = async (...docs: [string, string][]) => {
+    const { bots, contents } = await importDocument(await convertProject('Shed', '', docs));
+    const names = readSkills(engine, bots[0]?.id).map((skill) => skill.split(':')[0]?.slice(12));
+    return { documents: contents[0]?.documents, names };
+  };
+  const plans = ['a', 'b', 'c'].map((word) => long(word).slice(0, 9999)).join(' ');
+  const notes: [string, string][] = [
+    ['notes.md', 'Nails'],
+    ['notes.md', 'Screws'],
+    ['same.md', 'Screws'],
+  ];
+  const first = await importShed(...notes, ['plan', plans]);
+  const names = ['notes', 'notes-2', 'plan', 'plan-2', 'same'];
+  expect(first).toEqual({ documents: counts(4, 0), names });
+  const reordered = await importShed(['plan', plans], ...notes.toReversed());
+  expect(reordered).toEqual({ documents: counts(0, 4), names });
+  const grown = await importShed(['plan', `${plans} d`]);
+  expect(grown.documents).toEqual(counts(1, 0));
+  expect(grown.names).toEqual([...names.slice(0, 4), 'plan-2-2', 'plan-3', 'same']);
+});
+
+it('adds new routines, whatever their names and time zones, and leaves those of the user alone', async () => {
+  /** Routines without a time begin by events. */
+  const importRoutines = (
+    timeZone: string,
+    ...routines: [name: string, prompt: string, at?: string][]
+  ) =>
+    importDocument(
+      packageToMigration(
+        {
+          agents: [{ key: 'vera', name: 'Vera', soul: 'Be kind.' }],
+          routines: routines.map(([name, prompt, expression]) => ({
+            ...{ agent: 'vera', name, prompt },
+            ...(expression && { schedule: { type: 'cron', expression, timeZone } }),
+          })),
+        },
+        'grok_bot',
+      ),
+    );
+  const first = await importRoutines(
+    'Europe/Berlin',
+    ['Tea', 'Brew tea', '0 9 * * *'],
+    ['Deleted', 'Sing', '0 9 * * *'],
+    ['Given away', 'Paint', '0 9 * * *'],
+    ['On mail', 'Sort it'],
+  );
+  const botId = first.bots[0]?.id ?? '';
+  const { db } = engine.engine;
+  const list = () =>
+    db
+      .all<{ text: string }>(
+        `SELECT name || ': ' || prompt || ' ' || (schedule ->> '$.expression') AS text
+          FROM routines WHERE botId = ? ORDER BY rowid`,
+        botId,
+      )
+      .map(({ text }) => text);
+  const readNote = () =>
+    db.first<{ text: string }>(
+      "SELECT text FROM notes WHERE botId = ? AND path = 'memory/routines-from-grok-bot.md'",
+      botId,
+    )?.text;
+  db.run("DELETE FROM routines WHERE name = 'Deleted'");
+  const { id: other } = await engine.mainBot();
+  db.run("UPDATE routines SET botId = ? WHERE name = 'Given away'", other);
+  db.run("UPDATE routines SET name = 'Mine' WHERE name = 'Tea'");
+  for (const expected of [counts(4, 3), counts(0, 7)]) {
+    const { contents } = await importRoutines(
+      'Asia/Tokyo',
+      ['Tea time', 'Brew tea', '0 9 * * *'],
+      ['Deleted', 'Sing', '0 9 * * *'],
+      ['Given away', 'Paint in oil', '0 9 * * *'],
+      ['Mine', 'Read the mail', '0 9 * JAN-MAR MON-FRI,SUN'],
+      ['Mine', 'Brew tea', '0 8 * * *'],
+      ['On mail', 'Sort it'],
+      ['On mail', 'Answer it'],
+    );
+    expect(contents).toMatchObject([{ routines: expected }]);
+    expect(list()).toEqual([
+      'Mine: Brew tea 0 9 * * *',
+      'Given away: Paint in oil 0 9 * * *',
+      'Mine: Read the mail 0 9 * 1-3 1-5,0',
+      'Mine: Brew tea 0 8 * * *',
+    ]);
+    expect(readNote()?.trimEnd().split('\n').slice(2)).toEqual([
+      '- **On mail** — Sort it',
+      '- **On mail** — Answer it',
+    ]);
+  }
+  expect(db.all("SELECT 1 FROM routines WHERE prompt = 'Paint' AND botId = ?", other)).toHaveLength(
+    1,
+  );
+});
+
+it('gives Russian skills names of their own, and knows them again in another order', async () => {
   // Exports of Grok Bot are converted to packages, in which each skill has its own name.
-  const importSkills = (...texts: string[]) => {
-    const skills = texts.map((instructions) => ({ name: 'Tea', instructions }));
-    const { document } = grokExportToPackage({ bots: [{ name: 'Tea master', skills }] });
+  const importSkills = (...skills: [name: string, instructions: string][]) => {
+    const bot = {
+      name: 'Tea master',
+      skills: skills.map(([name, instructions]) => ({ name, instructions })),
+    };
+    const { document } = grokExportToPackage({ bots: [bot] });
     return importDocument(packageToMigration(document, 'grok_bot'));
   };
-  await importSkills('Green', 'Black', 'White');
-  const { bots, contents } = await importSkills('White', 'Black, hot', 'Green');
+  await importSkills(['Чай', 'Green'], ['Чай', 'Black'], ['Кофе', 'White']);
+  const { bots, contents } = await importSkills(
+    ['Кофе', 'White'],
+    ['Чай', 'Black, hot'],
+    ['Чай', 'Green'],
+  );
   expect(contents).toMatchObject([{ skills: counts(1, 2) }]);
   expect(readSkills(engine, bots[0]?.id)).toEqual([
-    'tea: Green',
-    'tea-2: Black, hot',
-    'tea-3: White',
+    'chay: Green',
+    'chay-2: Black',
+    'chay-3: Black, hot',
+    'kofe: White',
   ]);
 });
 
 it('adds only what an earlier release cannot have brought', async () => {
   const { engine: earlier, page } = await openEarlierImports();
   earlier.engine.db.run("DELETE FROM skills WHERE name = 'claude-garden-soil'");
-  // "Add what's new" brings only chats, so the documents are still missing.
-  const file = await exportsOf.claude(3).file?.arrayBuffer();
-  const document = await convertExportZip(new Uint8Array(file ?? []));
-  await earlier.call('POST', '/api/tolva-migration/sync', { document });
   const { answer } = await page.import('claude', 3);
   const garden = answer.bots.findIndex(({ name }) => name === 'Garden');
   const { id } = answer.bots[garden] ?? {};
   expect(answer.contents?.[garden]).toMatchObject({
-    documents: counts(2, 1, { kept: 1 }),
+    documents: counts(2, 2),
     instructions: counts(0, 0, { kept: 1 }),
   });
   expect(readSkills(earlier, id)).toEqual([
     'claude-garden-pests: Ladybirds eat aphids.',
-    'claude-garden-pruning: Cut in winter, never in frost.',
+    'claude-garden-pruning: Cut in winter.',
+    'claude-garden-pruning-2: Cut in winter, never in frost.',
     'claude-garden-water: Twice a week. (on)',
   ]);
   const { body } = await earlier.call('GET', `/api/bots/${id}/instructions`);
@@ -311,6 +329,7 @@ it('counts what is in the database afterwards, whatever assistant it comes from'
   const count = (sql: string) =>
     fresh.engine.db.first<{ count: number }>(`SELECT COUNT(*) AS count FROM ${sql}`)?.count;
   const first = await importAll();
+  const notes = fresh.engine.db.all<{ text: string }>('SELECT text FROM notes');
   expect({
     memories: first.memories.stored,
     instructions: first.instructions.stored,
@@ -318,7 +337,7 @@ it('counts what is in the database afterwards, whatever assistant it comes from'
     routines: first.routines.stored,
     chats: first.chats.stored,
   }).toEqual({
-    memories: count("importedParts WHERE kind = 'memory'"),
+    memories: notes.flatMap(({ text }) => text.match(/^- /gm) ?? []).length,
     instructions: count(
       "bots WHERE id IN (SELECT botId FROM importedAgents) AND record ->> '$.instructions' <> ''",
     ),

@@ -1,4 +1,5 @@
 import { trimmed } from '../../src/engine/migration/fields';
+import { withoutCronNames } from '../../src/engine/migration/importedSchedule';
 import type {
   ImportedRoutine,
   MigrationAgent,
@@ -38,13 +39,13 @@ export function readOriginalSchedules({ openkova_package_v2: file }: MigrationDo
   };
 }
 
-/** Returns the schedule of an imported routine, or undefined if it has none that could run. */
+/** Returns the schedule of an imported routine, or undefined if it has none that is valid. */
 export function readImportedSchedule(
   w: Workspace,
   { schedule, schedule_cron, timezone }: ScheduledRoutine,
 ): Schedule | undefined {
-  if (schedule && hasNextRun(w, schedule)) return schedule;
-  const expression = cutText(trimmed(schedule_cron), 100);
+  if (schedule && isUsableSchedule(schedule)) return schedule;
+  const expression = withoutCronNames(cutText(trimmed(schedule_cron), 100));
   if (!parseCron(expression)) return undefined;
   const timeZone = isTimeZone(trimmed(timezone)) ? trimmed(timezone) : timeZoneOf(w);
   return { type: 'cron', expression, timeZone };

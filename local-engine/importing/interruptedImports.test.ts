@@ -1,6 +1,3 @@
-import { cpSync, mkdtempSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { packageToMigration } from '../../src/engine/migration/packageToMigration';
@@ -58,14 +55,6 @@ function describeBots(edition: number) {
 const importDocument = (tolva: TestEngine, document: object) =>
   tolva.call('POST', '/api/tolva-migration/import', { document });
 
-/** Continues with what is on the disk at this moment, as after a power cut. */
-async function cutPower(tolva: TestEngine): Promise<TestEngine> {
-  const folder = mkdtempSync(join(tmpdir(), 'tolva-engine-'));
-  cpSync(tolva.folder, folder, { recursive: true });
-  await tolva.remove();
-  return TestEngine.start({ dataFolder: folder });
-}
-
 /** Lists everything that an import has brought, each with the name and instructions of its bot. */
 function listContents({ engine: { db } }: TestEngine): string[] {
   const parts = {
@@ -102,7 +91,7 @@ test.each([
       for (const part of [0.25, 0.5, 0.75]) {
         const importing = importDocument(tolva, document).catch(() => {});
         await wait(duration * part);
-        tolva = await cutPower(tolva);
+        tolva = await tolva.cutPower();
         await importing;
       }
       await importDocument(tolva, document);

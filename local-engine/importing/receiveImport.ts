@@ -25,6 +25,8 @@ const MAX_SKILL_SIZE = 8 * MB;
 /** Far more than people have. A bot with more of them would open slowly. */
 const MAX_SKILLS = 25_000;
 const MAX_ROUTINES = 5000;
+/** Far more than people have, and than fit into a workspace. */
+const MAX_AGENTS = 1000;
 
 type ItemList = 'archive_threads' | 'skills';
 
@@ -52,8 +54,9 @@ export interface ReceivedImport {
 }
 
 /** `part` tells the user what is too large. */
-const importTooLarge = (part: 'import' | 'skills' | 'memory' | 'skill_count' | 'routine_count') =>
-  new ApiError(413, 'too_large', 'This import is too large.', part);
+const importTooLarge = (
+  part: 'import' | 'skills' | 'memory' | 'skill_count' | 'routine_count' | 'bot_count',
+) => new ApiError(413, 'too_large', 'This import is too large.', part);
 
 function rejectInvalidJson(error: unknown): never {
   throw error instanceof SyntaxError ? new BadInput('body', 'is not JSON') : error;
@@ -104,15 +107,26 @@ export async function receiveParts(c: Context, skipped: ItemList[] = []): Promis
 export async function parseImport(parts: ImportParts): Promise<ReceivedImport> {
   const { fields, chats } = parts;
   await letOthersPass();
+  const agents = asRecords(asFields(fields.document).agents);
+  if (agents.length > MAX_AGENTS) throw importTooLarge('bot_count');
+  // Each chat and skill belongs to the first bot that names it.
+  const named = new Set();
+  const takeNumbers = (numbers: unknown): unknown[] =>
+    (Array.isArray(numbers) ? numbers : []).filter(
+      (number) => !named.has(number) && named.add(number),
+    );
+  const skillNumbers = agents.map((agent) => {
+    agent.archive_threads = takeNumbers(agent.archive_threads);
+    return takeNumbers(agent.skills);
+  });
+  if (skillNumbers.flat().length > MAX_SKILLS) throw importTooLarge('skill_count');
   const document = readMigrationDocument(fields.document);
   if (!document) throw new BadInput('document', 'must be an import document');
-  const numbers = asRecords(asFields(fields.document).agents).map(({ skills }) => [
-    ...new Set(Array.isArray(skills) ? skills : []),
-  ]);
-  if (numbers.flat().length > MAX_SKILLS) throw importTooLarge('skill_count');
   if (document.agents.flatMap(({ routines }) => routines).length > MAX_ROUTINES)
     throw importTooLarge('routine_count');
-  const skills = numbers.map((own) => own.flatMap((number) => parts.skills[Number(number)] ?? []));
+  const skills = skillNumbers.map((own) =>
+    own.flatMap((number) => parts.skills[Number(number)] ?? []),
+  );
   await letOthersPass();
   return { fields, document: await calculateInSteps(redactInSteps(document)), chats, skills };
 }

@@ -22,8 +22,9 @@ const completedText = 'The import from {maker} was interrupted, but is complete 
  */
 export function reportInterruptedImports(engine: Engine): void {
   const imports = engine.db.all<InterruptedImport>(
-    `SELECT accountId, platform, MAX(syncedAt) AS startedAt FROM importedAgents
-      WHERE isIncomplete = 1 GROUP BY accountId, platform, IIF(owner = botId, '', owner)`,
+    `SELECT importedAgents.accountId, platform, MAX(syncedAt) AS startedAt
+      FROM importedAgents JOIN bots ON bots.id = botId WHERE isIncomplete = 1
+      GROUP BY importedAgents.accountId, platform, IIF(owner = botId, '', owner)`,
   );
   for (const one of imports) {
     guardRow(engine, one, (w) =>
@@ -40,7 +41,8 @@ export function reportInterruptedImports(engine: Engine): void {
 /** Call this after an import. Its earlier reports go as soon as no chats are missing any more. */
 export function settleInterruptedImports(w: Workspace, platform: ImportPlatform): void {
   const isMissingChats = w.db.first(
-    'SELECT 1 FROM importedAgents WHERE accountId = ? AND platform = ? AND isIncomplete = 1',
+    `SELECT 1 FROM importedAgents JOIN bots ON bots.id = botId
+      WHERE importedAgents.accountId = ? AND platform = ? AND isIncomplete = 1`,
     w.accountId,
     platform,
   );

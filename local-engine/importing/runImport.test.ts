@@ -369,6 +369,7 @@ it('imports a message with thousands of files quickly', async () => {
   await expectSinglePass(async () => {
     expect((await importDocument(document)).body.archive.added).toBe(2);
   });
+  await engine.engine.longTexts.done;
   const { body } = await engine.call<{ results: { threadId: string }[] }>(
     'GET',
     '/api/tolva-search?scope=messages&q=79999.txt',
@@ -384,7 +385,8 @@ it('adds the self-description of an assistant to the bot imported from its archi
   const [bot] = (await importDocument(archive)).body.bots;
   const createSelfDescription = (name: string) => {
     const skills = [{ name: 'graft', instructions: 'Cut, join, tie.' }];
-    const one = { name, instructions: 'Be brief.', memories: ['Grows cherries'], skills };
+    const memories = ['The user is called Ada.', 'Grows cherries'];
+    const one = { name, instructions: 'Be brief.', memories, skills };
     const { document } = readAgentExportText(
       JSON.stringify({ format: 'grok-bot-export', bots: [one] }),
     );
@@ -443,60 +445,37 @@ it('a repeated import adds nothing, and a newer export adds only what is new', a
   );
 });
 
-it('replaces a changed memory in place, and stores a long memory in several notes', async () => {
-  const facts = Array.from({ length: 180 }, (_, at) => `- Fact ${at}: ${'Ж'.repeat(1500)}`);
-  const document = await convertClaudeExport([], ['- Lives in Bonn.', ...facts].join('\n'));
+it('stores a long memory in several notes', async () => {
+  const facts = Array.from({ length: 250 }, (_, at) => `- Fact ${at}: ${'Ж'.repeat(1500)}`);
+  const document = await convertClaudeExport([], facts.join('\n'));
   for (const agent of document.agents) agent.source_agent_id += '-memory';
-  const [{ id }] = (await importDocument(document)).body.bots as [Answer['bots'][0]];
-  const read = async () => {
-    const { body } = await engine.call<{ text: string; topics: { bytes: number; path: string }[] }>(
-      'GET',
-      `/api/bots/${id}/memory`,
-    );
-    const texts = body.topics.map(({ path }) =>
-      engine.call('GET', `/api/bots/${id}/memory/file?path=${path}`),
-    );
-    return [body.text, ...(await Promise.all(texts)).map((answer) => answer.body.text)].join('\n');
-  };
-  const before = await read();
-  expect(before.match(/Fact \d+:/g)).toHaveLength(180);
-  const card = document.agents[0]?.passport.cards[0];
-  if (!card) throw new Error('No card was made.');
-  Object.assign(card, {
-    existing_body: card.body,
-    title: 'Lives in Kiel.',
-    body: 'Lives in Kiel.',
-  });
-  await importDocument(document);
-  expect(await read()).toBe(before.replace('Lives in Bonn.', 'Lives in Kiel.'));
+  const [bot] = (await importDocument(document)).body.bots;
+  const notes = engine.engine.db.all<{ text: string }>(
+    'SELECT text FROM notes WHERE botId = ?',
+    String(bot?.id),
+  );
+  expect(notes.length).toBeGreaterThan(1);
+  expect(notes.flatMap(({ text }) => text.match(/Fact \d+:/g) ?? [])).toHaveLength(250);
 });
 
-it('replaces thousands of changed memories quickly', async () => {
+it('adds thousands of memories quickly, and recognises them', async () => {
   const document = await convertClaudeExport([]);
   const [agent] = document.agents;
   const [card] = agent?.passport.cards ?? [];
   if (!agent || !card) throw new Error('No card was made.');
-  agent.source_agent_id = 'claude-facts';
-  const setFacts = (text: string, earlier?: string) => {
+  const setFacts = (text: string) => {
+    agent.source_agent_id = text;
     agent.passport.cards = Array.from({ length: 20_000 }, (_, index) => ({
-      ...card,
-      id: `card ${index}`,
-      title: `${text} ${index}.`,
-      body: `${text} ${index}.`,
-      ...(earlier && { existing_body: `${earlier} ${index}.` }),
+      ...{ ...card, id: `card ${index}`, title: `${text} ${index}.`, body: `${text} ${index}.` },
     }));
   };
-  setFacts('Likes number');
-  const [bot] = (await importDocument(document)).body.bots;
-  setFacts('Dislikes number', 'Likes number');
-  await expectSinglePass(() => importDocument(document));
-  const rows = engine.engine.db.all<{ text: string }>(
-    'SELECT text FROM notes WHERE botId = ?',
-    String(bot?.id),
-  );
-  const notes = rows.map(({ text }) => text).join('\n');
-  expect(notes.match(/^- Dislikes number/gm)).toHaveLength(20_000);
-  expect(notes).not.toContain('- Likes');
+  let tries = 0;
+  await expectSinglePass(async () => {
+    tries += 1;
+    setFacts(`Likes ${tries}, number`);
+    expect((await importDocument(document)).body.passport_saved).toBe(20_000);
+    expect((await importDocument(document)).body.passport_saved).toBe(0);
+  });
 });
 
 it('refuses endless texts outside of the chats, but takes years of chats and documents', async () => {
@@ -741,7 +720,6 @@ it('completes a bot whose skills and routines an interrupted import has begun to
   tolva = await tolva.restart();
   await interrupted;
   expect(countSkills()).toBeLessThan(4000);
-  // "Add what's new" brings only chats.
   await tolva.call('POST', '/api/tolva-migration/sync', { document });
   expect((await importAll()).status).toBe(200);
   expect([countSkills(), count('routines')]).toEqual([4000, 500]);

@@ -15,32 +15,33 @@ import {
   type RedactionReport,
 } from '../../src/engine/migration/redaction';
 import { slugify } from '../../src/engine/migration/text';
-import { calculateInSteps } from '../base/database/runInSteps';
+import { notePresentTexts } from '../base/database/importedTexts';
+import { runInSteps } from '../base/database/runInSteps';
 import { createPacer } from '../base/letOthersPass';
 import type { Workspace } from '../context';
 import { findBot, isArchived, publishBot, requireBot } from '../workspaces/bots/bots';
-import { requireBelowLimit } from '../workspaces/settings/limits';
-import { addBotsInSteps } from './addBotsInSteps';
+import { getLimits, requireBelowLimit } from '../workspaces/settings/limits';
 import { findKnownBots } from './findKnownBots';
 import { importAgent, readBotDefaults } from './importAgent';
 import { importChats, type OwnedChat } from './importChats';
 import {
   agentKeyOf,
   countImportedMessages,
-  hasAccount,
+  forgetDeletedBot,
+  isImported,
   listBotsOfAccount,
-  renewImportedAgent,
+  namesAccount,
   saveImportedAgent,
   unarchiveBot,
 } from './importedAgents';
 import { importCards } from './importedCards';
+import { type PartReceiver, whileBotExists } from './importedParts';
 import { readOriginalSchedules } from './importedSchedules';
 import { importInstructions } from './importInstructions';
 import { withImportLock } from './importLock';
 import { importRoutines } from './importRoutines';
 import { importSkills } from './importSkills';
 import { introduceChats } from './introduceChats';
-import { openMainBot } from './openMainBot';
 import type { ReceivedImport } from './receiveImport';
 import { settleInterruptedImports } from './reportInterruptedImports';
 
@@ -54,93 +55,141 @@ interface ImportAnswer {
   redaction_report: RedactionReport;
 }
 
+interface ReceivingBot {
+  botId: string;
+  contents: ImportContents;
+}
+
+type ReceivingBots = Map<MigrationAgent, ReceivingBot>;
+
 async function importHistory(
   w: Workspace,
   { document, chats }: ReceivedImport,
-  bots: Map<MigrationAgent, string>,
-  contents?: ReadonlyMap<MigrationAgent, ImportContents>,
+  bots: ReceivingBots,
 ) {
   const maker = PLATFORM_LABELS[document.source.platform];
   const ownedChats = document.agents.flatMap((agent) =>
     (agent.archive_threads as unknown[]).flatMap((number): OwnedChat[] => {
       const chat = chats[Number(number)];
-      const owner = { botId: bots.get(agent) ?? '', maker };
+      const { botId = '', contents } = bots.get(agent) ?? {};
       const { source_agent_id: agentId } = agent;
-      return chat ? [{ owner, agentId, chat, contents: contents?.get(agent) }] : [];
+      return chat ? [{ owner: { botId, maker }, agentId, chat, contents }] : [];
     }),
   );
+  const { platform, source_account } = document.source;
   // Exports list the newest chat first.
   const { archive, report, botIds } = await importChats(w, ownedChats.reverse(), {
-    homes: listBotsOfAccount(w, document),
+    account: namesAccount(document) ? `${platform} ${source_account}` : '',
+    bots: listBotsOfAccount(w, document),
     convertedAt: document.created_at,
-    openMainBot: () => openMainBot(w, document, bots),
   });
   const pace = createPacer();
-  for (const botId of new Set([...bots.values(), ...botIds])) {
+  for (const { botId } of bots.values()) botIds.add(botId);
+  for (const botId of botIds) {
+    if (!findBot(w, botId)) continue;
     archive.total_in_archive += countImportedMessages(w, botId);
     introduceChats(w, { botId, maker });
     publishBot(w, botId);
     await pace();
   }
-  for (const [agent, botId] of bots)
+  for (const [agent, { botId }] of bots)
     saveImportedAgent(w, agentKeyOf(document, agent, botId), botId);
-  settleInterruptedImports(w, document.source.platform);
+  settleInterruptedImports(w, platform);
   return { archive, report };
 }
 
-interface AddedAgents {
-  bots: Map<MigrationAgent, string>;
-  saved: number;
-  skipped: number;
-  contents: Map<MigrationAgent, ImportContents>;
-  secrets: RedactionCounter;
+function* addParts(
+  w: Workspace,
+  receiver: PartReceiver,
+  agent: MigrationAgent,
+  skills: Uint8Array[],
+  secrets: RedactionCounter,
+): Generator<undefined> {
+  importInstructions(w, receiver, agent);
+  yield;
+  yield* importCards(w, receiver, agent.passport.cards);
+  yield* importSkills(w, receiver, skills, secrets);
+  yield* importRoutines(w, receiver, agent.routines);
 }
 
+export interface ImportOptions {
+  /**
+   * Set if the user has only asked for news of earlier imports. Deleted and archived bots stay away
+   * then.
+   */
+  isSync?: boolean;
+  /** A bot that has been created from an agent without noting it. */
+  createdBefore?: { botId: string; recordId: string };
+}
+
+/**
+ * Creates the missing bots as long as there is room for them, and adds what is new to all of them.
+ */
 function* addAgents(
   w: Workspace,
-  { document, skills }: ReceivedImport,
-  added: AddedAgents,
-  createdIds: string[],
-): Generator<undefined> {
-  const maker = slugify(PLATFORM_LABELS[document.source.platform]);
+  received: ReceivedImport,
+  { isSync = false, createdBefore }: ImportOptions,
+  bots: ReceivingBots,
+  secrets: RedactionCounter,
+): Generator<void> {
+  const { document, skills } = received;
+  const { platform } = document.source;
+  const maker = slugify(PLATFORM_LABELS[platform]);
   const defaults = readBotDefaults(w);
   const addSchedules = readOriginalSchedules(document);
-  const knownBots = yield* findKnownBots(w, document);
-  const newAgents = document.agents.filter((agent) => !knownBots.has(agent));
-  if (newAgents.length > 0)
-    requireBelowLimit(w, 'maxBots', defaults.botCount + newAgents.length - 1);
-  yield;
+  const knownBots = yield* findKnownBots(w, received);
+  const { botId: createdId = '', recordId } = createdBefore ?? {};
+  const created = document.agents.find((agent) => getRecordId(platform, agent) === recordId);
+  if (created && !knownBots.has(created) && findBot(w, createdId) && !isImported(w, createdId)) {
+    notePresentTexts(w.db, { accountId: w.accountId, botId: createdId });
+    knownBots.set(created, createdId);
+  }
+  let isFull = false;
+  /** Agents with the same id at one account are the same. */
+  const createdIds = new Map<string, string>();
   for (const [index, agent] of document.agents.entries()) {
+    const knownId = createdIds.get(agent.source_agent_id) ?? knownBots.get(agent);
+    let botId = knownId && findBot(w, knownId) ? knownId : undefined;
+    if (!botId) {
+      if (knownId && isSync) continue;
+      isFull ||= defaults.botCount >= getLimits(w).maxBots;
+      if (isFull) continue;
+      botId = importAgent(w, { ...agent, soul: '' }, defaults).id;
+      if (knownId) forgetDeletedBot(w, knownId);
+      if (namesAccount(document)) createdIds.set(agent.source_agent_id, botId);
+    }
+    saveImportedAgent(w, agentKeyOf(document, agent, botId), botId, true);
     const contents = createImportContents();
-    for (const { kind, name } of agent.shortened ?? [])
-      contents[kind].shortened = [...(contents[kind].shortened ?? []), name];
-    const botId = knownBots.get(agent) ?? importAgent(w, { ...agent, soul: '' }, defaults).id;
-    if (!knownBots.has(agent)) createdIds.push(botId);
-    const key = agentKeyOf(document, agent, botId);
-    renewImportedAgent(w, key, botId);
-    saveImportedAgent(w, key, botId, true);
+    for (const { kind, name } of agent.shortened ?? []) {
+      contents[kind].shortened ??= [];
+      contents[kind].shortened.push(name);
+    }
+    bots.set(agent, { botId, contents });
+    const scheduled = addSchedules(agent);
+    // Deleted memories return only if the user switches them on in a review.
+    if (isSync) for (const card of scheduled.passport.cards) card.diff_state = 'new';
     const receiver = { botId, maker, contents };
-    yield* importInstructions(w, receiver, agent, document.source.channel);
-    const { cards } = agent.passport;
-    yield* importCards(w, receiver, cards);
-    yield* importSkills(w, receiver, skills[index] ?? [], added.secrets);
-    yield* importRoutines(w, receiver, addSchedules(agent).routines);
-    added.saved += contents.memories.stored;
-    added.skipped += cards.filter(({ enabled }) => !enabled).length;
-    added.bots.set(agent, botId);
-    added.contents.set(agent, contents);
+    const parts = addParts(w, receiver, scheduled, skills[index] ?? [], secrets);
+    yield* whileBotExists(w, botId, parts);
     yield;
   }
+  if (isSync) return;
   // An import that shows no bot would seem to have failed.
-  const botIds = [...added.bots.values()];
+  const botIds = [...bots.values()].map(({ botId }) => botId);
+  if (botIds.length === 0 && isFull) requireBelowLimit(w, 'maxBots', defaults.botCount);
   if (botIds.every((id) => isArchived(w, id))) for (const id of botIds) unarchiveBot(w, id);
 }
 
 /**
- * Creates the missing bots and adds what is new in this export to all of them. A request that is
- * sent again after a broken connection has the same `requestId`, and gets the same answer.
+ * Adds what is new in an export. A request that is sent again after a broken connection has the same
+ * `requestId`, and gets the same answer.
  */
-export const runImport = (w: Workspace, received: ReceivedImport, requestId = '') =>
+export const runImport = (
+  w: Workspace,
+  received: ReceivedImport,
+  requestId = '',
+  options: ImportOptions = {},
+) =>
   withImportLock(w, async (): Promise<ImportAnswer> => {
     const earlier = w.db.first<{ answer: string }>(
       'SELECT answer FROM imports WHERE accountId = ? AND id = ?',
@@ -149,26 +198,24 @@ export const runImport = (w: Workspace, received: ReceivedImport, requestId = ''
     if (earlier && requestId) return JSON.parse(earlier.answer);
     const { document } = received;
     const secrets = createRedactionCounter();
-    const added: AddedAgents = {
-      bots: new Map(),
-      contents: new Map(),
-      saved: 0,
-      skipped: 0,
-      secrets,
-    };
-    await addBotsInSteps(w, (createdIds) => addAgents(w, received, added, createdIds));
-    const { bots, contents, saved, skipped } = added;
+    const bots: ReceivingBots = new Map();
+    await runInSteps(w.db, addAgents(w, received, options, bots, secrets));
     const pace = createPacer();
-    for (const botId of bots.values()) {
-      publishBot(w, botId);
+    for (const { botId } of bots.values()) {
+      if (findBot(w, botId)) publishBot(w, botId);
       await pace();
     }
-    const { archive, report } = await importHistory(w, received, bots, contents);
+    const { archive, report } = await importHistory(w, received, bots);
+    const present = [...bots].flatMap(([agent, { botId, contents }]) => {
+      const bot = findBot(w, botId);
+      return bot ? [{ agent, id: botId, name: bot.settings.name, contents }] : [];
+    });
+    const cards = present.flatMap(({ agent }) => agent.passport.cards);
     const answer: ImportAnswer = {
-      bots: [...bots.values()].map((id) => ({ id, name: requireBot(w, id).settings.name })),
-      contents: [...contents.values()],
-      passport_saved: saved,
-      passport_skipped: skipped,
+      bots: present.map(({ id, name }) => ({ id, name })),
+      contents: present.map(({ contents }) => contents),
+      passport_saved: present.reduce((sum, { contents }) => sum + contents.memories.stored, 0),
+      passport_skipped: cards.filter(({ enabled }) => !enabled).length,
       archive,
       redaction_report: mergeRedactionReports(document.redaction_report, secrets.report(), report),
     };
@@ -183,29 +230,11 @@ export const runImport = (w: Workspace, received: ReceivedImport, requestId = ''
     return answer;
   });
 
-/** Adds the new messages of a later export to the bots of an earlier import. */
-export const syncImport = (
-  w: Workspace,
-  received: ReceivedImport,
-  { botId, recordId }: { botId: string; recordId: string },
-) =>
-  withImportLock(w, async (): Promise<ArchiveCounts> => {
-    const { document } = received;
-    const bots = await calculateInSteps(findKnownBots(w, document));
-    const requested = document.agents.find(
-      (agent) => getRecordId(document.source.platform, agent) === recordId,
-    );
-    // Engines that could not store chats have created bots without a record.
-    if (requested && !bots.has(requested) && findBot(w, botId) && !hasAccount(w, botId))
-      bots.set(requested, botId);
-    for (const [agent, id] of bots) saveImportedAgent(w, agentKeyOf(document, agent, id), id, true);
-    return (await importHistory(w, received, bots)).archive;
-  });
-
 export const listImportedAgents = (w: Workspace): ImportRecord[] =>
   w.db
     .all<{ platform: ImportRecord['platform']; agentId: string; botId: string; syncedAt: number }>(
-      'SELECT * FROM importedAgents WHERE accountId = ? ORDER BY syncedAt DESC',
+      `SELECT platform, agentId, botId, syncedAt FROM importedAgents JOIN bots ON bots.id = botId
+        WHERE importedAgents.accountId = ? ORDER BY syncedAt DESC`,
       w.accountId,
     )
     .map(({ platform, agentId, botId, syncedAt }) => ({

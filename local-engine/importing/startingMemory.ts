@@ -2,14 +2,20 @@ import { MAIN_NOTE } from '../../src/engine/memoryPaths';
 import { CARD_CATEGORY_HEADINGS } from '../../src/engine/migration/memoryHeadings';
 import type { PassportCard } from '../../src/engine/migration/migrationDocument';
 import type { Workspace } from '../context';
-import {
-  changeNote,
-  findNote,
-  MAIN_NOTE_LIMIT,
-  MAX_NOTE_BYTES,
-  truncateText,
-} from '../workspaces/memory/memory';
-import { formatCardLine, MAX_LINE_LENGTH, type NoteLine } from './NoteLines';
+import { changeNote, findNote, MAIN_NOTE_LIMIT, truncateText } from '../workspaces/memory/memory';
+
+/** In characters. A note cuts longer lines. */
+export const MAX_LINE_LENGTH = 20_000;
+
+const inOneLine = (text: string) => text.replace(/(?<!\s)\s*\n\s*/g, ' ').trim();
+
+/** Returns the line of a card in the notes of its bot. */
+export function formatCardLine(card: Pick<PassportCard, 'title' | 'body'>): string {
+  const [title, body] = [inOneLine(card.title), inOneLine(card.body)];
+  // The body often repeats the title.
+  const isRepeated = body.includes(title.replace(/…$/, ''));
+  return (isRepeated ? `- ${body}` : `- **${title}** — ${body}`).slice(0, MAX_LINE_LENGTH);
+}
 
 /**
  * Imported memory fills only half of the main note, so that the bot has room for its own entries.
@@ -18,7 +24,7 @@ const INITIAL_BUDGET = {
   maxLines: MAIN_NOTE_LIMIT.maxLines / 2,
   maxBytes: MAIN_NOTE_LIMIT.maxBytes / 2,
 };
-/** A note about a single topic can grow a little, when its lines are replaced. */
+/** Leaves the user some room in each note about a single topic. */
 const TOPIC_BYTES = 200 * 1024;
 
 /** The cards that are written in one step. */
@@ -28,16 +34,13 @@ function writeNote(w: Workspace, botId: string, path: string, text: string): voi
   changeNote(w, botId, { path, text, actor: 'user' });
 }
 
-function* splitIntoSteps<Item>(
-  items: Item[],
-  cardsOf: (item: Item) => PassportCard[],
-): Generator<Item[]> {
+function* splitIntoSteps(cards: PassportCard[]): Generator<PassportCard[]> {
   let [first, length] = [0, 0];
-  for (const [index, item] of items.entries()) {
-    for (const { body } of cardsOf(item)) length += body.length;
+  for (const [index, { body }] of cards.entries()) {
+    length += body.length;
     const isFull = length > STEP.characters || index - first >= STEP.cards;
-    if (!isFull && index < items.length - 1) continue;
-    yield items.slice(first, index + 1);
+    if (!isFull && index < cards.length - 1) continue;
+    yield cards.slice(first, index + 1);
     [first, length] = [index + 1, 0];
   }
 }
@@ -65,39 +68,10 @@ export function* writeStartingMemory(
       continue;
     }
     let note = 1;
-    for (const part of splitIntoSteps(own, (card) => [card])) {
+    for (const part of splitIntoSteps(own)) {
       const topic = `${category}s-from-${maker}`;
       note = writeTopic(w, botId, topic, part.map(formatCardLine), note);
       yield part;
-    }
-  }
-}
-
-/**
- * Puts cards in the place of lines. Lines that were changed meanwhile stay. If the new lines would
- * make a note too large, they go into others. Yields the cards of each step after writing them.
- */
-export function* replaceLines(
-  w: Workspace,
-  botId: string,
-  replacements: ReadonlyMap<NoteLine, PassportCard[]>,
-  maker: string,
-): Generator<PassportCard[]> {
-  const all = [...replacements];
-  for (const path of new Set(all.map(([line]) => line.path))) {
-    const lines = all.filter(([line]) => line.path === path);
-    for (const step of splitIntoSteps(lines, ([, cards]) => cards)) {
-      const texts = new Map(step.map(([{ text }, cards]) => [text, cards.map(formatCardLine)]));
-      const cards = step.flatMap(([, own]) => own);
-      const before = (findNote(w, botId, path)?.text ?? '').split('\n');
-      const text = before.flatMap((line) => texts.get(line) ?? line).join('\n');
-      if (Buffer.byteLength(text) <= MAX_NOTE_BYTES) writeNote(w, botId, path, text);
-      else {
-        writeNote(w, botId, path, before.filter((line) => !texts.has(line)).join('\n'));
-        // All in one step, because the old lines are gone already.
-        Array.from(writeStartingMemory(w, botId, cards, maker));
-      }
-      yield cards;
     }
   }
 }

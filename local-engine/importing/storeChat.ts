@@ -5,7 +5,8 @@ import type { Workspace } from '../context';
 import { createImportedIds } from '../workspaces/threads/importedIds';
 import { setLeaf } from '../workspaces/threads/threads';
 import { assignParents } from './assignParents';
-import { type IdentifiedMessage, identifyMessages, recogniseUndated } from './identifyMessages';
+import { type IdentifiedMessage, identifyMessages, recogniseUnnamed } from './identifyMessages';
+import { notePart } from './importedParts';
 
 export interface ChatOwner {
   botId: string;
@@ -17,6 +18,8 @@ export interface ChatOwner {
 interface ChatPlace extends ChatOwner {
   /** The agent under which the bot has received the chat. */
   agentId: string;
+  /** By this hash, later imports recognise the chat. */
+  hash: string;
   /** When the export was converted. Messages without a time have this one. */
   convertedAt: number;
 }
@@ -35,7 +38,7 @@ function findAnsweredMessage(
 
 function storeThread(
   w: Workspace,
-  { botId, maker, convertedAt }: ChatPlace,
+  { botId, hash, maker, convertedAt }: ChatPlace,
   id: string,
   thread: ArchiveThread,
   last: number,
@@ -58,6 +61,7 @@ function storeThread(
     ...[id, w.accountId, botId, thread.title, createdAt, updatedAt, last],
     JSON.stringify({ importedFrom: maker, importedTitle: thread.title }),
   );
+  notePart(w, botId, hash);
 }
 
 /**
@@ -97,7 +101,7 @@ export function* storeChat(
   const threadId = createId('chat', thread.source_thread_id);
   const identified = yield* identifyMessages(createId, place.agentId, thread.messages);
   const isKnown = w.db.first('SELECT 1 FROM messages WHERE threadId = ? LIMIT 1', threadId);
-  if (isKnown) yield* recogniseUndated(w, threadId, identified, place.convertedAt);
+  if (isKnown) yield* recogniseUnnamed(w, threadId, identified);
   const last = identified.reduce((latest, { at }) => Math.max(latest, at), 0);
   storeThread(w, place, threadId, thread, last);
   // Some exports give an answer an earlier time than its question.

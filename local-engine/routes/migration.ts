@@ -10,7 +10,7 @@ import { importTeamLinks } from '../importing/importTeamLinks';
 import { previewMove } from '../importing/kova/previewMove';
 import { previewImport } from '../importing/previewImport';
 import { parseImport, receiveImport, receiveParts } from '../importing/receiveImport';
-import { listImportedAgents, runImport, syncImport } from '../importing/runImport';
+import { listImportedAgents, runImport } from '../importing/runImport';
 import { cloudAccount, receiveMigration } from '../integrations/simulated/cloudAccount';
 import { requireComputerOwner } from '../people/access';
 
@@ -41,7 +41,7 @@ export const migration = new Hono<ApiEnv>()
     }
     const parsed = await parseImport(parts);
     const w = c.var.workspace;
-    const bots = await calculateInSteps(findKnownBots(w, parsed.document));
+    const bots = await calculateInSteps(findKnownBots(w, parsed));
     const document = await calculateInSteps(disableKnownCards(w, parsed.document, bots));
     return previewImport({ ...parsed, document });
   })
@@ -53,8 +53,12 @@ export const migration = new Hono<ApiEnv>()
   .post('/tolva-migration/sync', async (c) => {
     const received = await receiveImport(c);
     const { bot_id, record_id } = received.fields;
-    const record = { botId: String(bot_id ?? ''), recordId: String(record_id ?? '') };
-    return c.json(await syncImport(c.var.workspace, received, record));
+    const createdBefore = { botId: String(bot_id ?? ''), recordId: String(record_id ?? '') };
+    const { archive } = await runImport(c.var.workspace, received, '', {
+      isSync: true,
+      createdBefore,
+    });
+    return c.json(archive);
   })
   .get('/tolva-migration/imports', (c) => c.json({ imports: listImportedAgents(c.var.workspace) }))
   .post('/tolva-migration/team-graph', async (c) => {

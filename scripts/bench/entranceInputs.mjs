@@ -11,16 +11,18 @@ const importTeam = (account, team) => account.send('POST', '/api/teams/import', 
 const createBots = (count, more = () => ({})) =>
   list(count, (index) => ({ name: `Bot ${index}`, key: `bot${index}`, ...more(index) }));
 
-async function importAgent(account, content, action = 'import') {
+async function importAgents(account, agents, action = 'import') {
   const document = {
     format: 'tolva.migration/v1',
     schema_version: 1,
     migration_id: 'one',
     source: { platform: 'claude_duet' },
-    agents: [{ source_agent_id: 'one', key: 'one', name: 'One', ...content }],
+    agents,
   };
   await account.send('POST', `/api/tolva-migration/${action}`, { document });
 }
+const importAgent = (account, content, action) =>
+  importAgents(account, [{ source_agent_id: 'one', key: 'one', name: 'One', ...content }], action);
 const importChat = (account, messages, action) =>
   importAgent(
     account,
@@ -256,6 +258,32 @@ export const entrances = [
         body: `${words(15)} ${index}`,
       }));
       return importAgent(account, { passport: { generated_at: 0, cards } });
+    },
+  },
+  {
+    name: 'imported agents',
+    input: '220,000 of one name',
+    isRefused: true,
+    send: (account) =>
+      importAgents(
+        account,
+        list(220_000, () => ({ name: 'One' })),
+      ),
+  },
+  {
+    name: 'imported agent with shortened texts',
+    input: '42,000 names of them',
+    send: (account) =>
+      importAgent(account, { shortened: list(42_000, () => ({ kind: 'files', name: 'a' })) }),
+  },
+  {
+    name: 'imported chats with long texts',
+    input: '90 MB in 60 messages',
+    send(account) {
+      const text = words(300_000).slice(0, 1.5 * MB);
+      const messages = list(30, (index) => createMessage(index, { text }));
+      const chats = list(2, (index) => ({ source_thread_id: `long ${index}`, messages }));
+      return importAgent(account, { archive_threads: chats });
     },
   },
   {

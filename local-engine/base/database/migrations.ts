@@ -1227,7 +1227,11 @@ export const migrations = [
     WHERE instr(record, '"contextOutcomes":') AND json_valid(record);
   UPDATE turns SET call = json_set(call, '$.isDeed', json('true')) WHERE json_valid(call);
   `,
-  earlierImports,
+  `
+  DROP TABLE importedCards;
+  ALTER TABLE importedAgents DROP COLUMN unnotedImportAt;
+  UPDATE movedBots SET record = json_remove(record, '$.routines') WHERE json_valid(record);
+  `,
   `
   -- The list of files and pages begins with the newest ones.
   CREATE INDEX messagesWithFilesByTime ON messages (accountId, at)
@@ -1236,4 +1240,5 @@ export const migrations = [
     WHERE instr(record, '"html":') OR record LIKE '%\`\`\`html%';
   `,
   earlierDeeds,
+  earlierImports,
 ];

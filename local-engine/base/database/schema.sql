@@ -189,23 +189,23 @@ CREATE TABLE importedAgents (
   platform TEXT NOT NULL,
   owner TEXT NOT NULL,
   agentId TEXT NOT NULL,
-  botId TEXT NOT NULL REFERENCES bots (id) ON DELETE CASCADE,
-  syncedAt INTEGER NOT NULL, isIncomplete INTEGER NOT NULL DEFAULT 0, name TEXT,
-  PRIMARY KEY (accountId, platform, owner, agentId)
+  name TEXT NOT NULL,
+  botId TEXT NOT NULL,
+  syncedAt INTEGER NOT NULL,
+  isIncomplete INTEGER NOT NULL,
+  PRIMARY KEY (accountId, platform, owner, agentId, botId)
 );
 
 CREATE INDEX importedAgentsOfBot ON importedAgents (botId);
 
 CREATE TABLE importedParts (
-  botId TEXT NOT NULL REFERENCES bots (id) ON DELETE CASCADE,
-  kind TEXT NOT NULL,
-  name TEXT NOT NULL,
-  version TEXT NOT NULL,
-  item TEXT NOT NULL,
-  content TEXT NOT NULL
+  accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+  botId TEXT NOT NULL,
+  hash TEXT NOT NULL,
+  PRIMARY KEY (accountId, botId, hash)
 );
 
-CREATE INDEX importedPartsOfBot ON importedParts (botId, kind, version);
+CREATE INDEX importedPartsByHash ON importedParts (accountId, hash);
 
 CREATE TABLE imports (
   accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,

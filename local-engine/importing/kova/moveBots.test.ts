@@ -231,27 +231,11 @@ it('moving a bot again leaves alone what the user has written since', async () =
   expect(await memoryOf(target)).toMatch(/^- Nuts$/m);
 });
 
-/** Earlier versions did not note what a bot has received. */
-function removeNotes(): void {
-  const { db } = engine.engine;
-  db.run("DELETE FROM importedParts WHERE kind = 'memory'");
-  db.run("UPDATE movedBots SET record = json_remove(record, '$.lastMove', '$.links')");
-}
-
-it('lets the user decide about memories that a bot of an earlier version may have lost', async () => {
-  await start({ nova });
-  const { target } = await move('nova');
-  await deleteMemory(target, '- The fair is in May');
-  removeNotes();
-  const offered = [
-    ['Anna likes short answers', 'unchanged', false],
-    ['The fair is in May', 'new', false],
-  ];
-  expect(await readCards()).toEqual(offered);
-  expect((await move('nova')).body.passport_saved).toBe(0);
-  kova.write('bots/nova/memory.md', `${nova.memory}\n- Ben is on leave`);
-  expect((await readCards())?.map(([, , isOn]) => isOn)).toEqual([false, false, true]);
-});
+/** Earlier versions did not note which links they had added. */
+const removeNotes = () =>
+  engine.engine.db.run(
+    "UPDATE movedBots SET record = json_remove(record, '$.lastMove', '$.links')",
+  );
 
 it('adds each link between bots to the team memory once', async () => {
   const delegations = [{ from: 'nova', to: 'atlas', label: 'New leads' }];
@@ -287,13 +271,6 @@ it('recognises routines without a key, wherever they stand', async () => {
   write(['C', 'A', 'B']);
   await move('nova');
   expect(await names()).toEqual(['A', 'B', 'C']);
-  // An earlier version did not note what it had moved. Since then, it is only known what is there.
-  engine.engine.db.run(
-    "UPDATE importedParts SET version = '', content = '' WHERE kind = 'routine'",
-  );
-  write(['D', 'C', 'A']);
-  await move('nova');
-  expect(await names()).toEqual(['A', 'B', 'C', 'D']);
 });
 
 it('returns archived bots only if the user has chosen them or no other', async () => {

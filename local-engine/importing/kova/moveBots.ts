@@ -112,8 +112,6 @@ function* moveParts(
   const before = findMovedBot(w, botId);
   const lastMove = { id: hashOf(migrationId), savedCards: 0 };
   if (before?.lastMove?.id === lastMove.id) lastMove.savedCards = before.lastMove.savedCards;
-  // An earlier version may have given the bot any of the cards.
-  const isUnnoted = before !== null && !before.lastMove;
   if (plan.returnsArchived) unarchiveBot(w, botId);
   saveImportedAgent(w, sourceAgentKey(source, sourceId), botId, true);
   saveMovedBot(w, botId, {
@@ -124,10 +122,14 @@ function* moveParts(
     hasDays: plan.hasDays || before?.hasDays === true,
   });
   yield;
-  const cards = agent.passport.cards.map((card): PassportCard => {
-    const enabled = toggles[card.id] === true;
-    return { ...card, enabled, diff_state: isUnnoted ? 'unchanged' : enabled ? 'updated' : 'new' };
-  });
+  // The user has switched each card on or off, also those that the bot has received before.
+  const cards = agent.passport.cards.map(
+    (card): PassportCard => ({
+      ...card,
+      enabled: toggles[card.id] === true,
+      diff_state: 'unchanged',
+    }),
+  );
   const receiver = { botId, maker: MAKER, contents: createImportContents() };
   yield* importCards(w, receiver, cards);
   yield* importRoutines(w, receiver, agent.routines, (id) => addWaitingRoutine(w, botId, id));

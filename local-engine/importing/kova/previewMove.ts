@@ -15,8 +15,8 @@ import { asRecords, type Fields, getText, type Input } from '../../base/http/inp
 import type { Workspace } from '../../context';
 import { isArchived } from '../../workspaces/bots/bots';
 import { findImportedBot } from '../importedAgents';
+import { disableKnownCards } from '../importedCards';
 import type { PreviewedImport } from '../previewImport';
-import { disableMovedMemory } from './disableMovedMemory';
 import { sealToken } from './sealedToken';
 import {
   countSourceChats,
@@ -161,5 +161,12 @@ export async function previewMove(
     team_graph: graph.delegations.length > 0 ? graph : undefined,
   };
   const redacted = redactExceptChats(readMigrationDocument(document) as MigrationDocument);
-  return { document: await calculateInSteps(disableMovedMemory(w, source, redacted)), chats };
+  const moved = redacted.agents.flatMap((agent): [MigrationAgent, string][] => {
+    const botId = findImportedBot(w, sourceAgentKey(source, agent.source_agent_id));
+    return botId ? [[agent, botId]] : [];
+  });
+  return {
+    document: await calculateInSteps(disableKnownCards(w, redacted, new Map(moved))),
+    chats,
+  };
 }

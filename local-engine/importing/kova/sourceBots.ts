@@ -1,4 +1,5 @@
 import { newMigrationAgent, sourceAccountId } from '../../../src/engine/migration/buildDocument';
+import { withoutCronNames } from '../../../src/engine/migration/importedSchedule';
 import type {
   ImportedConnection,
   ImportedRoutine,
@@ -29,15 +30,18 @@ export const sourceAgentKey = ({ manifest }: SourceFolder, agentId: string): Age
   agentId,
 });
 
-const readRoutine = (one: Fields): ImportedRoutine => ({
-  key: getText(one, 'key') || getText(one, 'name'),
-  name: getText(one, 'name'),
-  prompt: getText(one, 'prompt'),
-  schedule_cron: getText(one, 'schedule_cron') || undefined,
-  timezone: getText(one, 'timezone') || undefined,
-  trigger_kind: parseCron(getText(one, 'schedule_cron')) ? 'schedule' : 'event_note_only',
-  paused: true,
-});
+function readRoutine(one: Fields): ImportedRoutine {
+  const cron = withoutCronNames(getText(one, 'schedule_cron'));
+  return {
+    key: getText(one, 'key') || getText(one, 'name'),
+    name: getText(one, 'name'),
+    prompt: getText(one, 'prompt'),
+    schedule_cron: cron || undefined,
+    timezone: getText(one, 'timezone') || undefined,
+    trigger_kind: parseCron(cron) ? 'schedule' : 'event_note_only',
+    paused: true,
+  };
+}
 
 export const schedulesOf = ({ routines }: Pick<SourceBot, 'routines'>): ImportedRoutine[] =>
   routines.filter(({ trigger_kind }) => trigger_kind === 'schedule');
@@ -78,11 +82,8 @@ export async function readSourceAgent(
     routines,
     connections: asRecords(fields.connections) as unknown as ImportedConnection[],
   });
-  // A moved bot gets its whole memory, without the usual limit.
-  const remember = (text: string) =>
-    addMemoryCards(agent, [text], 'memory.md', Number.POSITIVE_INFINITY);
-  remember(await source.readText('bots', id, 'memory.md'));
-  if (hasTeamMemory) remember(await source.readText('memory.md'));
+  addMemoryCards(agent, [await source.readText('bots', id, 'memory.md')], 'memory.md');
+  if (hasTeamMemory) addMemoryCards(agent, [await source.readText('memory.md')], 'memory.md');
   return agent;
 }
 

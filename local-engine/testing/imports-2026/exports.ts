@@ -7,7 +7,7 @@ import { createZip } from '../../../src/migration/testing/writeZip';
  */
 export type Edition = 1 | 2 | 3;
 
-interface Export {
+export interface Export {
   platform: ImportPlatform;
   file?: File;
   text?: string;

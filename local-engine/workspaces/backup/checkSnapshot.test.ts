@@ -383,7 +383,7 @@ function importChat(to: Workspace, botId: string, texts: string[]): string {
   }));
   const chat = { archive_only: true, inject_into_prompt: false, messages } as const;
   const counts = { added: 0, updated: 0, unchanged: 0, total_in_archive: texts.length };
-  const owner = { botId, maker: 'Other', agentId: '', convertedAt: 0 };
+  const owner = { botId, maker: 'Other', agentId: '', hash: 'roses', convertedAt: 0 };
   const steps = storeChat(
     to,
     owner,

@@ -1,3 +1,4 @@
+import { toLatin } from '../../i18n/toLatin';
 import type { ImportedSchedule } from './importedSchedule';
 import type { ShortenedPart } from './shortenedParts';
 import { slugify } from './text';
@@ -120,6 +121,10 @@ export const uniqueSlug = (
   fallback: string,
   maxLength = 64,
 ): string => makeUniqueKey(slugify(text, maxLength - 3) || fallback, used);
+
+/** Returns the name of a skill in Latin letters, also if it is Russian. */
+export const skillSlug = (name: string, maxLength = 60): string =>
+  slugify(toLatin(name.toLowerCase()), maxLength);
 
 export const skillFileText = (name: string, description: string, instructions: string): string =>
   `---\nname: ${name}\ndescription: ${JSON.stringify(description)}\n---\n\n${instructions}\n`;

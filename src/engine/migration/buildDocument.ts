@@ -6,7 +6,6 @@ import {
   type CardCategory,
   type CategoryCoverage,
   type CoverageStatus,
-  type FormerCard,
   type MessageDedup,
   MIGRATION_CATEGORIES,
   type MigrationAgent,
@@ -95,21 +94,6 @@ export const cardTitleFromText = (text: string): string => shortenTitle(firstSen
 export const cardTopic = (category: CardCategory, title: string): string =>
   `pc_${hashParts(category, cardTextKey(title)).slice(0, 24)}`;
 
-/** Returns the title that earlier versions gave to a text. It ends even after "Dr.". */
-export const formerTitleFromText = (text: string): string =>
-  shortenTitle(text.split(/(?<=[.!?。])\s|\n/, 1)[0] ?? '');
-
-/** Builds a card as engines and devices remember it from an import with an earlier version. */
-export const buildFormerCard = (
-  category: CardCategory,
-  body: string,
-  title = formerTitleFromText(body),
-): FormerCard => ({
-  id: cardTopic(category, shortenTitle(title)),
-  title: shortenTitle(title),
-  body: shortenBody(body),
-});
-
 interface CardInput {
   category: CardCategory;
   title: string;
@@ -118,7 +102,6 @@ interface CardInput {
   identity?: string;
   confidence: PassportCard['confidence'];
   refs?: SourceRef[];
-  former?: FormerCard[];
 }
 
 export const makePassportCard = ({
@@ -128,7 +111,6 @@ export const makePassportCard = ({
   identity = body,
   confidence,
   refs = [],
-  former = [],
 }: CardInput): PassportCard => ({
   id: `pc_${hashParts(cardTextKey(identity)).slice(0, 24)}`,
   category,
@@ -138,7 +120,6 @@ export const makePassportCard = ({
   enabled: true,
   diff_state: 'new',
   source_refs: refs.map((ref) => ({ ...ref, excerpt: cutText(collapseText(ref.excerpt), 200) })),
-  former,
 });
 
 /** Identifies a card in a document. Several agents can have the same one. */
@@ -149,10 +130,7 @@ export const getCardKey = (
 
 /** Ignores a card that the agent already has. */
 export function addPassportCard({ passport }: MigrationAgent, card: PassportCard): void {
-  const same = passport.cards.find(({ id }) => id === card.id);
-  if (!same) passport.cards.push(card);
-  // An earlier import may have chosen the other one.
-  else same.former = [...(same.former ?? []), ...(card.former ?? [])];
+  if (!passport.cards.some(({ id }) => id === card.id)) passport.cards.push(card);
 }
 
 export const newMigrationAgent = (

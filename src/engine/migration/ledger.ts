@@ -1,10 +1,10 @@
 import { isRecord } from '../records/coerce';
 import { sha256Hex } from '../sha256Hex';
-import { cardTitleFromText, cardTopic, getCardKey, messageDedupKey } from './buildDocument';
+import { cardTopic, getCardKey, messageDedupKey } from './buildDocument';
 import { CARD_CATEGORIES } from './memoryHeadings';
 import type {
   ArchiveThread,
-  FormerCard,
+  CardCategory,
   ImportPlatform,
   MigrationAgent,
   MigrationDocument,
@@ -98,25 +98,21 @@ const getFingerprints = ({ messages }: ArchiveThread): Iterable<MessageFingerpri
 
 const bodyHash = (body: string) => sha256Hex(body).slice(0, HASH_LENGTH);
 
-const getForms = (card: PassportCard): FormerCard[] => [card, ...(card.former ?? [])];
-
-/** The titles under which a card was or will be known, without the headings above it. */
-const listTitles = ({ title, former = [] }: PassportCard): string[] =>
-  former.length > 0
-    ? former.map((one) => (one.title === title ? title : cardTitleFromText(one.body)))
-    : [title];
+/** The headings above a text can change, and stand before its title. */
+const getTopic = (category: CardCategory, { title }: PassportCard): string =>
+  cardTopic(category, title.replace(/^(?:[^:]*: )+/, ''));
 
 /** A changed text can belong to another category. */
 const listTopics = (card: PassportCard): string[] =>
-  listTitles(card).flatMap((title) => CARD_CATEGORIES.map((one) => cardTopic(one, title)));
+  CARD_CATEGORIES.map((one) => getTopic(one, card));
 
 /** Returns the stored cards whose texts are gone from the export, by their topics. */
 function findReplacedCards(cards: PassportCard[], stored: LedgerEntry['cards']) {
-  const exported = new Set(cards.flatMap(getForms).map(({ body }) => bodyHash(body)));
+  const exported = new Set(cards.map(({ body }) => bodyHash(body)));
   return new Map(
     Object.entries(stored)
       .filter(([, { hash }]) => !exported.has(hash))
-      .map(([id, { topic = id, body }]) => [topic, { existing_id: id, existing_body: body }]),
+      .map(([id, { topic = id, body }]) => [topic, body]),
   );
 }
 
@@ -141,12 +137,12 @@ const mapCards = (
 export const addEarlierTexts = (document: MigrationDocument, ledger: ImportLedger) =>
   mapCards(document, ledger, (cards, stored) => {
     const replaced = findReplacedCards(cards, stored);
-    return cards.map(({ existing_id: _, existing_body: __, ...card }) => {
+    return cards.map(({ existing_body: _, ...card }) => {
       const topic = replaced.size > 0 && listTopics(card).find((one) => replaced.has(one));
       if (!topic) return card;
-      const earlier = replaced.get(topic);
+      const existing_body = replaced.get(topic);
       replaced.delete(topic);
-      return { ...card, ...earlier };
+      return { ...card, existing_body };
     });
   });
 
@@ -156,10 +152,9 @@ export const addEarlierTexts = (document: MigrationDocument, ledger: ImportLedge
  */
 export const markPassportDiffs = (document: MigrationDocument, ledger: ImportLedger) =>
   mapCards(addEarlierTexts(document, ledger), ledger, (cards, stored) => {
-    const isStored = ({ id, body }: FormerCard) => stored[id]?.hash === bodyHash(body);
     return cards.map((card) => {
       if (card.diff_state === 'unchanged') return card;
-      if (getForms(card).some(isStored)) {
+      if (stored[card.id]?.hash === bodyHash(card.body)) {
         return { ...card, diff_state: 'unchanged', enabled: false };
       }
       return { ...card, diff_state: card.existing_body === undefined ? 'new' : 'updated' };
@@ -216,16 +211,13 @@ export function recordInLedger(
     }
     const bot = bots?.get(agent.source_agent_id);
     if (bot) Object.assign(record, { bot_id: bot.id, bot_name: bot.name });
-    // Adding the chats of a newer export creates no bots and brings no memories.
-    const isImport = !bots || bot !== undefined;
-    for (const card of isImport ? agent.passport.cards : []) {
+    // If there was no room for the bot, nothing has received these cards.
+    const isReceived = !bots || bot !== undefined;
+    for (const card of isReceived ? agent.passport.cards : []) {
       const isKnown = card.diff_state === 'unchanged';
       const isImported = card.enabled && !disabledCards.has(getCardKey(agent, card));
       if (!isKnown && !isImported) continue;
-      for (const { id, body } of card.former ?? []) {
-        if (cards[id]?.hash === bodyHash(body)) delete cards[id];
-      }
-      const topic = cardTopic(card.category, listTitles(card)[0] ?? '');
+      const topic = getTopic(card.category, card);
       cards[card.id] = { hash: bodyHash(card.body), body: card.body.slice(0, 600), topic };
     }
     record.last_synced_at = now;

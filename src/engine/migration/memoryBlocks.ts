@@ -1,19 +1,13 @@
 import { collapseText } from './text';
 
-/** The lines from a gap or a list marker to the next one. */
-interface MemoryPiece {
-  marker: string;
-  text: string;
-}
-
 /** An item of a list without its marker, a heading, or a paragraph. */
 export interface MemoryBlock {
   kind: 'heading' | 'paragraph' | 'item';
   /** Blocks with a higher rank belong to the heading above them. */
   rank: number;
   text: string;
-  /** The piece of the text in which the block stands. */
-  piece: MemoryPiece;
+  /** What stands before an item, such as "- " or "1. ". */
+  marker: string;
   hasGapBefore: boolean;
 }
 
@@ -70,11 +64,8 @@ export function splitIntoBlocks(text: string): MemoryBlock[] {
   /** The empty lines after the last block. */
   let gap = '';
 
-  const add = (kind: MemoryBlock['kind'], rank: number, line: string, marker?: string) => {
-    const last = gap === '' && marker === undefined ? blocks.at(-1) : undefined;
-    if (last) last.piece.text += `\n${line}`;
-    const piece = last?.piece ?? { marker: marker ?? '', text: line };
-    blocks.push({ kind, rank, text: line, piece, hasGapBefore: gap !== '' });
+  const add = (kind: MemoryBlock['kind'], rank: number, text: string, marker = '') => {
+    blocks.push({ kind, rank, text, marker, hasGapBefore: gap !== '' });
     gap = '';
   };
   /** Whether the line belongs to the block above it. */
@@ -96,7 +87,6 @@ export function splitIntoBlocks(text: string): MemoryBlock[] {
     if (emptyLine.test(line.trim()) && !code.has(at)) gap += `\n${line}`;
     else if (last && !isNew) {
       last.text += `${gap}\n${line}`;
-      last.piece.text += `${gap}\n${line}`;
       gap = '';
     } else if (marker) {
       const { length } = indent.replaceAll('\t', '    ');

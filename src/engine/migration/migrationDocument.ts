@@ -117,9 +117,6 @@ export interface SourceRef {
   excerpt: string;
 }
 
-/** A card as an earlier import may have brought it. */
-export type FormerCard = Pick<PassportCard, 'id' | 'title' | 'body'>;
-
 /** Something that the agent has to remember. The user reviews it before the import. */
 export interface PassportCard {
   id: string;
@@ -132,15 +129,9 @@ export interface PassportCard {
   confidence: 'explicit' | 'extracted';
   enabled: boolean;
   diff_state: 'new' | 'updated' | 'unchanged';
-  /** The beginning of the earlier text of a changed card, and the id that the card had then. */
+  /** The beginning of the earlier text of a changed card. */
   existing_body?: string;
-  existing_id?: string;
   source_refs: SourceRef[];
-  /**
-   * The same memory in the forms of earlier imports. Documents of earlier versions have none: their
-   * ids identify only the beginning of the text.
-   */
-  former?: FormerCard[];
 }
 
 export interface ImportedSkill {

@@ -1,6 +1,6 @@
 import { translate } from '../../i18n/translate';
 import { isRecord } from '../records/coerce';
-import { EVENT_ROUTINES_NOTE } from './agentPackage';
+import { EVENT_ROUTINES_NOTE, makeUniqueKey } from './agentPackage';
 import {
   categoryCoverage,
   LOCAL_ACCOUNT,
@@ -8,7 +8,7 @@ import {
   newMigrationAgent,
   overallCoverage,
 } from './buildDocument';
-import { describeCoverage, describeMissing, withSkippedItems } from './coverage';
+import { describeCoverage, describeMissing } from './coverage';
 import {
   firstTrimmedText,
   indexRecords,
@@ -109,6 +109,7 @@ function readAgent(
   at: number,
   findSkills: ReturnType<typeof indexSkills>,
   findRoutines: ReturnType<typeof indexRoutines>,
+  usedIds: Set<string>,
   now: number,
 ) {
   const name = trimmed(agent.name) || translate('Агент без имени');
@@ -121,7 +122,8 @@ function readAgent(
     (one) => trimmed(one.name) && trimmed(one.instructions),
   );
   const skills = [...ownSkills, ...findSkills(named)];
-  const read = newMigrationAgent(key, key, cutText(name, 100), now, {
+  const id = makeUniqueKey(usedIds.has(key) ? `${key}-${at + 1}` : key, usedIds);
+  const read = newMigrationAgent(id, key, cutText(name, 100), now, {
     ...omitEmpty({
       title: trimmed(agent.title),
       description: trimmed(agent.description),
@@ -136,8 +138,8 @@ function readAgent(
     ...(agent.shortened !== undefined && { shortened: readShortenedParts(agent.shortened) }),
   });
   const memory = readMemory(agent);
-  const leftMemories = addMemoryCards(read, memory, 'export');
-  return { agent: read, hasMemory: memory.length > 0, leftMemories };
+  addMemoryCards(read, memory, 'export');
+  return { agent: read, hasMemory: memory.length > 0 };
 }
 
 const countItems = (agents: MigrationAgent[], list: 'skills' | 'routines'): number =>
@@ -153,7 +155,10 @@ export function packageToMigration(
   const { value: whole, report } = redactImportValue(value);
   const lists = readPackageLists(whole);
   const [findSkills, findRoutines] = [indexSkills(lists.skills), indexRoutines(lists.routines)];
-  const read = lists.agents.map((agent, at) => readAgent(agent, at, findSkills, findRoutines, now));
+  const usedIds = new Set<string>();
+  const read = lists.agents.map((agent, at) =>
+    readAgent(agent, at, findSkills, findRoutines, usedIds, now),
+  );
   const agents = read.map(({ agent }) => agent);
   const hasMemory = read.some((one) => one.hasMemory);
   const [skills, routines] = [countItems(agents, 'skills'), countItems(agents, 'routines')];
@@ -163,13 +168,10 @@ export function packageToMigration(
   const some = (count: number) => (count > 0 ? 'complete' : 'unavailable');
   const categories: MigrationDocument['coverage']['categories'] = {
     profile: categoryCoverage(some(agents.length), agents.length),
-    memory: withSkippedItems(
-      describeCoverage(
-        hasMemory ? 'complete' : 'unavailable',
-        countCards(agents),
-        !hasMemory && 'mig.note_no_memory',
-      ),
-      read.reduce((sum, { leftMemories }) => sum + leftMemories, 0),
+    memory: describeCoverage(
+      hasMemory ? 'complete' : 'unavailable',
+      countCards(agents),
+      !hasMemory && 'mig.note_no_memory',
     ),
     history: describeCoverage(isGrok ? 'partial' : 'unavailable', 0, history),
     attachments: describeCoverage('unavailable', 0, 'mig.note_history_later'),

@@ -1,10 +1,4 @@
-import {
-  addPassportCard,
-  buildFormerCard,
-  cardTitleFromText,
-  formerTitleFromText,
-  makePassportCard,
-} from './buildDocument';
+import { cardTitleFromText, makePassportCard } from './buildDocument';
 import { CARD_CATEGORY_HEADINGS } from './memoryHeadings';
 import {
   type ArchiveMessage,
@@ -42,31 +36,21 @@ const categories: [CardCategory, RegExp][] = [
 export const classifyMemoryCard = (text: string): CardCategory =>
   categories.find(([, shape]) => shape.test(text))?.[0] ?? 'fact';
 
-const MAX_ITEMS = 200;
-
-/**
- * Adds a card for each statement in the memory texts of an agent, up to `maxItems`. Returns the
- * number of skipped statements.
- */
-export function addMemoryCards(
-  agent: MigrationAgent,
-  texts: string[],
-  file: string,
-  maxItems = MAX_ITEMS,
-): number {
-  const statements = texts.flatMap(splitMemory);
-  for (const { text, formerTexts } of statements.slice(0, maxItems)) {
+/** Adds a card for each statement in the memory texts of an agent, unless it has one already. */
+export function addMemoryCards({ passport }: MigrationAgent, texts: string[], file: string): void {
+  const known = new Set(passport.cards.map(({ id }) => id));
+  for (const text of texts.flatMap(splitMemory)) {
     const card = makePassportCard({
       category: classifyMemoryCard(text),
       title: cardTitleFromText(text),
       body: text,
       confidence: 'explicit',
       refs: [{ source_thread: file, source_message_id: '', excerpt: text }],
-      former: formerTexts.map((one) => buildFormerCard(classifyMemoryCard(one), one)),
     });
-    addPassportCard(agent, card);
+    if (known.has(card.id)) continue;
+    known.add(card.id);
+    passport.cards.push(card);
   }
-  return Math.max(0, statements.length - maxItems);
 }
 
 export const REMEMBER_TRIGGER =
@@ -100,7 +84,6 @@ export function createRememberCollector(limit = 40) {
           identity: firstSentence(said || text),
           confidence: 'extracted',
           refs: [{ source_thread, source_message_id, ts: message.at, excerpt: message.text }],
-          former: [buildFormerCard(category, text, formerTitleFromText(said || text))],
         });
         return { agent, card };
       }),

@@ -3,7 +3,6 @@ import { buildArchiveMessage, categoryCoverage, LOCAL_ACCOUNT } from './buildDoc
 import {
   type ArchiveMessage,
   type ArchiveThread,
-  type FormerCard,
   type ImportedConnection,
   type ImportedRoutine,
   type ImportedSkill,
@@ -89,16 +88,9 @@ function readConnection(connection: ImportedConnection, at: number): ImportedCon
   return { ...connection, source_id, name: textOf(connection.name, source_id) };
 }
 
-const readCard = ({ former, ...card }: PassportCard): PassportCard => ({
+const readCard = (card: PassportCard): PassportCard => ({
   ...card,
   source_refs: listOf(card.source_refs),
-  ...(former && {
-    former: listOf<FormerCard>(former).map(({ id, title, body }) => ({
-      id: textOf(id),
-      title: textOf(title),
-      body: textOf(body),
-    })),
-  }),
 });
 
 function readAgent(value: MigrationAgent, at: number): MigrationAgent {

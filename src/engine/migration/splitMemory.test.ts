@@ -2,8 +2,6 @@ import { expect, test } from 'vitest';
 import { expectSinglePass } from '../testSpeed';
 import { splitMemory } from './splitMemory';
 
-const split = (text: string) => splitMemory(text).map((one) => one.text);
-
 test.each<[string, string, string[]]>([
   [
     'lines with a colon',
@@ -41,7 +39,7 @@ test.each<[string, string, string[]]>([
     ['Likes: Green tea', 'Learns Portuguese.'],
   ],
 ])('a heading stays with what stands below it: %s', (_, text, expected) => {
-  expect(split(text)).toEqual(expected);
+  expect(splitMemory(text)).toEqual(expected);
 });
 
 test.each<[string, string, string[]]>([
@@ -69,22 +67,22 @@ test.each<[string, string, string[]]>([
     ['Deploy: ```sh\n# build\n\n- x\n```', 'Deploy: Tea'],
   ],
 ])('keeps %s', (_, text, expected) => {
-  expect(split(text)).toEqual(expected);
+  expect(splitMemory(text)).toEqual(expected);
 });
 
 test('leaves out the headings that Tolva writes itself', () => {
   const notes =
     '# Starting memory from Claude\n\n## Facts\n\n- Tea\n\n## What I remember\n\n- Cats';
-  expect(split(notes)).toEqual(['Tea', 'Cats']);
+  expect(splitMemory(notes)).toEqual(['Tea', 'Cats']);
 });
 
 test('splits a long statement without losing a word or its heading', () => {
   const words = 'word '.repeat(900).trim();
-  expect(split(words)).toHaveLength(3);
-  expect(split(words).join('')).toBe(words);
+  expect(splitMemory(words)).toHaveLength(3);
+  expect(splitMemory(words).join('')).toBe(words);
   const japanese = '猫が好き。'.repeat(1000);
-  expect(split(japanese).join('')).toBe(japanese);
-  const below = split(`## Never mention\n\n${words}`);
+  expect(splitMemory(japanese).join('')).toBe(japanese);
+  const below = splitMemory(`## Never mention\n\n${words}`);
   expect(below.map((one) => one.replace(/^Never mention: /, '')).join('')).toBe(words);
   expect(Math.max(...below.map(({ length }) => length))).toBeLessThanOrEqual(2000);
 });

@@ -10,16 +10,6 @@ import { isOwnHeading } from './memoryHeadings';
 import { findLastSentence, isWholeStatement } from './sentences';
 import { cutText, normalizeMessageText } from './text';
 
-export interface MemoryStatement {
-  /** Begins with the headings above it, without which it could mean the opposite. */
-  text: string;
-  /**
-   * The forms in which the same memory may have been imported before: without its headings, and
-   * with its list marker.
-   */
-  formerTexts: string[];
-}
-
 interface Heading {
   rank: number;
   /** Empty if the heading says nothing about the statements below it. */
@@ -50,29 +40,15 @@ export function splitIntoChunks(text: string, maxLength = CHUNK_LENGTH): string[
   return rest ? [...chunks, rest] : chunks;
 }
 
-function buildStatements(
-  headings: Heading[],
-  text: string,
-  { piece }: MemoryBlock,
-): MemoryStatement[] {
+function buildStatements(headings: Heading[], text: string): string[] {
   const path = headings.map((one) => one.text).filter(Boolean);
   const joined = path.map((one) => (/[.!?…]$/.test(one) ? one : `${one}:`)).join(' ');
   const start = joined && `${cutText(joined, MAX_HEADINGS_LENGTH)} `;
-  const unindented = text.replace(/\n[^\S\n]+/g, '\n');
-  const formerTexts = new Set([text, unindented]);
-  if (piece.text.length <= MAX_STATEMENT_LENGTH) {
-    const whole = piece.text.trim();
-    formerTexts.add(whole).add(piece.marker + whole);
-  }
-  if (start.length + text.length <= MAX_STATEMENT_LENGTH)
-    return [{ text: start + text, formerTexts: [...formerTexts] }];
-  return splitIntoChunks(text).map((chunk) => ({
-    text: start + chunk,
-    formerTexts: text.length > MAX_STATEMENT_LENGTH ? [chunk] : [...formerTexts],
-  }));
+  if (start.length + text.length <= MAX_STATEMENT_LENGTH) return [start + text];
+  return splitIntoChunks(text).map((chunk) => start + chunk);
 }
 
-const getNumber = ({ piece }: MemoryBlock): number => Number.parseInt(piece.marker, 10);
+const getNumber = ({ marker }: MemoryBlock): number => Number.parseInt(marker, 10);
 
 /**
  * Finds the items whose number is only their place in the list. In "3. Mai" it belongs to the text.
@@ -100,13 +76,14 @@ function getHeadingRank(block: MemoryBlock, next: MemoryBlock | undefined): numb
 }
 
 /**
- * Splits a memory text into single statements. A heading stays with the statements below it. It is
- * a statement of its own if it ends like a sentence, or if nothing stands below it.
+ * Splits a memory text into single statements. Each begins with the headings above it, without which
+ * it could mean the opposite. A heading is a statement of its own if it ends like a sentence, or if
+ * nothing stands below it.
  */
-export function splitMemory(memory: string): MemoryStatement[] {
+export function splitMemory(memory: string): string[] {
   const blocks = splitIntoBlocks(normalizeMessageText(memory)).filter(({ text }) => text);
   const countedItems = findCountedItems(blocks);
-  const found: { statements: MemoryStatement[]; heading?: Heading }[] = [];
+  const found: { statements: string[]; heading?: Heading }[] = [];
   /** The headings to which the next block may belong. */
   let open: Heading[] = [];
 
@@ -115,14 +92,14 @@ export function splitMemory(memory: string): MemoryStatement[] {
       one.rank < rank && (block.kind === 'item' || one.rank < BOLD_RANK || !one.hasList);
     open = open.filter(staysOpen);
     for (const one of open) one.hasContent = true;
-    found.push({ statements: buildStatements(open, text, block), heading });
+    found.push({ statements: buildStatements(open, text), heading });
   };
 
   for (const [at, block] of blocks.entries()) {
-    const { kind, piece } = block;
+    const { kind, marker } = block;
     const next = blocks[at + 1];
     const hasNumber = getNumber(block) > 0 && !countedItems.has(block);
-    const text = (hasNumber ? piece.marker : '') + block.text.replace(/^#{1,6}\s+/, '');
+    const text = (hasNumber ? marker : '') + block.text.replace(/^#{1,6}\s+/, '');
     const headingRank = getHeadingRank(block, next);
     if (headingRank === undefined) {
       const isSentence = kind === 'heading' && block.rank >= BOLD_RANK;

@@ -66,8 +66,8 @@ export class Conversion {
   readonly counter = createRedactionCounter();
   readonly memoryCollector = createRememberCollector();
   messages = 0;
-  /** The number of messages and memories that were left out because they exceed the limits. */
-  readonly skipped = { history: 0, memory: 0 };
+  /** The number of messages that were left out because they exceed the limit. */
+  private skippedMessages = 0;
   readonly files = { seen: 0, imported: 0, refused: 0 };
 
   constructor(
@@ -138,7 +138,7 @@ export class Conversion {
   ): boolean {
     if (!message.text.trim() && !message.attachments?.length) return false;
     if (this.messages >= MAX_ARCHIVE_MESSAGES) {
-      this.skipped.history += 1;
+      this.skippedMessages += 1;
       return false;
     }
     const built = buildArchiveMessage({
@@ -176,12 +176,8 @@ export class Conversion {
     teamGraph,
     ...result
   }: ConversionResult): MigrationDocument {
-    const { history, memory } = result.categories;
-    const categories = {
-      ...result.categories,
-      history: withSkippedItems(history, this.skipped.history),
-      memory: withSkippedItems(memory, this.skipped.memory),
-    };
+    const history = withSkippedItems(result.categories.history, this.skippedMessages);
+    const categories = { ...result.categories, history };
     return {
       format: MIGRATION_FORMAT,
       schema_version: 1,

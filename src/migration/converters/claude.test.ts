@@ -67,7 +67,7 @@ const claude = {
   ],
 };
 
-test('Claude: splits long documents into several skills, and reports notes over the limit', async () => {
+test('Claude: splits long documents into several skills, and leaves out no memory', async () => {
   const [long, line] = ['Each whale has a name.\n'.repeat(2000), 'x'.repeat(20_001)];
   const docs = Array.from({ length: 45 }, (_, at) => ({
     filename: `${at}.md`,
@@ -98,12 +98,7 @@ test('Claude: splits long documents into several skills, and reports notes over 
   expect(textOf('claude-whales-line').map(({ length }) => length)).toEqual([20_000, 1]);
   expect(new Set(skills.map(({ name }) => name)).size).toBe(skills.length);
   expect(skills.length).toBe(45 + 3 + 2);
-  expect(document.coverage.categories.memory).toMatchObject({
-    status: 'partial',
-    imported_count: 200,
-    source_reported_count: 260,
-    note: '60 more did not fit. They are still in the export file.',
-  });
+  expect(document.coverage.categories.memory).toEqual({ status: 'complete', imported_count: 260 });
 });
 
 test('Claude: imports artifacts and commands of the assistant as attachments', async () => {

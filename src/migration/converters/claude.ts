@@ -1,6 +1,6 @@
+import { skillSlug } from '../../engine/migration/agentPackage';
 import {
   addPassportCard,
-  buildFormerCard,
   makePassportCard,
   newMigrationAgent,
   sourceAccountId,
@@ -84,7 +84,7 @@ function buildSkills(key: string, docs: unknown): ImportedSkill[] {
     const content = trimmed(doc.content);
     if (!content || isSecretFileName(name)) return [];
     const baseName = name.replace(/\.[^.]*$/, '');
-    const skill = slugify(`${key}-${baseName}`, 60) || `${key}-doc-${index + 1}`;
+    const skill = skillSlug(`${key}-${baseName}`) || `${key}-doc-${index + 1}`;
     const file = omitEmpty({ file_name: name, created_at: parseTime(doc.created_at) });
     const parts = splitIntoSkills(skill, cutText(collapseText(name), 190), content);
     return parts.map((part) => ({ ...part, ...file }));
@@ -178,12 +178,7 @@ async function addChats(
  * Converts the stored memories to cards that the user reviews before the import. Returns false if
  * the export has none.
  */
-function addMemories(
-  conversion: Conversion,
-  agents: Map<string, MigrationAgent>,
-  main: MigrationAgent,
-  memories: Json[],
-) {
+function addMemories(agents: Map<string, MigrationAgent>, main: MigrationAgent, memories: Json[]) {
   const generalMemories = memories
     .map((entry) => firstText(entry, 'conversations_memory', 'memory', 'text'))
     .filter((text) => text.trim());
@@ -192,13 +187,9 @@ function addMemories(
       .flatMap(({ project_memories }) => Object.entries(recordOf(project_memories)))
       .filter((entry): entry is [string, string] => trimmed(entry[1]) !== ''),
   );
-  const add = (agent: MigrationAgent, texts: string[]) => {
-    conversion.skipped.memory += addMemoryCards(agent, texts, 'memories.json');
-  };
-  add(main, generalMemories);
-  for (const [id, text] of projectMemories) {
-    add(agents.get(id) ?? main, [text]);
-  }
+  addMemoryCards(main, generalMemories, 'memories.json');
+  for (const [id, text] of projectMemories)
+    addMemoryCards(agents.get(id) ?? main, [text], 'memories.json');
   return generalMemories.length > 0 || projectMemories.size > 0;
 }
 
@@ -207,11 +198,7 @@ function addDescriptionCard(agent: MigrationAgent): void {
   if (!body) return;
   const refs = [{ source_thread: 'projects.json', source_message_id: '', excerpt: body }];
   const [category, title] = ['project', agent.name] as const;
-  const former = [buildFormerCard(category, body, title)];
-  addPassportCard(
-    agent,
-    makePassportCard({ category, title, body, confidence: 'explicit', refs, former }),
-  );
+  addPassportCard(agent, makePassportCard({ category, title, body, confidence: 'explicit', refs }));
 }
 
 export async function convertClaudeExport(
@@ -234,12 +221,7 @@ export async function convertClaudeExport(
     throw new ImportError(translate('mig.err_not_claude'));
   }
 
-  const hasMemory = addMemories(
-    conversion,
-    agents,
-    main,
-    recordsOf(isRecord(memory) ? [memory] : memory),
-  );
+  const hasMemory = addMemories(agents, main, recordsOf(isRecord(memory) ? [memory] : memory));
   const projectAgents = [...agents.values()].filter((agent) => agent !== main);
   for (const agent of projectAgents) addDescriptionCard(agent);
   conversion.addRemembered([...agents.values()]);

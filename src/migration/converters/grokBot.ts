@@ -9,6 +9,7 @@ import {
   type PackageRoutine,
   type PackageSkillEntry,
   skillFileText,
+  skillSlug,
   uniqueSlug,
 } from '../../engine/migration/agentPackage';
 import {
@@ -158,7 +159,7 @@ function buildSkills(agent: GrokBotAgent, used: UsedNames): PackageSkillEntry[] 
   return agent.skills.slice(0, LIMITS.skills).flatMap((skill, index) => {
     const instructions = withoutFrontMatter(skill.instructions);
     if (!instructions) return [];
-    const name = uniqueSlug(skill.name, used.skills, `skill-${index + 1}`);
+    const name = uniqueSlug(skillSlug(skill.name), used.skills, `skill-${index + 1}`);
     const first = instructions.split('\n').find((line) => line.trim());
     const description = cutText(collapseText(skill.description || first || skill.name), 1024);
     return [{ name, description, instructions: skillFileText(name, description, instructions) }];

@@ -8,6 +8,7 @@ import {
   type PackageSkillEntry,
   packageKey,
   skillFileText,
+  skillSlug,
 } from '../../engine/migration/agentPackage';
 import { firstText, type Json, omitEmpty, recordsOf } from '../../engine/migration/fields';
 import {
@@ -27,9 +28,9 @@ function addSkills(agent: MigrationAgent, entries: PackageSkillEntry[], used: Se
     .slice(0, MAX_SKILLS)
     .filter(({ instructions }) => instructions.trim())
     .map((skill) => {
-      const baseName = slugify(skill.name, 60) || `skill-${entries.length + 1}`;
+      const baseName = skillSlug(skill.name) || `skill-${entries.length + 1}`;
       const name = makeUniqueKey(
-        used.has(baseName) ? slugify(skill.name, 56) || 'skill' : baseName,
+        used.has(baseName) ? skillSlug(skill.name, 56) || 'skill' : baseName,
         used,
       );
       const description = cutText(collapseText(skill.description || skill.name), 1024);

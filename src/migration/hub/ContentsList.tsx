@@ -49,7 +49,7 @@ export const describeLeftContents = (contents: ImportContents): string[] =>
     }),
   ]);
 
-/** Lists how much of each kind is new, and how much was there before. */
+/** Lists how much of each kind is new, and how much was received before. */
 export function ContentsList({ contents }: { contents: ImportContents }) {
   const { t } = useI18n();
   const format = (count: number) => ({ value0: count.toLocaleString(uiLocale()) });
@@ -63,7 +63,7 @@ export function ContentsList({ contents }: { contents: ImportContents }) {
           <div key={kind}>
             <dt>{t(kindLabels[kind])}</dt>
             {stored > 0 && <dd>{t('новых: {value0}', format(stored))}</dd>}
-            {known > 0 && <dd>{t('уже были: {value0}', format(known))}</dd>}
+            {known > 0 && <dd>{t('получены раньше: {value0}', format(known))}</dd>}
           </div>
         );
       })}

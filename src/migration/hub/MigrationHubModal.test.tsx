@@ -213,8 +213,8 @@ it('reports what the engine has stored, not what the export contains', async () 
   await press('Bring over Ada');
   const counts = [...document.querySelectorAll('.seq82-contents > div')];
   expect(counts.map((one) => [...one.children].map(({ textContent }) => textContent))).toEqual([
-    ['Memory', '1 already here'],
-    ['Documents', '1 new', '1 already here'],
+    ['Memory', '1 received before'],
+    ['Documents', '1 new', '1 received before'],
     ['Chats', '1,200 new'],
   ]);
   const left = screen.getByText('What did not come over').parentElement as HTMLElement;

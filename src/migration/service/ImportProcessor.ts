@@ -217,10 +217,10 @@ export class ImportProcessor {
   }
 
   /** Adds this import to the stored list of earlier imports. */
-  record(text: string | null, bots: CreatedBot[] = [], disabledCards?: ReadonlySet<string>) {
+  record(text: string | null, bots?: CreatedBot[], disabledCards?: ReadonlySet<string>) {
     const ledger = parseImportLedger(text);
     const counts = recordInLedger(ledger, this.document, {
-      bots: botsForAgents(this.document.agents, bots),
+      bots: bots && botsForAgents(this.document.agents, bots),
       disabledCards,
       now: Date.now(),
       prints: (thread) => this.chats.getFingerprints(thread),
