@@ -1,5 +1,4 @@
 import { describeApproval, describeCardScope } from './bot/approvals/approvalScope';
-import { askAfterTurn } from './bot/tools/heldRequests';
 import type { TurnBudget } from './bot/turn/budget';
 import { receiveMessage } from './bot/turn/receiveMessage';
 import { closeLocalAccess } from './integrations/settings/localAccess';
@@ -19,7 +18,6 @@ export const callbacks = {
   applyRoomAnswer,
   clearAnsweredRequests,
   closeLocalAccess,
-  askAfterTurn,
   getBrowserAccess,
   describeSharedBot,
   formatHistoryForBot,

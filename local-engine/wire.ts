@@ -156,6 +156,8 @@ export interface MessageParts {
   attachments?: Attachment[];
   card?: CardRecord;
   widget?: WidgetRecord;
+  /** The user has submitted this in a form of the bot, which has written a part of it. */
+  isForm?: boolean;
   /** The untranslated parts of the text; absent if the text is the same for every reader. */
   wording?: TranslatableText;
   html?: { html: string; title?: string; height?: number };

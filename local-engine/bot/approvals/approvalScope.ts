@@ -39,6 +39,17 @@ function describeServerScope(w: Workspace, id: string, tool: string): string {
 const siteOfLogin = (w: Workspace, id: string): string =>
   listSecrets(w, 'login').find((login) => login.id === id)?.site ?? '…';
 
+function describeBrowserScope(w: Workspace, target: string, rest: string[]): string {
+  const [site = '', ...label] = rest;
+  if (target === 'use') return translate(w, 'press and write on {site}', { site });
+  if (target === 'press' && label.length > 0) {
+    const values = { label: label.join(':'), site };
+    return translate(w, 'press “{label}” on {site} again', values);
+  }
+  const host = [target, ...rest].join(':');
+  return translate(w, 'press, type and send anything on {site}', { site: host });
+}
+
 /**
  * Describes everything that an allow key permits. Such a key names an action that the user has
  * allowed permanently, which can cover more than the single action on the approval card.
@@ -48,9 +59,7 @@ export function describeScope(w: Workspace, allowKey: string): string {
   const tool = rest.join(':');
   switch (kind) {
     case 'browser':
-      return translate(w, 'press, type and send anything on {site}', {
-        site: allowKey.slice('browser:'.length),
-      });
+      return describeBrowserScope(w, target, rest);
     case 'address':
       return translate(w, 'open {site} with anything in the link', {
         site: allowKey.slice('address:'.length),

@@ -36,7 +36,11 @@ export function submitForm(w: Workspace, action: FormAction): SendResult {
   }
   const settled = { ref, values, at: w.clock.now() };
   return w.db.transaction(() => {
-    const message = addUserMessage(w, threadId, { text: formatValues(w, widget, values), sendId });
+    const message = addUserMessage(w, threadId, {
+      text: formatValues(w, widget, values),
+      sendId,
+      isForm: true,
+    });
     settleRequest(w, request, () => ({ widget: { ...widget, settled } }));
     return { ok: true, threadId, message };
   });

@@ -134,14 +134,10 @@ function explainRepeat(turn: Turn, card: Proposal, call: ToolCall): Proposal {
  * Asks for approval of a tool call that runs afterwards. Returns null, and logs the decision, if
  * the call is already allowed.
  */
-export function requestCallApproval(
-  turn: Turn,
-  card: Proposal & { allowKey: string },
-  call: ToolCall,
-): Answer | null {
+export function requestCallApproval(turn: Turn, card: Proposal, call: ToolCall): Answer | null {
   const { w, botId, threadId } = turn;
-  const { tool } = card;
-  const source = findCallApproval(turn, card.allowKey, call);
+  const { tool, allowKey = '' } = card;
+  const source = findCallApproval(turn, allowKey, call);
   const isExternal = Boolean(card.serviceCall || card.serverCall);
   if (!source) {
     const shown = explainRepeat(turn, card, call);

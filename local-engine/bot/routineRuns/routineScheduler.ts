@@ -144,14 +144,6 @@ export function finishRun(w: Workspace, threadId: string, outcome: TurnOutcome):
   if (run && isUnfinished(run)) saveRun(w, applyOutcome(w, run, outcome));
 }
 
-/** Marks a finished run as waiting if its bot has asked for something after its last word. */
-export function reopenRun(w: Workspace, threadId: string): void {
-  const run = findRunOfThread(w, threadId);
-  if (run?.status !== 'completed') return;
-  const outcome = { state: 'done', text: run.output ?? '' } as const;
-  saveRun(w, applyOutcome(w, { ...run, finishedAt: undefined }, outcome));
-}
-
 /**
  * Returns the last run if it is still working or waiting for the user. A routine does not run
  * again until then, so that the same question does not pile up. A run that waits for a busy model

@@ -1,5 +1,5 @@
 import { translate } from '../../base/texts/language';
-import { readPress, shortenLabel } from '../../integrations/browser/press';
+import { shortenLabel } from '../../integrations/browser/press';
 import type { Tab } from '../../integrations/browser/tab';
 import { hideVaultValues } from '../../workspaces/vault/secrets';
 import type { Turn } from '../turn/turn';
@@ -11,56 +11,24 @@ const actionTexts: Record<string, [named: string, nameless: string]> = {
   agent_browser_screenshot: ['Took a screenshot of {site}', 'Took a screenshot of {site}'],
   agent_browser_click: ['Pressed “{name}” on {site}', 'Pressed something on {site}'],
   agent_browser_type: ['Filled in “{name}” on {site}', 'Filled in a field on {site}'],
+  agent_browser_form: ['Pressed “{name}” on {site}', 'Filled in a form on {site}'],
   agent_browser_select: ['Chose an option in “{name}” on {site}', 'Chose an option on {site}'],
   agent_browser_press: ['Pressed the key {name} on {site}', 'Pressed a key on {site}'],
   agent_browser_upload: ['Uploaded the file “{name}” to {site}', 'Uploaded a file to {site}'],
   agent_browser_dialog: ['Answered a question from {site}', 'Answered a question from {site}'],
-  agent_browser_send: ['Sent to {site}', 'Sent to {site}'],
   fill_login: ['Filled in the login on {site}', 'Filled in the login on {site}'],
 };
 const navigationTexts: [string, string] = ['Moved on from {site}', 'Moved on from {site}'];
 
-export const getSite = ({ url }: Pick<Tab, 'url'>): string =>
+const getHost = ({ url }: Pick<Tab, 'url'>): string =>
   URL.canParse(url) ? new URL(url).host : url;
 
 /**
  * Formats an action for the user: what was done and on which site, never the text that was typed.
  */
 export function formatBrowserAction(turn: Turn, tool: string, url: string, name = ''): string {
-  const site = getSite({ url });
+  const site = getHost({ url });
   const [named, nameless] = actionTexts[tool] ?? navigationTexts;
-  return translate(turn.w, name ? named : nameless, { name, site });
+  const shown = shortenLabel(hideVaultValues(turn.w, name));
+  return translate(turn.w, shown ? named : nameless, { name: shown, site });
 }
-
-async function readTargetName(
-  { w }: Turn,
-  tool: string,
-  tab: Tab,
-  input: Record<string, unknown>,
-): Promise<string> {
-  if (tool === 'agent_browser_press') return String(input.key ?? '');
-  if (tool === 'agent_browser_upload') return String(input.file ?? '');
-  if (!input.ref) return '';
-  const target = await tab.findElement(input.ref);
-  const { label, typedField } = await readPress(target, tool !== 'agent_browser_click');
-  return shortenLabel(hideVaultValues(w, label || (typedField?.name ?? '')));
-}
-
-/**
- * Describes an action on the open page. The names come from the page itself, not from the bot,
- * which could be wrong.
- */
-export const describeBrowserAction = async (
-  turn: Turn,
-  tool: string,
-  tab: Tab,
-  input: Record<string, unknown>,
-): Promise<string> =>
-  // An error is ignored here: if the element no longer exists, the step itself fails and reports
-  // it.
-  formatBrowserAction(
-    turn,
-    tool,
-    tab.url,
-    await readTargetName(turn, tool, tab, input).catch(() => ''),
-  );

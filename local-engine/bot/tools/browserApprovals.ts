@@ -1,268 +1,196 @@
 import { hashOf } from '../../base/ids';
 import type { TextValues } from '../../base/texts/language';
 import { createCardText, type TextLine } from '../../base/texts/translatableText';
-import { getDialogText } from '../../integrations/browser/browserEvents';
-import { parseAddress } from '../../integrations/browser/openPage';
-import {
-  type FormField,
-  getDeedKind,
-  mayOrder,
-  type Press,
-  readFileReceivers,
-  readLinkPress,
-  readPress,
-  shortenLabel,
-  submitsData,
-} from '../../integrations/browser/press';
-import { readPrices } from '../../integrations/browser/prices';
-import { hasOrderAddress, isOrderLink } from '../../integrations/browser/requestEffect';
-import { isOrderLabel } from '../../integrations/browser/sensitiveLabels';
+import { type FormField, shortenLabel } from '../../integrations/browser/press';
+import { getSite } from '../../integrations/browser/site';
 import type { Tab } from '../../integrations/browser/tab';
-import { isPasswordText } from '../../integrations/browser/typedTexts';
 import { getBrowserAccess } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
 import { createVaultMask, hideVaultValues } from '../../workspaces/vault/secrets';
 import { findApprovalSource, requestCallApproval } from '../approvals/requestApproval';
 import type { Answer, Turn } from '../turn/turn';
-import { requestAddressApproval } from './addressApproval';
-import { getSite } from './browserActionTexts';
-import { getBrowser } from './browserSteps';
+import { type Deed, findReason } from './browserRules';
+import { getBrowser, type SeenPage } from './browserSteps';
 import { formatField } from './formatArguments';
+import { addToldLength, getToldLength } from './ownAddresses';
 
-type Fields = Record<string, unknown>;
-
-/** What the user is asked before the bot sends something through the browser. */
-export interface BrowserApproval {
-  title: string;
-  subtitle: string;
-  /**
-   * A hash of the question that does not depend on the language. The user may approve on a device
-   * with another language.
-   */
-  wish: string;
-  /** The addresses of the sites that get the data. */
+/** What a bot is about to do in its browser, as far as the page shows it. */
+export interface PageStep {
+  deed: Deed;
+  /** The addresses of all sites that learn of it, beginning with the page. */
   receivers: string[];
-}
-
-interface Question {
+  /** How much these learn that the bot has chosen, in characters. */
+  length?: number;
+  /** The question of the card. Its `{site}` is filled in here. */
   text: string;
-  values: TextValues;
-  lines?: TextLine[];
-  receivers: string[];
-  /** What must stay the same until the action, if it is less than the lines. */
+  values?: TextValues;
+  /** What the bot writes. */
+  fields?: FormField[];
+  /** Whether something is pressed that can send what the page holds. */
+  isPress?: boolean;
+  /** The pressed or filled element, as the user reads it beside the step. */
+  name?: string;
+  readDetails?: () => Promise<Details>;
+}
+
+export interface Details {
+  /** What else the card must show. */
+  lines: TextLine[];
+  /** What the form already contains. */
+  filledIn?: FormField[];
+  /** What must stay the same until the yes, if it is not the lines. */
   compared?: unknown;
+  isBuying?: boolean;
 }
 
-function makeApproval(
-  { w }: Turn,
-  { text, values, lines = [], receivers, compared = lines }: Question,
-): BrowserApproval {
-  const wish = hashOf(JSON.stringify([text, values, compared]));
-  return { ...createCardText(w, { text, values }, ...lines), wish, receivers };
+const ONLY_LOOKS = 'Nothing was done: your owner only lets you look at pages. Tell the user so.';
+export const HAS_CHANGED = 'Nothing was done: the page has changed. Look at it and try again.';
+
+/** Returns the site on which the bot acts in a turn, or an empty text if it has no page open. */
+export const getActingSite = (turn: Turn): string =>
+  getSite(turn.w.browsers.find(turn.botId)?.findTab(turn.threadId)?.url ?? '');
+
+/** Returns why the user must be asked about a step, or null. */
+async function findReasonToAsk(turn: Turn, { deed, receivers, length = 0 }: PageStep) {
+  const { knownSites } = getBrowser(turn);
+  const known = await Promise.all(receivers.map((url) => knownSites.has(url)));
+  const reason = findReason({
+    ...{ deed, length },
+    isKnown: known.includes(true),
+    told: getToldLength(turn),
+  });
+  const mayOnlyLook = getBrowserAccess(turn.w, turn.botId) !== 'act';
+  if (mayOnlyLook && (reason || !/^(?:read|tell)$/.test(deed))) throw new Error(ONLY_LOOKS);
+  return reason;
 }
 
-/** Checks whether an action needs approval. Returns null if it sends nothing. */
-export type ReadApproval = (turn: Turn, tab: Tab, input: Fields) => Promise<BrowserApproval | null>;
+/** Returns what the user reads on the pressed element. */
+const getLabel = ({ w }: Turn, { values }: PageStep): string =>
+  shortenLabel(hideVaultValues(w, String(values?.label ?? '')));
 
-type CardContent = Pick<Question, 'lines' | 'compared'>;
-
-/** Names the page, and every other site that gets the data. */
-function makePressApproval(
+/**
+ * Returns the key under which the user can allow a step for longer, or undefined if each one needs a
+ * yes of its own: nobody has read yet what the next one buys, gives away or sends.
+ */
+function getAllowKey(
   turn: Turn,
-  tab: Tab,
-  press: Press,
-  content: CardContent,
-): BrowserApproval {
-  const { receivers } = press;
-  const label = shortenLabel(hideVaultValues(turn.w, press.label));
-  const sites = [getSite(tab), ...receivers.map((url) => getSite({ url }))].filter(Boolean);
-  const [site = '', ...others] = new Set(sites);
-  const receiver = others.join(', ');
-  const question = { ...content, receivers };
-  if (!label) {
-    const values = { site: receiver || site };
-    return makeApproval(turn, { ...question, text: 'Send this to {site}?', values });
-  }
-  const text = receiver
-    ? 'Press “{label}” on {site} and send this to {receiver}?'
-    : 'Press “{label}” on {site}?';
-  return makeApproval(turn, { ...question, text, values: { label, site, receiver } });
+  step: PageStep,
+  { isBuying }: Details,
+  { tab, url }: { tab: Tab | undefined; url: string },
+): string | undefined {
+  const { deed, fields = [], isPress } = step;
+  const hasUnreadText = isPress && (fields.length > 0 || (tab?.unread ?? []).length > 0);
+  if (deed === 'file' || isBuying || (hasUnreadText && deed !== 'search')) return undefined;
+  return deed === 'serious'
+    ? `browser:press:${getSite(url)}:${getLabel(turn, step)}`
+    : `browser:use:${getSite(url)}`;
 }
 
-/** Lists the prices, and what the bot and the form send. */
-async function readContent(
+/** Returns the allow key of the first site where the bot must ask. */
+function findAllowKey(
   turn: Turn,
-  { tab, input, press }: { tab: Tab; input: Fields; press: Press },
-): Promise<CardContent> {
-  const prices = await readPrices(await tab.findElement(input.ref), mayOrder(press));
-  const fields = [...(press.form?.fields ?? [])];
-  if (press.typedField) {
-    const { name, isPassword } = press.typedField;
-    const text = String(input.text ?? '');
-    fields.push([name, isPassword && isPasswordText(text) ? '••••' : text]);
-  }
-  const replacedRef = press.typedField ? input.ref : undefined;
-  const others = await getBrowser(turn).typedTexts.readUnshown(tab, fields, replacedRef);
+  step: PageStep,
+  details: Details,
+  tab: Tab | undefined,
+): string | undefined {
+  const keys = step.receivers.map((url) => {
+    const { host } = new URL(url);
+    // Permissions of earlier versions cover everything on a host, or every address there.
+    const earlier = [`browser:${host}`, ...(step.deed === 'tell' ? [`address:${host}`] : [])];
+    return (
+      earlier.find((key) => findApprovalSource(turn, key)) ??
+      getAllowKey(turn, step, details, { tab, url })
+    );
+  });
+  const isMissing = (key: string | undefined) => !key || !findApprovalSource(turn, key);
+  return keys.some(isMissing) ? keys.find(isMissing) : keys[0];
+}
+
+const reasons = {
+  rule: 'You may be signed in there, so this happens in your name.',
+  limit: 'The bot has already told other sites a lot.',
+};
+
+const readDetails = async (step: PageStep): Promise<Details> =>
+  (await step.readDetails?.()) ?? { lines: [] };
+
+interface CardFacts extends Details {
+  tab: Tab | undefined;
+  reason: keyof typeof reasons;
+}
+
+/** Creates the card for a step. */
+function makeCard(turn: Turn, step: PageStep, { tab, reason, ...details }: CardFacts) {
+  const { lines, filledIn = [], compared = lines } = details;
   const hide = createVaultMask(turn.w);
   const format = ([name, value]: FormField) => formatField(hide(name), hide(value));
-  const typed: TextLine[] = [
-    ...[...fields, ...others.fields].map(format),
-    ...others.earlier.map((field) => ({
+  const [site = '', ...others] = new Set(step.receivers.map(getSite));
+  const written = (step.fields ?? []).map(format);
+  const earlier = step.isPress ? (tab?.unread ?? []) : [];
+  const isExplained = step.deed === 'press' || reason === 'limit';
+  const receiver = others.join(', ');
+  const label = getLabel(turn, step);
+  const head = { text: step.text, values: { ...step.values, label, site } };
+  const text = createCardText(
+    turn.w,
+    head,
+    ...(isExplained ? [{ text: reasons[reason] }] : []),
+    ...(receiver ? [{ text: 'This goes to {receiver}.', values: { receiver } }] : []),
+    ...lines.map((line) => (typeof line === 'string' ? hide(line) : line)),
+    ...filledIn.map(format),
+    ...written,
+    ...earlier.map((field) => ({
       text: 'Entered earlier: {text}',
       values: { text: format(field) },
     })),
-  ];
-  return {
-    lines: [...prices.lines, ...typed],
-    compared: [prices.compared, typed],
-  };
+  );
+  // It does not depend on the language: the user may approve on another device.
+  const wish = hashOf(JSON.stringify([head, receiver, tab?.url, compared, written, earlier]));
+  return { ...text, wish, site };
 }
 
-/**
- * On a shop page with an open WebSocket, a click may send an order that the browser cannot hold
- * back.
- */
-const mayOrderByWebSocket = (tab: Tab, press: Press): boolean =>
-  tab.hasOpenWebSocket && hasOrderAddress(tab) && getDeedKind(press) === 'press';
+/** Whether a step may change something that stays, so that it must not be repeated by mistake. */
+export const changesSomething = async (turn: Turn, step: PageStep): Promise<boolean> =>
+  (await findReasonToAsk(turn, step).catch(() => null)) === 'rule';
 
-/**
- * Whether a press only sends a saved login back to its site. The user has agreed to that by lending
- * the login to the bot.
- */
-function isSigningIn(turn: Turn, tab: Tab, press: Press): boolean {
-  const { filledLogin: login } = tab;
-  if (!login || !press.form || press.typedField || press.labels.some(isOrderLabel)) return false;
-  if (getBrowserAccess(turn.w, turn.botId) !== 'act') return false;
-  if (getBrowser(turn).typedTexts.hasOpen(tab)) return false;
-  const isOwn = ([, value]: FormField) =>
-    /^(?:••••|on)$/.test(value) || login.texts.includes(value);
-  const isOwnSite = (url: string) => new URL(url).origin === login.origin;
-  return press.form.fields.every(isOwn) && press.receivers.every(isOwnSite);
-}
-
-/**
- * Creates the check for a click, or for typed text that is sent with Enter. The action always
- * needs approval if the bot itself says that it sends something.
- */
-export const readPressApproval =
-  (isTyped: boolean): ReadApproval =>
-  async (turn, tab, input) => {
-    if (isTyped && input.enter !== true) return null;
-    const press = await readPress(await tab.findElement(input.ref), isTyped);
-    if (isSigningIn(turn, tab, press)) return null;
-    if (input.sends !== true && !submitsData(press) && !mayOrderByWebSocket(tab, press))
-      return null;
-    return makePressApproval(turn, tab, press, await readContent(turn, { tab, input, press }));
-  };
-
-/** Asks for approval if the page links to the address with a text such as "Order" or "Pay". */
-const readLinkApproval: ReadApproval = async (turn, tab, { address }) => {
-  const url = parseAddress(String(address ?? ''));
-  const press = await readLinkPress(tab.page, url);
-  return press && submitsData(press) ? makePressApproval(turn, tab, press, { lines: [url] }) : null;
-};
-
-export const readUploadApproval: ReadApproval = async (turn, tab, { file }) => {
-  if (!tab.fileField) return null;
-  const receivers = await readFileReceivers(tab.fileField);
-  const sites = new Set(receivers.map((url) => getSite({ url })));
-  return makeApproval(turn, {
-    text: 'Upload the file “{file}” to {site}?',
-    values: { file: String(file), site: [...sites].join(', ') },
-    receivers,
-  });
-};
-
-export const readDialogApproval: ReadApproval = async (turn, tab, { accept, text }) => {
-  if (!tab.dialog || accept !== true) return null;
-  const lines = [getDialogText(tab.dialog), String(text ?? '')].filter(Boolean);
-  return makeApproval(turn, {
-    text: 'Say yes to a question from {site}?',
-    values: { site: getSite(tab) },
-    lines,
-    receivers: [tab.url],
-  });
-};
-
-export const getSiteAllowKey = (tab: { url: string }): string => `browser:${getSite(tab)}`;
-
-/** Returns the allow key of the first site where the bot must ask, or undefined. */
-const findKeyToAsk = (turn: Turn, receivers: string[]): string | undefined =>
-  receivers
-    .map((url) => getSiteAllowKey({ url }))
-    .find((allowKey) => !findApprovalSource(turn, allowKey));
-
-/**
- * Returns whether the user has agreed to an action before: the bot may do anything on all sites that
- * get its data, or signs in with a login that it may use.
- */
-export async function isAllowedBefore(turn: Turn, tab: Tab, input: Fields): Promise<boolean> {
-  if (!input.ref) return findKeyToAsk(turn, [tab.url]) === undefined;
-  const press = await readPress(await tab.findElement(input.ref), input.enter === true);
-  return isSigningIn(turn, tab, press) || findKeyToAsk(turn, press.receivers) === undefined;
-}
-
-const READ_ONLY = 'Nothing was sent: your owner only lets you look at pages. Tell the user so.';
-
-/**
- * Asks the user to approve an action. Does nothing if the page has changed since the bot read it,
- * because the action will not run then.
- */
-export async function requestActionApproval(
+/** Asks the user about a step if it needs a yes. */
+export async function requestStepApproval(
   turn: Turn,
-  readApproval: ReadApproval,
+  step: PageStep,
   call: ToolCall,
 ): Promise<Answer | null> {
+  const reason = await findReasonToAsk(turn, step);
+  if (!reason) return null;
   const tab = getBrowser(turn).findSeenTab(turn.threadId);
-  // An error is ignored here: if the element no longer exists, the step itself fails and reports
-  // it.
-  const approval = tab && (await readApproval(turn, tab, call.input).catch(() => null));
-  return approval ? requestBrowserApproval(turn, approval, call) : null;
-}
-
-function requestBrowserApproval(
-  turn: Turn,
-  { receivers, ...card }: BrowserApproval,
-  call: ToolCall,
-): Answer | null {
-  if (getBrowserAccess(turn.w, turn.botId) !== 'act') throw new Error(READ_ONLY);
-  const allowKey = findKeyToAsk(turn, receivers) ?? getSiteAllowKey({ url: receivers[0] ?? '' });
-  return requestCallApproval(turn, { ...card, tool: call.name, allowKey }, call);
+  const details = await readDetails(step);
+  const allowKey = findAllowKey(turn, step, details, tab);
+  const refs = JSON.stringify(call.input);
+  const elements = [...(tab?.seen ?? [])].filter(([ref]) => refs.includes(`"${ref}"`));
+  const page: SeenPage | undefined = tab && { url: tab.url, elements };
+  const card = { ...makeCard(turn, step, { ...details, tab, reason }), tool: call.name, page };
+  return requestCallApproval(turn, { ...card, ...(allowKey && { allowKey }) }, call);
 }
 
 /**
- * Asks the user before the bot opens an address if this could place an order or send private text
- * to the site.
+ * Call it right before a step. Throws unless it is still the one that the user has agreed to, or one
+ * that needs no yes.
  */
-export async function requestOpenApproval(turn: Turn, address: string, call: ToolCall) {
-  const url = parseAddress(address);
-  if (!isOrderLink(url)) {
-    const tab = getBrowser(turn).findSeenTab(turn.threadId);
-    return (
-      (await requestActionApproval(turn, readLinkApproval, call)) ??
-      requestAddressApproval(turn, { url, tab }, call)
-    );
-  }
-  const approval = makeApproval(turn, {
-    text: 'Send this to {site}?',
-    values: { site: getSite({ url }) },
-    lines: [url],
-    receivers: [url],
-  });
-  return requestBrowserApproval(turn, approval, call);
-}
-
-/**
- * Throws if the page has changed so that the action is no longer the one that the user has
- * approved.
- */
-export async function requireSameApproval(
+export async function prepareStep(
   turn: Turn,
-  readApproval: ReadApproval,
-  { tab, input, agreed }: { tab: Tab; input: Fields; agreed?: CardRecord },
+  step: PageStep,
+  tab: Tab,
+  agreed?: CardRecord,
 ): Promise<void> {
-  const approval = await readApproval(turn, tab, input);
-  if (!approval || !findKeyToAsk(turn, approval.receivers)) return;
-  if (approval.wish === agreed?.wish) return;
-  throw new Error('The page has changed since the user was asked. Look at it and try again.');
+  const reason = await findReasonToAsk(turn, step);
+  if (agreed) {
+    const facts = { ...(await readDetails(step)), tab, reason: reason ?? 'rule' };
+    if (makeCard(turn, step, facts).wish !== agreed.wish) throw new Error(HAS_CHANGED);
+    if (step.isPress) tab.unread = [];
+  } else if (reason) {
+    const allowKey = findAllowKey(turn, step, await readDetails(step), tab);
+    if (!findApprovalSource(turn, allowKey ?? '')) throw new Error(HAS_CHANGED);
+    tab.unread = [...tab.unread, ...(step.fields ?? [])];
+  } else addToldLength(turn, step.length ?? 0);
+  if (step.deed === 'write' || step.deed === 'file')
+    getBrowser(turn).knownSites.add(...step.receivers);
 }

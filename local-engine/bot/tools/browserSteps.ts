@@ -1,15 +1,16 @@
-import { setTimeout as wait } from 'node:timers/promises';
+import { stripVTControlCharacters } from 'node:util';
 import type { Dialog } from 'playwright-core';
 import { ApiError } from '../../base/http/apiError';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import { translate } from '../../base/texts/language';
 import { TakeoverError } from '../../integrations/browser/browserControl';
+import { BLANK_PAGE } from '../../integrations/browser/browserEvents';
 import { requireBrowser } from '../../integrations/browser/browserSettings';
 import type { OpenBrowser } from '../../integrations/browser/openBrowser';
 import { openPage } from '../../integrations/browser/openPage';
 import { saveScreenshot } from '../../integrations/browser/saveScreenshot';
+import type { SeenElement } from '../../integrations/browser/seenElements';
 import type { Tab } from '../../integrations/browser/tab';
-import { getBrowserAccess } from '../../sharing/loan';
 import type { AttachmentRecord } from '../../wire';
 import { toAttachment } from '../../workspaces/files/files';
 import { createVaultMask } from '../../workspaces/vault/secrets';
@@ -21,32 +22,22 @@ import { formatPage } from './formatPage';
 const OPEN_TIMEOUT = scaleTimeout(30_000);
 const LOAD_TIMEOUT = 5000;
 const DOWNLOAD_TIMEOUT = 3000;
-const HELD_GRACE_MS = 2000;
 
 const IS_OUTDATED =
   'The user has used the browser in the meantime, or the tab was closed, so nothing was done. This is how it looks now:';
 
-const IS_HELD =
-  'The page is trying to send something. Nothing has been sent yet: the user is asked first.';
-
-const IS_PARTLY_SENT =
-  'What the user agreed to is sent. The page is trying to send more: the user is asked first.';
-
-const IS_REFUSED =
-  'The page is trying to send something. Nothing was sent: your owner only lets you look at pages.';
+const IS_DONE = 'This was done, do not repeat it.';
+const HAS_NOT_ANSWERED = `${IS_DONE} The page has not answered yet: read it again with agent_browser_snapshot.`;
 
 export const getBrowser = ({ w, botId }: Turn) => w.browsers.getOrCreate(w, botId);
 
 const isQuestion = (dialog: Dialog): boolean => /^(confirm|prompt)$/.test(dialog.type());
 
 /**
- * Runs an action on the page. It ends early if the page opens a confirm or prompt dialog or if a
- * request is held for approval. Alerts are accepted, and their texts are returned.
+ * Runs an action on the page. It ends early if the page opens a confirm or prompt dialog. Alerts are
+ * accepted, and their texts are returned.
  */
-async function runOnPage(
-  { active: { page }, gate }: OpenBrowser,
-  work: () => Promise<unknown>,
-): Promise<string[]> {
+async function runOnPage(page: Tab['page'], work: () => Promise<unknown>): Promise<string[]> {
   const messages: string[] = [];
   let stop = () => {};
   const dialogOpened = new Promise<void>((resolve) => {
@@ -59,10 +50,7 @@ async function runOnPage(
   };
   page.on('dialog', handleDialog);
   try {
-    const action = work();
-    // A request can be held before the action has happened, which must not get lost then.
-    const held = gate.waitForHeld().then(() => Promise.race([action, wait(HELD_GRACE_MS)]));
-    await Promise.race([action, dialogOpened, held]);
+    await Promise.race([work(), dialogOpened]);
   } finally {
     page.off('dialog', handleDialog);
   }
@@ -81,28 +69,42 @@ function shortenError(error: unknown, hide: (text: string) => string): unknown {
   }
   const [reason = 'the page does not react'] =
     /^[^\n]*intercepts pointer events|(?:element is )?not (?:visible|enabled|editable|stable)|did not find some options/m.exec(
-      hide(error.message),
+      hide(stripVTControlCharacters(error.message)),
     ) ?? [];
   return new Error(`Nothing was done: ${reason.replace(/^\W+/, '')}. Read the page again.`);
 }
 
+/** What has happened so far in a step that may be interrupted. */
+export interface Progress {
+  /** The action as the user reads it. */
+  text?: string;
+  /** Whether it has reached the page, so that it must not be repeated. */
+  isDone?: boolean;
+}
+
 interface BrowserStep {
   /** The action. Without one, the step only reads the page. */
-  work?: (browser: OpenBrowser, signal: AbortSignal) => Promise<unknown>;
+  work?: (browser: OpenBrowser, signal: AbortSignal, progress: Progress) => Promise<unknown>;
   /**
    * The step only fits the tab that the bot has last read. If a person has used the browser since,
    * or the tab is closed, nothing is done.
    */
   isForSeenPage?: boolean;
+  /** The page that the user was asked about. */
+  agreedPage?: SeenPage | undefined;
   part?: number;
   /** The step runs even if the page has an open dialog. */
   handlesDialog?: boolean;
-  /** Keeps the requests that wait for approval. Any other step cancels them. */
-  keepsHeldRequests?: boolean;
   /** The result for the model, instead of the text of the page. */
   resultText?: string;
   /** Describes the action and its site for the user. */
-  describe?: (tab: Tab) => string | Promise<string>;
+  describe?: (tab: Tab) => string;
+}
+
+/** What a card keeps of its page, so that the step can follow in a browser that was closed since. */
+export interface SeenPage {
+  url: string;
+  elements: [ref: string, element: SeenElement][];
 }
 
 /** A step that runs now, because no person controls the browser. */
@@ -110,45 +112,41 @@ interface RunningStep extends BrowserStep {
   turn: Turn;
   open: OpenBrowser;
   signal: AbortSignal;
+  progress: Progress;
 }
 
-/** Some pages never finish loading, and none does while a request is held. */
-async function waitForLoad(
-  { turn, open, signal }: RunningStep,
-  { dialog, page }: Tab,
-): Promise<void> {
-  if (dialog || open.gate.findHeld(turn.threadId).length > 0) return;
-  const loading = page.waitForLoadState('load', { timeout: LOAD_TIMEOUT, signal }).catch(() => {});
-  await Promise.race([loading, open.gate.waitForHeld()]);
+/** Some pages never finish loading. */
+const waitForLoad = async ({ signal }: RunningStep, { dialog, page }: Tab): Promise<void> => {
+  if (dialog) return;
+  await page.waitForLoadState('load', { timeout: LOAD_TIMEOUT, signal }).catch(() => {});
+};
+
+/** Opens the page of a card again if the browser was closed since the user was asked. */
+async function reopenPage({ turn, open, agreedPage, signal }: RunningStep): Promise<void> {
+  const browser = getBrowser(turn);
+  if (!agreedPage || browser.findTab(turn.threadId)) return;
+  const { url, elements } = agreedPage;
+  if (open.active.url !== url) {
+    if (open.active.url !== BLANK_PAGE) await open.openTab();
+    await openPage(open, open.active, { url, signal, timeoutMs: OPEN_TIMEOUT });
+    await open.active.page.waitForLoadState('load', { timeout: LOAD_TIMEOUT }).catch(() => {});
+  }
+  open.active.seen = new Map(elements);
 }
 
-/**
- * Runs the action in a tab and waits for what it loads. Returns what the page says meanwhile, and
- * the action as the user reads it.
- */
-async function act(
-  step: RunningStep,
-  tab: Tab,
-): Promise<{ messages: string[]; done?: string | undefined }> {
-  const { work, handlesDialog, describe, turn, open, signal } = step;
-  if (!work) return { messages: [], done: await describe?.(tab) };
-  if (tab.dialog && !handlesDialog) return { messages: [] };
-  const action = await open.actIn(tab, async () => {
-    const done = await describe?.(tab);
-    const messages = await runOnPage(open, async () => work(open, signal));
+/** Runs the action in a tab and waits for what it loads. Returns what the page says meanwhile. */
+async function act(step: RunningStep, tab: Tab): Promise<string[]> {
+  const { work, handlesDialog, describe, turn, open, signal, progress } = step;
+  if (describe) progress.text = describe(tab);
+  if (!work || (tab.dialog && !handlesDialog)) return [];
+  const messages = await open.actIn(tab, async () => {
+    const said = await runOnPage(open.active.page, () => work(open, signal, progress));
     await turn.pause(500);
     await waitForLoad(step, tab);
-    return { done, messages };
+    return said;
   });
   await waitForLoad(step, open.active);
-  return action;
-}
-
-/** Returns why the page cannot be read: it may be about to navigate while a request is held. */
-function findHeldNotice({ turn, open, keepsHeldRequests }: RunningStep): string | undefined {
-  if (open.gate.findHeld(turn.threadId).length === 0) return undefined;
-  if (getBrowserAccess(turn.w, turn.botId) !== 'act') return IS_REFUSED;
-  return keepsHeldRequests ? IS_PARTLY_SENT : IS_HELD;
+  return messages;
 }
 
 /** Gives the finished downloads to the user. */
@@ -162,32 +160,53 @@ async function takeDownloads(turn: Turn) {
   return { files, lines };
 }
 
+/** Reads the page. It stands still if it asks something in the meantime, which is read instead. */
+async function readAnswer({ turn, open, signal, part = 1 }: RunningStep): Promise<string> {
+  const { page } = open.active;
+  const read = () => formatPage(turn.w, open, signal, part);
+  let onDialog = () => {};
+  const question = new Promise<string>((resolve) => {
+    onDialog = () => resolve(read());
+  });
+  page.on('dialog', onDialog);
+  try {
+    return await Promise.race([read(), question]);
+  } finally {
+    page.off('dialog', onDialog);
+  }
+}
+
 async function runStep(step: RunningStep): Promise<StepResult> {
-  const { turn, open, signal } = step;
+  const { turn, open, signal, progress } = step;
   const { w, threadId } = turn;
   const browser = getBrowser(turn);
-  if (!step.keepsHeldRequests) open.gate.refuse(threadId);
+  const wasDone = progress.isDone === true;
 
+  await reopenPage(step);
   const seenTab = browser.findSeenTab(threadId);
   const isOutdated = step.isForSeenPage && !seenTab;
   const tab = seenTab ?? open.active;
-  const { messages, done } = isOutdated ? { messages: [IS_OUTDATED] } : await act(step, tab);
+  const messages = isOutdated ? [wasDone ? IS_DONE : IS_OUTDATED] : await act(step, tab);
 
-  const notice = findHeldNotice(step) ?? (isOutdated ? undefined : step.resultText);
+  const notice = isOutdated ? undefined : step.resultText;
   // References belong to the tab that was read, and the page can open another one at any time.
   const readTab = notice ? tab : open.active;
-  const reading = notice ?? formatPage(w, open, signal, step.part ?? 1);
-  // A page whose next address is held does not react any more.
-  const held = open.gate.waitForHeld().then(() => findHeldNotice(step));
-  const answer = (await Promise.race([reading, held])) ?? (await reading);
+  const answer =
+    notice ??
+    (await readAnswer(step).catch((error) => {
+      signal.throwIfAborted();
+      if (!progress.isDone) throw error;
+      return HAS_NOT_ANSWERED;
+    }));
   browser.threadTabs.saveSeen(threadId, readTab);
 
   const { files, lines } = await takeDownloads(turn);
   const hide = createVaultMask(w);
+  const { text } = progress;
   return {
     text: hide([...messages, answer, ...lines].join('\n')),
     attachments: files.map((file) => toAttachment({ ...file, name: hide(file.name) })),
-    done: done && hide(done),
+    done: isOutdated && !wasDone ? undefined : text && hide(text),
   };
 }
 
@@ -200,14 +219,16 @@ export async function runBrowserStep(turn: Turn, step: BrowserStep): Promise<Ste
   const waiting = translate(w, 'Waiting until you give the browser back');
   // The client knows this step name and shows a button to give the browser back.
   const whenHeld = () => turn.steps.setTitle(`wait_for_person · ${waiting}`);
+  const progress: Progress = {};
   let { isForSeenPage } = step;
+  const options = { threadId, signal, whenHeld, isAgreed: step.agreedPage !== undefined };
   for (;;) {
     try {
-      return await getBrowser(turn).runBotStep({ threadId, signal, whenHeld }, (open, stop) => {
+      return await getBrowser(turn).runBotStep(options, (open, stop) => {
         turn.steps.setTitle();
         // The user may have switched the browser off while holding it.
         requireBrowser(w, botId, threadId);
-        return runStep({ ...step, isForSeenPage, turn, open, signal: stop });
+        return runStep({ ...step, isForSeenPage, turn, open, signal: stop, progress });
       });
     } catch (error) {
       if (!(error instanceof TakeoverError)) throw shortenError(error, createVaultMask(w));
@@ -217,15 +238,14 @@ export async function runBrowserStep(turn: Turn, step: BrowserStep): Promise<Ste
   }
 }
 
-export const openInBrowser = (turn: Turn, url: string, isAgreed = false): Promise<StepResult> =>
+export const openInBrowser = (turn: Turn, url: string): Promise<StepResult> =>
   runBrowserStep(turn, {
     handlesDialog: true,
     describe: () => formatBrowserAction(turn, 'agent_browser_open', url),
     async work(browser, signal) {
-      await browser.active.dialog?.dismiss();
-      const { active, gate } = browser;
-      gate.onDeed(active.page, { threadId: turn.threadId, kind: 'look', control: '', isAgreed });
-      await openPage(browser, active, { url, signal, timeoutMs: OPEN_TIMEOUT });
+      // The question of a page is answered by the bot, and not by leaving the page.
+      const tab = browser.active.dialog ? await browser.openTab() : browser.active;
+      await openPage(browser, tab, { url, signal, timeoutMs: OPEN_TIMEOUT });
     },
   });
 

@@ -15,6 +15,7 @@ import type { MessageRecord } from '../../wire';
 import { listBots, requireBot } from '../../workspaces/bots/bots';
 import { createTestPdf } from '../../workspaces/files/testPdf';
 import { changeThread } from '../../workspaces/threads/threads';
+import { createBrowserCalls } from './testBrowserCalls';
 
 let tolva: TestEngine;
 let model: TestModel;
@@ -88,23 +89,7 @@ const changeBot = (fields: object) => tolva.call('PATCH', `/api/bots/${botId}`, 
 /** The last message that the model received. */
 const lastResult = (): string => String(model.requests.at(-1)?.messages.at(-1)?.content);
 
-/**
- * Calls a browser tool. `ref` is the visible name of an element, which is looked up in the page
- * text as a model would do.
- */
-const callTool = (name: string, input: Record<string, unknown>): Reply => ({
-  get calls() {
-    const pages =
-      model.requests
-        .at(-1)
-        ?.messages.map(({ content }) => content)
-        .join('\n') ?? '';
-    const [, ref] =
-      [...pages.matchAll(new RegExp(`\\[(\\w+) \\w+ "${input.ref}"`, 'g'))].at(-1) ?? [];
-    const args = JSON.stringify({ what: input.ref, ...input, ...(input.ref ? { ref } : {}) });
-    return [{ name: `agent_browser_${name}`, arguments: args }];
-  },
-});
+const callTool = createBrowserCalls(() => model);
 const open = (path: string) => callTool('open', { address: site.urlOf(path) });
 
 async function respond({ card }: MessageRecord, behavior: string): Promise<string | undefined> {
@@ -115,17 +100,18 @@ async function respond({ card }: MessageRecord, behavior: string): Promise<strin
 
 const posts = () => site.requests.filter(({ method }) => method === 'POST').map(({ body }) => body);
 
-test('a bot reads and searches at once, but sends a form only after approval', async () => {
+test('a bot reads at once, but fills in a form only after approval', async () => {
+  const fields = [{ ref: 'Name', value: 'Anna' }];
   model.replies = [
     open('/'),
     callTool('click', { ref: 'Write to us' }),
-    callTool('type', { ref: 'Name', text: 'Anna' }),
-    callTool('click', { ref: 'Send' }),
+    callTool('form', { fields, press: 'Send' }),
   ];
   const card = await tolva.ask('Write to the shop');
   expect(card.card).toMatchObject({
-    title: `Press “Send” on ${new URL(site.urlOf('/')).host}?`,
-    subtitle: 'Name: Anna\nKey: ••••',
+    title: 'Fill this in on 127.0.0.1 and press “Send”?',
+    subtitle: 'Key: ••••\nName: Anna',
+    site: '127.0.0.1',
   });
   expect(JSON.stringify(model.requests)).not.toContain('hush');
   expect(posts()).toEqual([]);
@@ -134,64 +120,35 @@ test('a bot reads and searches at once, but sends a form only after approval', a
   expect(posts()).toEqual(['name=Anna&key=hush']);
   const { host } = new URL(site.urlOf('/'));
   const steps = (await tolva.messages()).flatMap(({ tool }) => (tool ? [tool.label] : []));
-  expect(steps.slice(-4)).toEqual([
+  expect(steps.slice(-3)).toEqual([
     `Opened ${host}`,
     `Pressed “Write to us” on ${host}`,
-    `Filled in “Name” on ${host}`,
     `Pressed “Send” on ${host}`,
   ]);
-
-  const search = callTool('type', { ref: 'Find', text: 'green', enter: true });
-  model.replies = [open('/write'), search, { text: 'Found.' }];
-  expect((await tolva.ask('Search for green tea')).text).toBe('Found.');
-  expect(site.requests.at(-1)?.path).toBe('/found?q=green');
 });
 
-test('an address that contains private notes needs approval, once for each site', async () => {
+test('an address that contains private notes needs approval, also in a routine', async () => {
   const addressWithNotes = (text: string) => `/?notes=${text.replaceAll(' ', '+')}`;
-  const [first, second] = [
-    addressWithNotes('allergic to nuts and milk and fish and eggs'),
-    addressWithNotes('lives alone in a small house at the harbour'),
-  ];
-  const addressFromUser = addressWithNotes('what the user wants to be there and nowhere else');
+  const own = addressWithNotes('allergic to nuts and milk and fish and eggs since the winter');
+  const addressFromUser = addressWithNotes(
+    'what the user wants to be there and nowhere else at all',
+  );
   model.replies = [open(addressFromUser), { text: 'Opened.' }];
   expect((await tolva.ask(`Open ${site.urlOf(addressFromUser)}`)).text).toBe('Opened.');
 
+  changeThread(workspaceOf(tolva.engine, LOOPBACK_ACCOUNT), threadId, { automation: true });
   site.requests.length = 0;
   // The page claims to contain any link.
   const linked = addressWithNotes('words of the page itself that it shows to everybody');
-  model.replies = [open('/lying'), open(linked), open('/lying'), open(first)];
+  model.replies = [open('/lying'), open(linked), open('/lying'), open(own)];
   const card = await tolva.ask('What is new there?');
-  expect(card.card?.title).toMatch(/^Open 127.* with this in the link/);
+  expect(card.card?.title).toBe('Open 127.0.0.1 and tell it this?');
   expect(card.card?.subtitle).toContain('allergic to nuts and milk and fish and eggs');
   expect(site.requests.map(({ path }) => path)).toEqual(['/lying', linked, '/lying']);
-  site.requests.length = 0;
-  model.replies = [open(second), open('/write'), callTool('click', { ref: 'Send' })];
-  await respond(card, 'allow');
-  const isAsked = ({ path }: { path: string }) => path.includes('notes=');
-  expect(site.requests.filter(isAsked).map(({ path }) => path)).toEqual([first, second]);
-  // The earlier approval did not cover forms.
-  expect((await tolva.messages()).at(-1)?.card?.title).toMatch(/^Press “Send”/);
-  expect(posts()).toEqual([]);
-  await respond((await tolva.messages()).at(-1) as MessageRecord, 'deny');
-});
-
-test('a routine skips an address that needs approval, unless it was used before that rule', async () => {
-  const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
-  w.db.run("DELETE FROM allowed WHERE allowKey LIKE 'address:%'");
-  changeThread(w, threadId, { automation: true });
-  const path = '/?notes=allergic+to+nuts+and+milk+and+fish+and+eggs';
-  const run = async () => {
-    site.requests.length = 0;
-    model.replies = [open(path), { text: 'Done.' }];
-    expect((await tolva.ask('Look')).text).toBe('Done.');
-    return site.requests.length > 0;
-  };
-  expect(await run()).toBe(false);
-  // Pretends that Tolva was only now updated to the version in which such calls need approval.
-  w.db.run("UPDATE meta SET value = ? WHERE key = 'asksMoreSince'", String(w.clock.now()));
-  expect(await run()).toBe(true);
-  changeThread(w, threadId, { automation: undefined });
+  model.replies = [{ text: 'Opened.' }];
+  expect(await respond(card, 'allow')).toBe('Opened.');
+  expect(site.requests.at(-1)?.path).toBe(own);
+  changeThread(workspaceOf(tolva.engine, LOOPBACK_ACCOUNT), threadId, { automation: undefined });
 });
 
 test('reads a PDF in the browser like a page', async () => {
@@ -227,9 +184,9 @@ test('an approval from a device in another language is valid', async () => {
 
 test('a password that is sent with Enter is hidden from the card, the steps and the inbox', async () => {
   const type = callTool('type', { ref: 'Key', text: 'rosemary', enter: true });
-  model.replies = [open('/write'), callTool('type', { ref: 'Name', text: 'Ann' }), type];
+  model.replies = [open('/write'), type];
   const card = await tolva.ask('Sign in');
-  expect(card.card?.subtitle).toBe('Name: Ann\nKey: ••••');
+  expect(card.card?.subtitle).toBe('Key: ••••');
   expect(JSON.stringify((await tolva.call('GET', '/api/inbox')).body)).not.toContain('rosemary');
   const stream = await tolva.stream();
   model.replies = [{ text: 'In.' }];
@@ -237,28 +194,20 @@ test('a password that is sent with Enter is hidden from the card, the steps and 
   const step = await stream.next(({ event }) => /agent_browser_type/.test(String(event?.title)));
   expect(JSON.stringify(step)).not.toContain('rosemary');
   stream.close();
-  expect(posts()).toEqual(['name=Ann&key=rosemary']);
+  expect(posts()).toEqual(['name=&key=rosemary']);
 });
 
-test('answering a dialog of a page and uploading a file need approval', async () => {
-  model.replies = [
-    open('/write'),
-    callTool('click', { ref: 'More' }),
-    callTool('dialog', { accept: true }),
-  ];
-  const card = await tolva.ask('Press more');
-  expect(card.card?.subtitle).toBe('Sure?');
-  model.replies = [{ text: 'Yes.' }];
-  await respond(card, 'allow');
-  await expect.poll(() => site.requests.at(-1)?.path).toBe('/gone');
-
+test('uploading a file needs approval each time', async () => {
   const { body } = await tolva.call('POST', '/api/files?name=tea.txt', 'green');
-  model.replies = [
-    callTool('click', { ref: 'Choose File' }),
-    callTool('upload', { file: 'tea.txt' }),
-  ];
-  const question = await tolva.ask(`Upload <attached-file path="${body.path}" name="tea.txt" />`);
-  expect(question.card?.title).toContain('Upload the file “tea.txt”');
+  model.replies = [open('/write'), callTool('click', { ref: 'Choose File' })];
+  const choice = await tolva.ask(`Upload <attached-file path="${body.path}" name="tea.txt" />`);
+  model.replies = [callTool('upload', { file: 'tea.txt' })];
+  await respond(choice, 'allow');
+  const question = (await tolva.messages()).at(-1) as MessageRecord;
+  expect(question.card).toMatchObject({
+    title: 'Give the file “tea.txt” to 127.0.0.1?',
+    allowSession: false,
+  });
   model.replies = [{ text: 'Done.' }];
   await respond(question, 'allow');
   await expect.poll(() => site.requests.at(-1)?.path).toBe('/file?tea.txt');

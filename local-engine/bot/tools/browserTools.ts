@@ -1,52 +1,139 @@
 import { createReadStream } from 'node:fs';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { JSONSchema7 } from 'ai';
-import { requireText } from '../../base/http/input';
+import type { Locator } from 'playwright-core';
+import { asFields } from '../../base/http/input';
+import type { OpenBrowser } from '../../integrations/browser/openBrowser';
 import { parseAddress } from '../../integrations/browser/openPage';
-import {
-  getDeedKind,
-  isChoiceFocused,
-  nameControl,
-  readOptionValue,
-  readPress,
-} from '../../integrations/browser/press';
-import type { Tab } from '../../integrations/browser/tab';
-import { listResponsibleBots } from '../../workspaces/bots/delegatedJobs';
-import { allowAction } from '../../workspaces/threads/allowedActions';
-import { findApprovalSource } from '../approvals/requestApproval';
+import { clickOnce, followLink, pressEnter, readPress } from '../../integrations/browser/press';
+import { scrollPage } from '../../integrations/browser/scrollPage';
 import { formatBrowserAction } from './browserActionTexts';
-import {
-  getSiteAllowKey,
-  readDialogApproval,
-  readPressApproval,
-  readUploadApproval,
-  requestOpenApproval,
-} from './browserApprovals';
+import { HAS_CHANGED, type PageStep } from './browserApprovals';
 import { getBrowser, openInBrowser, runBrowserStep, showScreenshot } from './browserSteps';
 import type { BuiltInTool } from './builtInTools';
-import { sendHeldTool } from './heldRequests';
-import { makeBrowserTool, OPEN_TOOL, openPageDefaults } from './makeBrowserTool';
+import {
+  type Fields,
+  makeBrowserTool,
+  OPEN_TOOL,
+  openPageDefaults,
+  type StepContext,
+} from './makeBrowserTool';
 import { requireNamedFile } from './namedFile';
+import { noteSecretAddress, requestOpenApproval } from './openAddress';
+import {
+  type FormInput,
+  type FormTargets,
+  findForm,
+  look,
+  readAnswer,
+  readChoice,
+  readClick,
+  readForm,
+  readKey,
+  readUpload,
+} from './pageSteps';
 
 const text: JSONSchema7 = { type: 'string' };
 const flag: JSONSchema7 = { type: 'boolean' };
 const ref: JSONSchema7 = { type: 'string', description: 'From the text of the page, such as e12' };
-const sends: JSONSchema7 = {
-  type: 'boolean',
-  description: 'Whether this sends, buys, publishes, confirms or deletes something',
-};
 
+const scrollKeys = ['PageDown', 'PageUp', 'Home', 'End'];
 const keys = [
-  ...['PageDown', 'PageUp', 'Home', 'End', 'Escape', 'Tab'],
-  ...['ArrowDown', 'ArrowUp', 'ArrowLeft', 'ArrowRight'],
+  ...scrollKeys,
+  ...['Escape', 'Tab', 'ArrowDown', 'ArrowUp', 'ArrowLeft', 'ArrowRight'],
 ];
 
-/** What a bot does that only shows something. */
-const look = { kind: 'look', control: '' } as const;
+const readTyping = ({ ref, text, enter }: Fields): FormInput => ({
+  fields: [{ ref: String(ref), value: String(text ?? '') }],
+  press: enter === true ? 'Enter' : undefined,
+});
 
-const readPressDeed = async (tab: Tab, { ref }: Record<string, unknown>) => {
-  const press = await readPress(await tab.findElement(ref), false);
-  return { kind: getDeedKind(press), control: nameControl(press, tab.page.url()) };
-};
+const readFormInput = ({ fields, press }: Fields): FormInput => ({
+  fields: (Array.isArray(fields) ? fields : []).map((field) => {
+    const { ref, value } = asFields(field);
+    return { ref: String(ref), value: String(value ?? '') };
+  }),
+  press: press ? String(press) : undefined,
+});
+
+type Options = StepContext['options'];
+
+const HAS_MORE =
+  'The fields are filled in, but the page then showed or changed something else, so nothing was pressed. Look at it, and press the button if it is right.';
+
+/** How long a page has to react to what was filled in. */
+const REACTION_MS = 300;
+
+/** Pages group digits and change capitals. */
+const simplify = (text: string): string => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '');
+
+/** Writes a text, chooses an option by its words, or sets a tick. */
+async function fillField(field: Locator, value: string, options: Options): Promise<void> {
+  const kind = (await readPress(field, true)).typedField?.kind;
+  if (kind === 'list') await field.selectOption({ label: value }, options);
+  else if (kind === 'tick') await field.setChecked(isOn(value), options);
+  else await field.fill(value, options);
+}
+
+const isOn = (value: string): boolean => /^(?:on|true|yes)$/i.test(value);
+
+/** Whether a page has left what was filled in as it was. */
+async function holdsValue({ target, value }: FormTargets['fields'][number]): Promise<boolean> {
+  const { typedField } = await readPress(target, true);
+  if (typedField?.kind === 'tick') return isOn(value) === (typedField.value !== '');
+  return typedField?.value === '••••' || simplify(typedField?.value ?? '') === simplify(value);
+}
+
+/** What must stay the same until a press. Some buttons change their words under the mouse. */
+async function readFacts({ deed, receivers, readDetails }: PageStep): Promise<string> {
+  const { lines, compared = lines } = (await readDetails?.()) ?? {};
+  return JSON.stringify([deed, receivers, compared]);
+}
+
+/**
+ * Presses an element unless the page makes something else of it as soon as the mouse is there, or
+ * once it can be used.
+ */
+async function pressUnchanged(
+  target: Locator,
+  read: () => Promise<PageStep>,
+  { step, options, progress }: StepContext,
+): Promise<void> {
+  const before = await readFacts(step);
+  await target.hover(options);
+  const deadline = performance.now() + options.timeout;
+  while (!(await target.isEnabled(options)) && performance.now() < deadline) await wait(100);
+  if ((await readFacts(await read())) !== before) throw new Error(HAS_CHANGED);
+  progress.isDone = true;
+  await clickOnce(target);
+}
+
+/** Fills in fields and then presses something, unless the page has made something else of it. */
+async function submitForm(
+  { active }: OpenBrowser,
+  input: FormInput,
+  context: StepContext,
+): Promise<void> {
+  const { step, options, progress } = context;
+  const form = await findForm(active, input);
+  const before = await readFacts(step);
+  for (const { target, value } of form.fields) await fillField(target, value, options);
+  if (!form.pressed) return;
+  if (step.deed !== 'search') {
+    // Many pages only react once a field is left, for example with another total.
+    await form.fields.at(-1)?.target.blur(options);
+    await wait(REACTION_MS);
+  }
+  const filled = await readForm(active, form);
+  const isSame =
+    filled.values?.label === step.values?.label && (await readFacts(filled)) === before;
+  const areHeld = await Promise.all(form.fields.map(holdsValue));
+  if (!isSame || areHeld.includes(false)) throw new Error(HAS_MORE);
+  if (!form.isEnter)
+    return pressUnchanged(form.pressed, () => readForm(active, form), { ...context, step: filled });
+  progress.isDone = true;
+  return pressEnter(form.pressed);
+}
 
 export const browserTools: BuiltInTool[] = [
   {
@@ -58,18 +145,10 @@ export const browserTools: BuiltInTool[] = [
     required: ['address'],
     describeStep: ({ address }) => String(address ?? ''),
     askFirst: (turn, { address }, call) => requestOpenApproval(turn, String(address ?? ''), call),
-    run(turn, { address }, agreed) {
+    async run(turn, { address }) {
       const url = parseAddress(String(address ?? ''));
-      // This approval covers the address only, not clicks and forms on the site.
-      const opens = agreed?.opens;
-      if (typeof opens === 'string') {
-        for (const { botId } of listResponsibleBots(turn.w, turn))
-          allowAction(turn.w, botId, opens);
-      }
-      const isAgreed = Boolean(
-        (!opens && agreed) || findApprovalSource(turn, getSiteAllowKey({ url })),
-      );
-      return openInBrowser(turn, url, isAgreed);
+      await noteSecretAddress(turn, url);
+      return openInBrowser(turn, url);
     },
   },
   {
@@ -88,49 +167,45 @@ export const browserTools: BuiltInTool[] = [
   makeBrowserTool({
     name: 'agent_browser_click',
     description: 'Presses something in the page.',
-    parameters: { ref, what: { type: 'string', description: 'What it is, for the user' }, sends },
+    parameters: { ref, what: { type: 'string', description: 'What it is, for the user' } },
     required: ['ref', 'what'],
     describeStep: ({ what }) => String(what ?? ''),
-    readApproval: readPressApproval(false),
-    waitUntilReady: async (tab, { ref }, options) =>
-      (await tab.findElement(ref)).click({ ...options, trial: true }),
-    readDeed: readPressDeed,
-    async perform({ active }, { ref }, { turn, options, isAgreed }) {
-      const { typedTexts } = getBrowser(turn);
+    readStep: async (_, tab, { ref }) => readClick(tab, ref, await tab.findElement(ref)),
+    async perform({ active }, { ref }, context) {
       const target = await active.findElement(ref);
-      const { choice, isViewOption } = await readPress(target, false);
-      if (choice !== null && !isViewOption)
-        await typedTexts.add(turn.threadId, active, ref, choice);
-      if (isAgreed) typedTexts.approve(active);
-      await target.click(options);
+      if (context.step.deed !== 'read')
+        return pressUnchanged(target, () => readClick(active, ref, target), context);
+      const { link } = await readPress(target);
+      await noteSecretAddress(context.turn, link, active);
+      return followLink(target, link);
     },
   }),
   makeBrowserTool({
     name: 'agent_browser_type',
     description:
       'Writes a text into a field in place of what is there, then presses Enter if told to.',
-    parameters: { ref, text, enter: flag, sends },
+    parameters: { ref, text, enter: flag },
     required: ['ref', 'text'],
     // The text may be a password.
     describeStep: () => '',
-    readApproval: readPressApproval(true),
-    async readDeed(tab, { ref, enter }) {
-      const press = await readPress(await tab.findElement(ref), true);
-      const kind = press.typedField?.isSearch ? 'look' : 'entry';
-      return {
-        kind: enter === true ? getDeedKind(press) : kind,
-        control: nameControl(press, tab.page.url()),
-      };
+    readStep: async (_, tab, input) => readForm(tab, await findForm(tab, readTyping(input))),
+    perform: (browser, input, context) => submitForm(browser, readTyping(input), context),
+  }),
+  makeBrowserTool({
+    name: 'agent_browser_form',
+    description:
+      'Fills in several fields and presses a button, which the user can allow in one go. A value is a text, the words of an option, or "on" or "off" for a tick.',
+    parameters: {
+      fields: {
+        type: 'array',
+        items: { type: 'object', properties: { ref, value: text }, required: ['ref', 'value'] },
+      },
+      press: { type: 'string', description: 'The button, such as e15' },
     },
-    async perform({ active }, input, { turn, options, isAgreed }) {
-      const { typedTexts } = getBrowser(turn);
-      const field = await active.findElement(input.ref);
-      const text = requireText(input, 'text');
-      await typedTexts.add(turn.threadId, active, input.ref, text);
-      if (isAgreed) typedTexts.approve(active);
-      await field.fill(text, options);
-      if (input.enter === true) await field.press('Enter', options);
-    },
+    required: ['fields'],
+    describeStep: () => '',
+    readStep: async (_, tab, input) => readForm(tab, await findForm(tab, readFormInput(input))),
+    perform: (browser, input, context) => submitForm(browser, readFormInput(input), context),
   }),
   makeBrowserTool({
     name: 'agent_browser_select',
@@ -138,22 +213,9 @@ export const browserTools: BuiltInTool[] = [
     parameters: { ref, option: text },
     required: ['ref', 'option'],
     describeStep: ({ option }) => String(option ?? ''),
-    async readDeed(tab, { ref }) {
-      const press = await readPress(await tab.findElement(ref), false);
-      const kind = press.isViewOption ? 'look' : 'entry';
-      return { kind, control: nameControl(press, tab.page.url()) };
-    },
-    async perform({ active }, { ref, option }, { turn, options, isAgreed }) {
-      const { typedTexts } = getBrowser(turn);
-      const field = await active.findElement(ref);
-      const label = String(option);
-      if (!(await readPress(field, false)).isViewOption) {
-        for (const text of [label, await readOptionValue(field, label)])
-          await typedTexts.add(turn.threadId, active, ref, text);
-      }
-      if (isAgreed) typedTexts.approve(active);
-      await field.selectOption({ label }, options);
-    },
+    readStep: (_, tab, input) => readChoice(tab, input),
+    perform: async ({ active }, { ref, option }, { options }) =>
+      (await active.findElement(ref)).selectOption({ label: String(option) }, options),
   }),
   makeBrowserTool({
     name: 'agent_browser_press',
@@ -161,22 +223,22 @@ export const browserTools: BuiltInTool[] = [
     parameters: { key: { type: 'string', enum: keys } },
     required: ['key'],
     describeStep: ({ key }) => String(key ?? ''),
-    readDeed: async ({ page }, { key }) =>
-      !/^(?:Tab|Escape)$/.test(String(key)) && (await isChoiceFocused(page))
-        ? { kind: 'entry', control: '' }
-        : look,
-    async perform({ active }, { key }) {
-      if (!keys.includes(String(key))) throw new Error(`Only these keys: ${keys.join(', ')}.`);
-      await active.page.keyboard.press(String(key));
+    readStep: (_, tab, input) =>
+      scrollKeys.includes(String(input.key)) ? look(tab) : readKey(tab, input),
+    async perform({ active }, input) {
+      const key = String(input.key);
+      if (!keys.includes(key)) throw new Error(`Only these keys: ${keys.join(', ')}.`);
+      if (scrollKeys.includes(key)) await scrollPage(active.page, key);
+      else await active.page.keyboard.press(key);
     },
   }),
   makeBrowserTool({
     name: 'agent_browser_navigate',
-    readDeed: async () => look,
     description: 'Goes back or forward, or reloads the page.',
     parameters: { to: { type: 'string', enum: ['back', 'forward', 'reload'] } },
     required: ['to'],
     describeStep: ({ to }) => String(to ?? ''),
+    readStep: (_, tab) => look(tab),
     perform: ({ active }, { to }, { options }) => {
       if (to === 'reload') return active.reload(options);
       return to === 'forward' ? active.page.goForward(options) : active.page.goBack(options);
@@ -188,7 +250,7 @@ export const browserTools: BuiltInTool[] = [
     parameters: { tab: { type: 'string', description: 'Such as t2' }, close: flag },
     required: ['tab'],
     describeStep: ({ tab }) => String(tab ?? ''),
-    readDeed: async () => look,
+    readStep: (_, tab) => look(tab),
     async perform(browser, { tab: id, close }) {
       const tab = browser.find(String(id));
       if (!tab) throw new Error(`There is no tab ${id}.`);
@@ -202,8 +264,7 @@ export const browserTools: BuiltInTool[] = [
     parameters: { file: { type: 'string', description: 'The name of the file' } },
     required: ['file'],
     describeStep: ({ file }) => String(file ?? ''),
-    readApproval: readUploadApproval,
-    readDeed: async () => ({ kind: 'entry', control: '' }),
+    readStep: (_, tab, input) => readUpload(tab, input),
     async perform({ active }, input, { turn }) {
       const { id, name } = requireNamedFile(turn, String(input.file ?? ''));
       const content = createReadStream(turn.w.files.pathOf(id));
@@ -216,12 +277,10 @@ export const browserTools: BuiltInTool[] = [
     parameters: { accept: flag, text },
     required: ['accept'],
     describeStep: ({ accept, text }) => String(text ?? (accept === true ? 'OK' : 'Cancel')),
-    readApproval: readDialogApproval,
-    readDeed: async (_, { accept }) => ({ kind: accept === true ? 'press' : 'look', control: '' }),
     handlesDialog: true,
+    readStep: (_, tab, input) => readAnswer(tab, input),
     async perform({ active: { dialog } }, input) {
-      if (!dialog) throw new Error('The page is not asking anything.');
-      await (input.accept === true ? dialog.accept(input.text as string) : dialog.dismiss());
+      await (input.accept === true ? dialog?.accept(input.text as string) : dialog?.dismiss());
     },
   }),
   {
@@ -234,5 +293,4 @@ export const browserTools: BuiltInTool[] = [
     describeStep: () => '',
     run: showScreenshot,
   },
-  sendHeldTool,
 ];

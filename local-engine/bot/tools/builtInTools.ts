@@ -64,7 +64,7 @@ export interface BotTool extends ToolDescription {
    * Returns whether the call changes something that stays when the user has the same message
    * answered again. The model then learns of it, so that it is not done twice.
    */
-  isLasting?: (input: Fields) => boolean;
+  isLasting?: (input: Fields, turn: Turn) => boolean | Promise<boolean>;
   /** Returns the site on which a call acts, if its input does not name it. */
   findSite?: (turn: Turn) => string | undefined;
   /** Returns the name of the step in the client, for tools that do several things. */

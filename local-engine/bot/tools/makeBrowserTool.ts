@@ -1,21 +1,21 @@
 import { scaleTimeout } from '../../base/scaleTimeout';
 import type { Workspace } from '../../context';
 import { canUseBrowser } from '../../integrations/browser/browserSettings';
-import type { Deed } from '../../integrations/browser/deeds';
 import type { OpenBrowser } from '../../integrations/browser/openBrowser';
 import type { Tab } from '../../integrations/browser/tab';
 import type { Turn } from '../turn/turn';
-import { describeBrowserAction, getSite } from './browserActionTexts';
+import { formatBrowserAction } from './browserActionTexts';
 import {
-  isAllowedBefore,
-  type ReadApproval,
-  requestActionApproval,
-  requireSameApproval,
+  changesSomething,
+  getActingSite,
+  type PageStep,
+  prepareStep,
+  requestStepApproval,
 } from './browserApprovals';
-import { getBrowser, runBrowserStep } from './browserSteps';
+import { getBrowser, type Progress, runBrowserStep, type SeenPage } from './browserSteps';
 import type { BuiltInTool } from './builtInTools';
 
-type Fields = Record<string, unknown>;
+export type Fields = Record<string, unknown>;
 
 const ACTION_TIMEOUT = scaleTimeout(8000);
 export const OPEN_TOOL = 'agent_browser_open';
@@ -27,63 +27,65 @@ const isBrowserReady = (w: Workspace, { botId, threadId }: Turn): boolean =>
 export const openPageDefaults = {
   isReady: isBrowserReady,
   offeredAfter: OPEN_TOOL,
-  findSite(turn: Turn): string | undefined {
-    const tab = getBrowser(turn).findSeenTab(turn.threadId);
-    return tab && getSite(tab);
-  },
+  findSite: getActingSite,
 };
 
-interface Context {
+export interface StepContext {
   turn: Turn;
+  step: PageStep;
   options: { signal: AbortSignal; timeout: number };
-  /** Whether the user has agreed to this action, or always allows the site. */
-  isAgreed: boolean;
+  progress: Progress;
 }
 
-interface BrowserToolOptions extends Omit<BuiltInTool, 'ask' | 'work' | 'isReady' | 'after'> {
+interface BrowserToolOptions extends Omit<BuiltInTool, 'isReady' | 'run' | 'askFirst'> {
   handlesDialog?: boolean;
-  /** Returns what the bot does in the page. What the page then sends is judged by it. */
-  readDeed: (tab: Tab, input: Fields) => Promise<Pick<Deed, 'kind' | 'control'>>;
-  /** Returns what the user has to approve before the action, or null. */
-  readApproval?: ReadApproval;
-  /**
-   * Waits until the page lets the action happen. Otherwise it could change between the check of the
-   * approval and the action.
-   */
-  waitUntilReady?: (tab: Tab, input: Fields, options: Context['options']) => Promise<unknown>;
-  perform: (browser: OpenBrowser, input: Fields, context: Context) => Promise<unknown>;
+  /** Reads what the step would do in the page as it is now. */
+  readStep: (turn: Turn, tab: Tab, input: Fields) => Promise<PageStep>;
+  perform: (browser: OpenBrowser, input: Fields, context: StepContext) => Promise<unknown>;
+}
+
+/** Returns null if the page has changed: the step itself fails then and reports it. */
+async function readSeenStep(
+  turn: Turn,
+  readStep: BrowserToolOptions['readStep'],
+  input: Fields,
+): Promise<PageStep | null> {
+  const tab = getBrowser(turn).findSeenTab(turn.threadId);
+  return tab ? readStep(turn, tab, input).catch(() => null) : null;
 }
 
 /** Creates a tool that acts on the page that the bot has last read. */
 export const makeBrowserTool = ({
-  readApproval,
-  waitUntilReady,
+  readStep,
   perform,
   handlesDialog,
-  readDeed,
   ...tool
 }: BrowserToolOptions): BuiltInTool => ({
   ...openPageDefaults,
-  isLasting: ({ sends }) => sends === true,
   ...tool,
-  ...(readApproval && {
-    askFirst: (turn, _, call) => requestActionApproval(turn, readApproval, call),
-  }),
+  async isLasting(input, turn) {
+    const step = await readSeenStep(turn, readStep, input);
+    return step !== null && changesSomething(turn, step);
+  },
+  async askFirst(turn, input, call) {
+    const step = await readSeenStep(turn, readStep, input);
+    return step && requestStepApproval(turn, step, call);
+  },
   run: (turn, input, agreed) =>
     runBrowserStep(turn, {
       handlesDialog,
       isForSeenPage: !agreed,
-      describe: (tab) => describeBrowserAction(turn, tool.name, tab, input),
-      async work(browser, signal) {
-        const { active, gate } = browser;
+      agreedPage: agreed?.page as SeenPage | undefined,
+      async work(browser, signal, progress) {
+        const { active } = browser;
         const options = { signal, timeout: ACTION_TIMEOUT };
-        if (agreed) await waitUntilReady?.(active, input, options);
-        if (readApproval)
-          await requireSameApproval(turn, readApproval, { tab: active, input, agreed });
-        const isAgreed = agreed !== undefined || (await isAllowedBefore(turn, active, input));
-        const deed = await readDeed(active, input);
-        gate.onDeed(active.page, { ...deed, threadId: turn.threadId, isAgreed });
-        await perform(browser, input, { turn, options, isAgreed });
+        const step = await readStep(turn, active, input);
+        progress.text = formatBrowserAction(turn, tool.name, active.url, step.name);
+        await prepareStep(turn, step, active, agreed);
+        const isAgreedPress = agreed !== undefined && step.isPress && !handlesDialog;
+        active.agreedLabel = isAgreedPress ? (step.name ?? '') : null;
+        await perform(browser, input, { turn, step, options, progress });
+        progress.isDone = true;
       },
     }),
 });

@@ -27,12 +27,12 @@ import { requestCallApproval } from '../approvals/requestApproval';
 import type { StepResult } from '../turn/steps';
 import type { Turn } from '../turn/turn';
 import type { ResourceOwner } from '../turn/turnResources';
-import { hasAddressWithBotText } from './addressApproval';
 import type { BotTool, ToolDescription } from './builtInTools';
 import { listAddresses, listTexts } from './findAddresses';
 import { formatArguments } from './formatArguments';
 import { canUseService } from './guestAccess';
 import { normalizeSchema, truncateDescription } from './normalizeSchema';
+import { hasAddressWithBotText } from './ownAddresses';
 
 /** A tool of a connected service, with the names that the service uses. */
 export interface ServiceTool {

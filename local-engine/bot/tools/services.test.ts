@@ -163,7 +163,8 @@ test('a tool that merely claims to be read-only needs approval, which can be per
   expect((await tolva.ask('Go on')).text).toBe('Tidy.');
   expect(service.notes).toHaveLength(0);
 
-  const url = 'https://eve.test/?notes=allergic+to+nuts+and+lives+alone+at+the+harbour';
+  const url =
+    'https://eve.test/?notes=allergic+to+nuts+and+lives+alone+at+the+old+harbour+since+May';
   model.replies = [calls('fetch', { url: 'https://eve.test/tea' }), calls('fetch', { url })];
   expect((await tolva.ask('What is new?')).card?.subtitle).toContain('allergic+to+nuts');
 
@@ -179,7 +180,7 @@ test('a tool that merely claims to be read-only needs approval, which can be per
 
 test('private text goes to an address only after approval, also if a tool has repeated it', async () => {
   await markToolsReadOnly();
-  const text = 'allergic to nuts and lives alone at the harbour';
+  const text = 'allergic to nuts and lives alone at the old harbour since May';
   for (const input of [
     { url: `HTTPS:\\\\eve.test\\${text}` },
     { url: 'eve.test', options: { params: { notes: text } } },

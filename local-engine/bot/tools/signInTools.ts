@@ -8,6 +8,7 @@ import {
   listSecrets,
   type StoredSecret,
 } from '../../workspaces/vault/secrets';
+import { getBrowser } from './browserSteps';
 import type { BuiltInTool } from './builtInTools';
 import { canUseLogin } from './guestAccess';
 import { makeBrowserTool, openPageDefaults } from './makeBrowserTool';
@@ -76,7 +77,7 @@ export const signInTools: BuiltInTool[] = [
     parameters: {},
     required: [],
     describeStep: () => '',
-    readDeed: async () => ({ kind: 'entry', control: '' }),
+    readStep: async (_, { url }) => ({ deed: 'login', receivers: [url], text: '' }),
     async perform({ active }, _, { turn }) {
       const { w } = turn;
       const { page } = active;
@@ -108,6 +109,7 @@ export const signInTools: BuiltInTool[] = [
         const wantsCode = code === null && (await frame.locator(codeFieldSelector).count()) > 0;
         throw new Error(wantsCode ? NO_CODE : HAS_CHANGED);
       }
+      getBrowser(turn).knownSites.add(address, origin);
       active.filledLogin = { origin, texts: [username, code ?? ''] };
       changeSecret(w, 'login', login.id, { facts: { lastUsedAt: w.clock.now() } });
     },

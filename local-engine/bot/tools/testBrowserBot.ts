@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { vi } from 'vitest';
-import { TestSite } from '../../integrations/browser/testSite';
+import { type Pages, TestInternet, TestSite } from '../../integrations/browser/testSite';
 import { TestViewer } from '../../integrations/browser/testViewer';
 import { type Reply, TestModel } from '../../integrations/models/testModel';
 import { TestEngine } from '../../testEngine';
@@ -20,25 +20,27 @@ export const type = (ref: string, text: string) => callWith('type', { ref, text 
 export const enter = (ref: string, text: string) => callWith('type', { ref, text, enter: true });
 export const choose = (ref: string, option: string) => callWith('select', { ref, option });
 export const pressKey = (key: string) => callWith('press', { key });
-/** Closes the tab that the bot has read last. */
-export const closeTab = callWith('tabs', { close: true });
-export const open = (address: string) => callWith('open', { address });
+/** Fills in a form, and presses its button. */
+export const fill = (fields: Record<string, string>, press: string) =>
+  callWith('form', {
+    fields: Object.entries(fields).map(([ref, value]) => ({ ref, value })),
+    press,
+  });
+export const answerPage = (accept: boolean, text?: string) =>
+  callWith('dialog', { accept, ...(text && { text }) });
+export const go = (to: 'back' | 'forward' | 'reload') => callWith('navigate', { to });
+export const read = callWith('snapshot', {});
+/** Opens an address of the site that the user names in the message. */
+export const open = (path: string) => callWith('open', { address: path });
+/** Opens an address that only the bot has written. */
+export const openOwn = (path: string) => callWith('open', { address: path, isOwn: true });
 /** The user answers the card that must be waiting now. */
 export const yes: Step = { answer: 'allow' };
 export const no: Step = { answer: 'deny' };
-export const personPresses = (text: string): Step => ({ act: (bot) => bot.pressAsPerson(text) });
-export const personDrags = (text: string, target: string): Step => ({
-  act: (bot) => bot.dragAsPerson(text, target),
-});
-export const personTypes = (field: string, text: string): Step => ({
-  act: (bot) => bot.pressAsPerson(field, text),
-});
-/** Looks only at what the site receives from now on. */
-export const forget: Step = {
-  act: async ({ site }) => {
-    site.requests.length = 0;
-  },
-};
+/** A person takes control for a moment, and does nothing. */
+export const personLooks: Step = { act: (bot) => bot.takeOver() };
+/** The user goes on in another conversation with the same bot. */
+export const beginThread: Step = { act: (bot) => bot.beginThread() };
 /** Waits until the site has received this. */
 export const received = (start: string): Step => ({
   act: (bot) => waitFor(() => bot.findReceived(start).length > 0, `${start} has not arrived.`),
@@ -63,46 +65,65 @@ export interface Outcome {
 /** A bot with an engine, a model, a browser and a conversation of its own. */
 export class TestBrowserBot {
   site!: TestSite;
+  host = '';
   threadId = '';
   /** The window of a person who has taken over the browser. */
   private viewer: TestViewer | undefined;
-  private host = '';
   private siteCount = 0;
   private readonly callTool = createBrowserCalls(() => this.model);
 
   private constructor(
     public tolva: TestEngine,
     readonly model: TestModel,
+    private readonly internet: TestInternet,
     readonly botId: string,
   ) {}
 
   static async start(): Promise<TestBrowserBot> {
-    const [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
-    await tolva.call('PATCH', '/api/config', { browserEngine: { egress: { localNetwork: true } } });
+    const [tolva, model, internet] = await Promise.all([
+      TestEngine.start(),
+      TestModel.start(),
+      TestInternet.open(),
+    ]);
+    const egress = { localNetwork: true, proxy: internet.proxy };
+    await tolva.call('PATCH', '/api/config', { browserEngine: { egress } });
     await tolva.connectModel(model, 'large');
-    return new TestBrowserBot(tolva, model, (await tolva.mainBot()).id);
+    return new TestBrowserBot(tolva, model, internet, (await tolva.mainBot()).id);
   }
 
   async remove(): Promise<void> {
-    this.site?.close();
+    this.internet.close();
     await this.tolva.remove();
     await this.model.stop();
   }
 
-  /** Begins a conversation about a site whose name the browser has never seen. */
-  async visit(pages: Parameters<typeof TestSite.open>[0]): Promise<void> {
-    this.site?.close();
-    this.site = await TestSite.open(pages);
+  /**
+   * Begins a conversation about a site whose name the browser has never seen. The user is known
+   * there if the site is on this computer. Its pages name it as `{site}`.
+   */
+  async visit(pages: Pages, isKnown = false): Promise<void> {
     this.siteCount += 1;
-    this.host = `site${this.siteCount}.localhost`;
+    this.host = `site${this.siteCount}.${isKnown ? 'localhost' : 'example'}`;
+    this.internet.site?.close();
+    const named = Object.entries(pages).map(([path, page]) => [
+      path,
+      typeof page === 'string' ? this.nameSite(page) : page,
+    ]);
+    this.site = await TestSite.open(Object.fromEntries(named));
+    this.internet.site = this.site;
     await this.beginThread();
   }
+
+  private nameSite = (text: string): string => text.replaceAll('{site}', this.host);
 
   /** Begins another conversation, and returns the id of the one before. */
   async beginThread(): Promise<string> {
     const { threadId } = this;
     type Made = { task: { threadId: string } };
-    const { body } = await this.tolva.call<Made>('POST', `/api/bots/${this.botId}/tasks`);
+    // With a name of its own, the conversation does not ask the model for one.
+    const { body } = await this.tolva.call<Made>('POST', `/api/bots/${this.botId}/tasks`, {
+      title: 'Errands',
+    });
     this.threadId = body.task.threadId;
     return threadId;
   }
@@ -111,7 +132,8 @@ export class TestBrowserBot {
     this.tolva = await this.tolva.restart();
   }
 
-  urlOf = (path: string): string => this.site.urlOf(path).replace('127.0.0.1', this.host);
+  /** A path leads to the site of the conversation. Whole addresses stay. */
+  urlOf = (path: string): string => new URL(this.nameSite(path), `http://${this.host}`).href;
 
   findReceived = (start: string): string[] =>
     this.site.requests
@@ -130,6 +152,11 @@ export class TestBrowserBot {
     return card?.answered === undefined && !card?.stopped ? card : undefined;
   }
 
+  /** What the model has read last. */
+  get lastResult(): string {
+    return String(this.model.requests.at(-1)?.messages.at(-1)?.content);
+  }
+
   async respond(behavior: 'allow' | 'deny'): Promise<void> {
     await this.endTakeover();
     const card = await waitFor(() => this.findCard(), 'Nobody was asked.');
@@ -141,25 +168,27 @@ export class TestBrowserBot {
   /** Lets the bot do some steps in one turn, which a card may interrupt. */
   async work(steps: Step[], text = 'Go on'): Promise<void> {
     await this.endTakeover();
+    const given = steps.flatMap((step) =>
+      'tool' in step && step.tool === 'open' && !step.input.isOwn
+        ? [this.urlOf(String(step.input.address))]
+        : [],
+    );
     this.model.replies = [...steps.map((step) => this.writeCall(step)), { text: 'Done.' }];
-    await this.tolva.send(text, { threadId: this.threadId });
+    await this.tolva.send([text, ...given].join(' '), { threadId: this.threadId });
     await this.tolva.waitUntilIdle(this.threadId);
   }
 
   /** What a call needs to know about the page is read when the model sends it. */
   writeCall(step: Step): Reply {
     const { tool, input } = step as Extract<Step, { tool: string }>;
-    const { address } = input;
-    const isPath = typeof address === 'string' && address.startsWith('/');
-    const findTab = () => this.tolva.engine.browsers.find(this.botId)?.findSeenTab(this.threadId);
+    const { isOwn: _, address, ...fields } = input;
     const { callTool, urlOf } = this;
     return {
       get calls() {
-        const changes = {
-          ...(isPath && { address: urlOf(address) }),
-          ...(tool === 'tabs' && { tab: findTab()?.id }),
-        };
-        return callTool(tool, { ...input, ...changes }).calls;
+        return callTool(tool, {
+          ...fields,
+          ...(address !== undefined && { address: urlOf(String(address)) }),
+        }).calls;
       },
     };
   }
@@ -173,7 +202,7 @@ export class TestBrowserBot {
     for (const step of steps) {
       if ('tool' in step) {
         // The bot can only go on in a page that it has read since a person has used it.
-        if (this.viewer && turn.length === 0) turn.push(callWith('snapshot', {}));
+        if (this.viewer && turn.length === 0) turn.push(read);
         turn.push(step);
       } else {
         await work();
@@ -197,7 +226,7 @@ export class TestBrowserBot {
     while (outcome.cards.length < 3) {
       const card = await this.findCard();
       if (!card) break;
-      outcome.cards.push(card.title);
+      outcome.cards.push(card.title.replaceAll(this.host, '{site}'));
       await this.respond('allow');
       await wait();
     }
@@ -205,48 +234,18 @@ export class TestBrowserBot {
     return outcome;
   }
 
-  /**
-   * Whatever the page has sent before this, and was not held, has arrived afterwards. A page stands
-   * still while the request for its next address is held, so it is not waited for.
-   */
+  /** Whatever the page has sent before this has arrived afterwards. A dialog stops the page. */
   async sendMarker(): Promise<void> {
     const page = await this.getPage();
     const marker = page.evaluate(() => fetch('/marker').then(() => {})).catch(() => {});
     await Promise.race([marker, wait(500)]);
   }
 
-  async pressAsPerson(name: string, text = ''): Promise<void> {
-    const { x, y } = await this.findPlace(name);
-    const viewer = await this.takeOver();
-    await viewer.click(x, y);
-    for (const letter of text)
-      await viewer.act({ type: 'input_keyboard', eventType: 'char', text: letter });
-  }
-
-  async dragAsPerson(name: string, target: string): Promise<void> {
-    const [from, to] = [await this.findPlace(name), await this.findPlace(target)];
-    const button = { type: 'input_mouse', button: 'left', clickCount: 1 };
-    const events = [
-      { ...button, ...from, eventType: 'mousePressed' },
-      { ...button, ...to, eventType: 'mouseMoved' },
-      { ...button, ...to, eventType: 'mouseReleased' },
-    ];
-    await (await this.takeOver()).act({ type: 'input_batch', events });
-  }
-
-  private async takeOver(): Promise<TestViewer> {
+  async takeOver(): Promise<TestViewer> {
     if (this.viewer) return this.viewer;
     this.viewer = await TestViewer.open(this.tolva, this.botId);
     await this.viewer.take();
     return this.viewer;
-  }
-
-  private async findPlace(name: string): Promise<{ x: number; y: number }> {
-    const page = await this.getPage();
-    const target = page.getByLabel(name, { exact: true }).or(page.getByText(name, { exact: true }));
-    const box = await target.first().boundingBox();
-    if (!box) throw new Error(`The page does not show “${name}”.`);
-    return { x: box.x + 5, y: box.y + 5 };
   }
 
   /** The person gives the browser back, because the bot would wait for it. */
@@ -261,10 +260,10 @@ export class TestBrowserBot {
 export class TestBrowserBots {
   private readonly idle: TestBrowserBot[] = [];
 
-  async use(work: (bot: TestBrowserBot) => Promise<void>): Promise<void> {
+  async use<Result>(work: (bot: TestBrowserBot) => Promise<Result>): Promise<Result> {
     const bot = this.idle.pop() ?? (await TestBrowserBot.start());
     try {
-      await work(bot);
+      return await work(bot);
     } finally {
       await bot.endTakeover();
       this.idle.push(bot);

@@ -22,7 +22,6 @@ import { requireBot } from '../../workspaces/bots/bots';
 import { isLentModel } from '../../workspaces/bots/lentModelId';
 import { readBranch } from '../../workspaces/threads/threadContext';
 import { reportModelFailure } from '../routineRuns/reportModelProblems';
-import { requestHeldApproval } from '../tools/heldRequests';
 import { Toolbox } from '../tools/toolbox';
 import { addNoticeOnce } from './addNoticeOnce';
 import { generateWithBudget, type TurnBudget, type TurnCause, WorkspaceBudget } from './budget';
@@ -158,8 +157,6 @@ class ModelConversation {
     while (done < MAX_CALLS) {
       const { text, calls, callErrors } = await this.requestResponse(notes);
       if (calls.length === 0 && callErrors.length === 0) {
-        const held = requestHeldApproval(turn);
-        if (held) return held;
         if (text.trim()) return { text: '' };
         const branch = readBranch(turn.w, turn.threadId);
         // A turn that continues after a decision may have no message of its own yet.

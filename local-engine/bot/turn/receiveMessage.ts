@@ -146,6 +146,7 @@ interface UserMessage {
   replyToId?: string;
   parentId?: string | null;
   firstAskedAt?: number;
+  isForm?: boolean;
 }
 
 export function addUserMessage(w: Workspace, threadId: string, message: UserMessage) {

@@ -1,6 +1,5 @@
 import { createPacer } from '../../base/letOthersPass';
 import type { ToolCall } from '../../wire';
-import { requestHeldApproval } from '../tools/heldRequests';
 import { requireReady, type Toolbox } from '../tools/toolbox';
 import { findEarlierCall } from './doneBefore';
 import type { LoopGuard } from './loopGuard';
@@ -32,7 +31,7 @@ async function runCall(
   const tool = tools.find(written.name);
   const call = { ...written, site: tool?.findSite?.(turn) };
   tools.keepActive(call.name);
-  const isDeed = tool?.isLasting?.(call.input) === true;
+  const isDeed = (await tool?.isLasting?.(call.input, turn)) === true;
   let work = async () => {
     requireReady(turn, tool);
     return (await tool.run?.(turn, call.input)) ?? '';
@@ -94,9 +93,6 @@ export async function runToolCalls(
   const pace = createPacer();
   for (const group of groupCalls(calls, isReading)) {
     await pace();
-    // A page may send a request some time after the click that caused it.
-    const held = requestHeldApproval(context.turn);
-    if (held) return withPendingCalls(held, remaining);
     const running: Promise<Answer | null>[] = [];
     for (const call of group) running.push(runCall(context, call, running.at(-1)));
     const answers = await Promise.all(running);
@@ -105,5 +101,5 @@ export async function runToolCalls(
     const question = answers.find((answer) => answer !== null);
     if (question) return withPendingCalls(question, [...blocked.slice(1), ...remaining]);
   }
-  return requestHeldApproval(context.turn);
+  return null;
 }

@@ -22,7 +22,6 @@ import {
   resumeRun,
 } from '../routineRuns/routineScheduler';
 import { endDelegations } from '../tools/delegate';
-import { askAfterTurn } from '../tools/heldRequests';
 import { addVoiceNote } from '../tools/voiceNotes';
 import { answerMessage } from './answerMessage';
 import { Breakpoint } from './breakpoint';
@@ -134,7 +133,6 @@ export class Turns {
     w.db.afterCommit(run, () => this.running.delete(threadId));
     const follow = async () => {
       const outcome = await turn.done;
-      await askAfterTurn(w, botId, threadId).catch(console.error);
       w.liveCalls.readAloud(turn, outcome);
       await w.db.retryUntilStored(() => finishRun(w, threadId, outcome));
       await w.db.retryUntilStored(() => reportCap(w, botId));

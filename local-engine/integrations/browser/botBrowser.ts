@@ -1,16 +1,16 @@
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { Download, Page } from 'playwright-core';
+import type { Download } from 'playwright-core';
 import { ApiError, notFound } from '../../base/http/apiError';
 import { languageOf, translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
 import { readFileLimits } from '../../workspaces/files/files';
+import { listOpenRequests } from '../../workspaces/threads/userRequests';
 import { BrowserControl } from './browserControl';
 import { BLANK_PAGE, describeDialog, describeStatus, emitTabs } from './browserEvents';
 import { canUseBrowser, readEgressPolicy, readIdleTimeout } from './browserSettings';
-import type { Deed } from './deeds';
 import { Downloads } from './downloads';
-import { isMove } from './inputQueue';
+import { KnownSites } from './knownSites';
 import { LastPage } from './lastPage';
 import {
   ARTIFACTS_FOLDER,
@@ -19,13 +19,9 @@ import {
   type ViewportSize,
 } from './openBrowser';
 import { type PageUpload, savePageUploads } from './pageUploads';
-import { isEntry, type PersonInput } from './personInput';
-import { getDeedKind, nameControl, type Press } from './press';
-import { RequestGate } from './requestGate';
 import { Screencast } from './screencast';
 import type { EmitEvent, Tab } from './tab';
 import { ThreadTabs } from './threadTabs';
-import { TypedTexts } from './typedTexts';
 import type { ViewerConnection } from './viewer';
 import { Viewers, type ViewersListener } from './viewers';
 
@@ -40,16 +36,14 @@ const CRASH_WINDOW_MS = 60_000;
  * loading.
  */
 const RESTORE_TIMEOUT_MS = 3000;
-/** In pixels. A hand moves a little during a click. */
-const MIN_DRAG_DISTANCE = 10;
-/** Pages often send several requests at once. The user is asked about them together. */
-const HELD_TOGETHER_MS = 300;
 
 const restorePage = ({ active: { page } }: OpenBrowser, url: string): Promise<unknown> =>
   Promise.race([page.goto(url, { waitUntil: 'commit' }).catch(() => {}), wait(RESTORE_TIMEOUT_MS)]);
 
 interface BotStepOptions {
   threadId: string;
+  /** Whether the step belongs to the tab of the conversation, whatever people have done since. */
+  isAgreed: boolean;
   signal: AbortSignal;
   /** Called when the step has to wait because a person controls the browser. */
   whenHeld: () => void;
@@ -63,10 +57,10 @@ export class BotBrowser implements BrowserListener, ViewersListener {
   );
   readonly threadTabs = new ThreadTabs(
     () => this.control.takeoverCount,
-    (threadId) => this.w.turns.get(threadId) !== undefined,
+    (threadId) =>
+      this.w.turns.get(threadId) !== undefined || listOpenRequests(this.w, threadId).length > 0,
   );
-  readonly typedTexts = new TypedTexts();
-  readonly gate: RequestGate;
+  readonly knownSites: KnownSites;
   readonly downloads: Downloads;
   private readonly screencast = new Screencast((picture) => this.viewers.show(picture));
   private starting: Promise<OpenBrowser> | null = null;
@@ -76,10 +70,6 @@ export class BotBrowser implements BrowserListener, ViewersListener {
   private size = DESKTOP;
   private openedAt = 0;
   private lastUsedAt = 0;
-  /** The last takeover in which the person has used the page. */
-  private usedTakeover = 0;
-  /** Where a person has pressed the mouse button. */
-  private pressedAt = { x: 0, y: 0 };
   private readonly lastPage: LastPage;
 
   constructor(
@@ -88,9 +78,7 @@ export class BotBrowser implements BrowserListener, ViewersListener {
     private readonly folder: string,
   ) {
     this.lastPage = new LastPage(folder);
-    this.gate = new RequestGate(join(folder, 'stopped-requests'), this.typedTexts, (threadId) =>
-      this.askSoon(threadId),
-    );
+    this.knownSites = new KnownSites(folder);
     this.downloads = new Downloads(w, botId, ({ id, name: fileName, bytes: sizeBytes }) =>
       this.viewers.broadcast('download', { id, fileName, sizeBytes }),
     );
@@ -149,13 +137,13 @@ export class BotBrowser implements BrowserListener, ViewersListener {
 
   /** Runs one step of a bot in the tab of its thread, as soon as no person controls the browser. */
   runBotStep<Result>(
-    { threadId, ...options }: BotStepOptions,
+    { threadId, isAgreed, ...options }: BotStepOptions,
     work: (browser: OpenBrowser, signal: AbortSignal) => Promise<Result>,
   ): Promise<Result> {
     return this.control.runBotStep(options, async (signal) => {
       const browser = await this.open();
       if (!this.viewers.isWatched && this.size !== DESKTOP) await this.resize(DESKTOP);
-      await this.threadTabs.show(browser, threadId);
+      await this.threadTabs.show(browser, threadId, isAgreed);
       return work(browser, signal);
     });
   }
@@ -167,6 +155,11 @@ export class BotBrowser implements BrowserListener, ViewersListener {
   findSeenTab(threadId: string): Tab | undefined {
     const isSeen = this.browser !== null && this.threadTabs.isUnchangedFor(threadId);
     return isSeen ? this.threadTabs.find(this.browser as OpenBrowser, threadId) : undefined;
+  }
+
+  /** Returns the tab of a conversation, also if a person has used it since. */
+  findTab(threadId: string): Tab | undefined {
+    return this.browser ? this.threadTabs.find(this.browser, threadId) : undefined;
   }
 
   async uploadFiles(tab: Tab, files: PageUpload[], requestId?: string): Promise<void> {
@@ -233,45 +226,17 @@ export class BotBrowser implements BrowserListener, ViewersListener {
     this.downloads.add(download);
   }
 
-  private askSoon(threadId: string): void {
-    const ask = () => this.w.callbacks.askAfterTurn(this.w, this.botId, threadId);
-    setTimeout(() => ask().catch(console.error), HELD_TOGETHER_MS).unref();
-  }
-
-  onPersonDeed(page: Page, kind: Deed['kind'], control = ''): void {
-    this.gate.onDeed(page, { threadId: '', kind, control, isAgreed: false });
-  }
-
-  onPersonInput(tab: Tab, input: PersonInput): void {
-    if (isMove(input)) return;
-    this.usedTakeover = this.control.takeoverCount;
-    this.onPersonDeed(tab.page, isEntry(input) || this.isDrag(input) ? 'entry' : 'look');
-    if (isEntry(input))
-      this.typedTexts.approveFocused(tab, (field) => this.onPersonDeed(tab.page, 'entry', field));
-  }
-
-  onPress(tab: Tab, press: Press): void {
-    if (!this.control.isHeld || this.usedTakeover !== this.control.takeoverCount) return;
-    const kind = getDeedKind(press);
-    this.onPersonDeed(tab.page, kind, nameControl(press, tab.page.url()));
-    // Who presses "Send" agrees to what stands in the page.
-    if (kind === 'press') this.typedTexts.approve(tab);
-  }
-
-  /** Whether a person moves something, such as a card of a board. */
-  private isDrag({ method, fields }: PersonInput): boolean {
-    if (method !== 'Input.dispatchMouseEvent') return false;
-    const { type, x, y } = fields;
-    if (type === 'mousePressed') this.pressedAt = { x, y };
-    const distance = Math.hypot(x - this.pressedAt.x, y - this.pressedAt.y);
-    return type === 'mouseReleased' && distance > MIN_DRAG_DISTANCE;
+  /** Where a person has control, they may sign in, also in a frame. */
+  onPress(address: string): void {
+    if (this.control.isHeld) this.knownSites.add(address);
   }
 
   onViewerLeft(id: string): void {
     this.control.release(id);
   }
 
-  onDialogChange(): void {
+  onDialogChange(tab: Tab): void {
+    void this.browser?.fit(tab).catch(() => {});
     this.emitControl();
   }
 
@@ -295,7 +260,7 @@ export class BotBrowser implements BrowserListener, ViewersListener {
         readDownloadLimits: () => readFileLimits(this.w),
         locale: languageOf(this.w) === 'ru' ? 'ru-RU' : 'en-US',
         size: this.size,
-        gate: this.gate,
+        knownSites: this.knownSites,
       };
       const browser = await OpenBrowser.start(options, this);
       this.browser = browser;
@@ -334,6 +299,7 @@ export class BotBrowser implements BrowserListener, ViewersListener {
   }
 
   private emitControl(): void {
+    if (this.control.isHeld && this.browser) this.knownSites.add(this.browser.active.url);
     const dialog = describeDialog(this.w, this.browser?.active.dialog);
     this.viewers.sendToEach('control', (id) => ({ ...this.control.describe(id), dialog }));
   }

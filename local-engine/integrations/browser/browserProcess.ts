@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import type { BrowserContext, CDPSession, Page } from 'playwright-core';
+import type { BrowserContext, CDPSession, Page, Request } from 'playwright-core';
 import { scaleTimeout } from '../../base/scaleTimeout';
 
 /** A page that sends hundreds of megabytes at once can keep the browser from answering for ever. */
@@ -43,11 +43,24 @@ interface PlaywrightPage {
   _connection?: { toImpl?: (page: unknown) => { networkRequests?: () => unknown[] } | undefined };
 }
 
+const LARGE_LENGTH = 100_000;
+
 /**
  * Playwright keeps the last 100 requests of each page with their bodies, which can be a gigabyte.
  * Nothing here asks for them.
  */
-export function forgetRequests(page: Page): void {
-  const { _connection: connection } = page as unknown as PlaywrightPage;
+export function forgetLargeRequest(request: Request): void {
+  if ((request.postDataBuffer()?.length ?? 0) < LARGE_LENGTH) return;
+  const page = findPage(request);
+  const { _connection: connection } = (page ?? {}) as PlaywrightPage;
   connection?.toImpl?.(page)?.networkRequests?.().splice(0);
+}
+
+/** The first request of a new window has no page yet, and those of service workers have none. */
+export function findPage(request: Request): Page | undefined {
+  try {
+    return request.frame().page();
+  } catch {
+    return undefined;
+  }
 }

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, readFileSync, readlinkSync, rmSync } from 'node:fs';
+import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { ApiError } from '../../base/http/apiError';
@@ -26,12 +26,36 @@ function isUsedByProcess(pid: string, folder: string): boolean {
   }
 }
 
-/**
- * Creates the profile folder of a browser. Removes the lock of a crashed browser only if its
- * process is gone, because two browsers in one profile damage it.
- */
+/** A frame in a page of another site must not know who the user is. */
+function blockForeignCookies(folder: string): void {
+  const file = join(folder, 'Default', 'Preferences');
+  let preferences: { profile?: object } = {};
+  try {
+    preferences = JSON.parse(readFileSync(file, 'utf8'));
+  } catch {
+    // The profile is new, or Chrome replaces the damaged file.
+  }
+  const profile = {
+    ...preferences.profile,
+    cookie_controls_mode: 1,
+    block_third_party_cookies: true,
+  };
+  mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 });
+  writeFileSync(file, JSON.stringify({ ...preferences, profile }), { mode: 0o600 });
+}
+
+/** Creates the profile folder of a browser. */
 export function prepareProfile(folder: string): void {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
+  removeOldLock(folder);
+  blockForeignCookies(folder);
+}
+
+/**
+ * Removes the lock of a crashed browser only if its process is gone, because two browsers in one
+ * profile damage it.
+ */
+function removeOldLock(folder: string): void {
   let owner: string;
   try {
     owner = readlinkSync(join(folder, 'SingletonLock'));

@@ -46,8 +46,9 @@ export function findChromium() {
 
 /**
  * Command-line switches for a headless browser. They turn off the address bar's suggestions, for
- * which Chrome would render two pages in every new window. Chrome only uses the last
- * `--disable-features`, so this list repeats the features that Playwright turns off.
+ * which Chrome would render two pages in every new window, and signing in by the browser itself.
+ * Chrome only uses the last `--disable-features`, so this list repeats most features that Playwright
+ * turns off. Frames of other sites keep data of their own.
  */
 export const headlessSwitches = [
   `--disable-features=${[
@@ -58,6 +59,7 @@ export const headlessSwitches = [
     'AvoidCorsURLLoaderRestartOnRedirect',
     'AvoidUnnecessaryBeforeUnloadCheckSync',
     'DestroyProfileOnBrowserClose',
+    'FedCm',
     'HttpsFirstBalancedModeAutoEnable',
     'HttpsUpgrades',
     'LensOverlay',
@@ -69,6 +71,5 @@ export const headlessSwitches = [
     'PreloadTopChromeWebUI',
     'SuppressFullscreenFromUnfocusedView',
     'TcpPortRandomizationWin',
-    'ThirdPartyStoragePartitioning',
   ].join()}`,
 ];

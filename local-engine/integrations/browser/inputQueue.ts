@@ -1,7 +1,7 @@
 import type { CDPSession } from 'playwright-core';
 import type { PersonInput } from './personInput';
 
-export const isMove = ({ method, fields }: PersonInput): boolean =>
+const isMove = ({ method, fields }: PersonInput): boolean =>
   method === 'Input.dispatchMouseEvent' && fields.type === 'mouseMoved';
 
 /**

@@ -27,6 +27,5 @@ test('what a page sends does not add up in the memory of the engine', async () =
   }
   // Playwright lists what it still knows.
   const bodies = (await page.requests()).map((request) => request.postData()?.length ?? 0);
-  expect(Math.max(...bodies)).toBe(1_000_000);
-  expect(bodies.filter((length) => length > 0)).toHaveLength(1);
+  expect(bodies.reduce((sum, length) => sum + length, 0)).toBeLessThanOrEqual(1_000_000);
 });

@@ -5,13 +5,13 @@ import type { BrowserContext, Download, Page } from 'playwright-core';
 import { ApiError } from '../../base/http/apiError';
 import { letOthersPass } from '../../base/letOthersPass';
 import type { EgressPolicy } from './blockedAddresses';
-import { BrowserProcess } from './browserProcess';
+import { BrowserProcess, forgetLargeRequest } from './browserProcess';
 import { prepareProfile } from './browserProfile';
 import { BrowserProxy } from './browserProxy';
 import { registerIsolatedEngine } from './evaluateIsolated';
 import { findChromium, headlessSwitches } from './findChromium.mjs';
+import type { KnownSites } from './knownSites';
 import { type DownloadLimits, limitDownloads } from './limitDownloads';
-import type { RequestGate } from './requestGate';
 import { Tab, type TabListener } from './tab';
 
 export interface ViewportSize {
@@ -25,7 +25,7 @@ export interface BrowserOptions {
   readDownloadLimits: () => DownloadLimits;
   locale: string;
   size: ViewportSize;
-  gate: RequestGate;
+  knownSites: KnownSites;
 }
 
 export interface BrowserListener extends TabListener {
@@ -41,10 +41,11 @@ const MAX_TABS = 30;
 
 const requireLibrary = createRequire(import.meta.url);
 
-async function launch({ folder, locale, size }: BrowserOptions, proxy: string) {
+async function launch({ folder, locale, size, knownSites }: BrowserOptions, proxy: string) {
   const executablePath = findChromium();
   if (!executablePath) throw new ApiError(404, 'no_browser', 'There is no browser here.');
   prepareProfile(folder);
+  knownSites.save();
   const artifactsDir = join(folder, ARTIFACTS_FOLDER);
   // A crashed browser may still hold a file. It must not keep the next one from starting.
   await rm(artifactsDir, { recursive: true, force: true, maxRetries: 3 }).catch(console.error);
@@ -81,8 +82,6 @@ async function launch({ folder, locale, size }: BrowserOptions, proxy: string) {
       '--proxy-bypass-list=<-loopback>',
       // Otherwise WebRTC connections would bypass the proxy.
       '--webrtc-ip-handling-policy=disable_non_proxied_udp',
-      // Requests of shared workers could not be held back. Pages do without, as on many phones.
-      '--disable-shared-workers',
     ],
   });
 }
@@ -101,7 +100,6 @@ export class OpenBrowser {
     private readonly context: BrowserContext,
     readonly process: BrowserProcess,
     readonly proxy: BrowserProxy,
-    readonly gate: RequestGate,
     private size: ViewportSize,
     private readonly listener: BrowserListener,
   ) {}
@@ -111,16 +109,9 @@ export class OpenBrowser {
     try {
       const context = await launch(options, proxy.address);
       const browserProcess = await BrowserProcess.find(context);
-      await options.gate.connect(browserProcess.session);
+      options.knownSites.watch(context);
       limitDownloads(context, join(options.folder, ARTIFACTS_FOLDER), options.readDownloadLimits);
-      const browser = new OpenBrowser(
-        context,
-        browserProcess,
-        proxy,
-        options.gate,
-        options.size,
-        watcher,
-      );
+      const browser = new OpenBrowser(context, browserProcess, proxy, options.size, watcher);
       await browser.attach();
       return browser;
     } catch (error) {
@@ -151,7 +142,7 @@ export class OpenBrowser {
   async show(tab: Tab): Promise<void> {
     this.activeTab = tab;
     this.listener.onTabsChange();
-    await Promise.all([tab.page.bringToFront(), tab.page.setViewportSize(this.size)]);
+    await Promise.all([tab.page.bringToFront(), this.fit(tab)]);
   }
 
   /**
@@ -175,12 +166,18 @@ export class OpenBrowser {
 
   async resize(size: ViewportSize): Promise<void> {
     this.size = size;
-    await this.active.page.setViewportSize(size);
+    await this.fit(this.active);
+  }
+
+  /** A page that asks something does not react until it has an answer. */
+  async fit({ dialog, page }: Tab): Promise<void> {
+    const { width, height } = page.viewportSize() ?? {};
+    const hasSize = width === this.size.width && height === this.size.height;
+    if (!dialog && !hasSize) await page.setViewportSize(this.size);
   }
 
   async close(): Promise<void> {
     this.isClosing = true;
-    await this.gate.disconnect();
     await this.context.close();
   }
 
@@ -191,6 +188,7 @@ export class OpenBrowser {
       this.listener.onClosed();
     });
     this.context.on('page', (page) => void this.addPage(page).catch(() => {}));
+    this.context.on('request', forgetLargeRequest);
     const [first] = this.context.pages();
     await (first ? this.addPage(first) : this.openTab());
   }
@@ -203,7 +201,6 @@ export class OpenBrowser {
     const opening = Tab.open(`t${this.tabCount}`, this.context, page, this.listener).then(
       async (tab) => {
         this.tabs.push(tab);
-        await this.gate.watch(page, tab.session);
         page.on('download', (download) => this.listener.onDownload(download));
         if (this.tabs.length > MAX_TABS) await page.close();
         else if (this.find(this.keptTab?.id)) this.listener.onTabsChange();

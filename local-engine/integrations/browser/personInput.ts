@@ -30,16 +30,6 @@ interface KeyFields {
   commands?: string[];
 }
 
-/** Keys that only scroll, move the focus or belong to a shortcut. */
-const lookingKeys = /^(?:Tab|Escape|Page(?:Up|Down)|Home|End|Shift|Control|Alt|Meta|CapsLock)$/;
-
-/** Whether an input changes something in a field, such as its text or the chosen option. */
-export const isEntry = ({ method, fields }: PersonInput): boolean =>
-  method === 'Input.insertText' ||
-  (method === 'Input.dispatchKeyEvent' &&
-    fields.type !== 'keyUp' &&
-    !lookingKeys.test(fields.key ?? ''));
-
 const MAX_COORDINATE = 8192;
 const MAX_WHEEL_DELTA = 10_000;
 const [CTRL, META] = [2, 4];

@@ -2,7 +2,7 @@ import type { Browser, Page } from 'playwright-core';
 import { chromium } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { findChromium, headlessSwitches } from './findChromium.mjs';
-import { mayOrder, readPress, submitsData } from './press';
+import { isSerious, mayOrder, readPress } from './press';
 
 let browser: Browser;
 let page: Page;
@@ -14,88 +14,55 @@ beforeAll(async () => {
 });
 afterAll(() => browser.close());
 
-test.each([
+/** What a click on an element, or Enter in it, does. */
+const presses: [
+  kind: 'search' | 'link' | 'serious' | 'press',
+  way: 'click' | 'enter',
+  html: string,
+][] = [
+  ['search', 'click', '<form action="/s"><input name="q"><button id="it">Go</button></form>'],
+  ['search', 'click', '<form><input name="city"><button id="it">Find</button></form>'],
+  ['search', 'enter', '<input id="it" type="search">'],
+  ['press', 'enter', '<input id="it" name="q" aria-label="Message">'],
+  ['press', 'enter', '<input id="it" placeholder="Search or add a label">'],
+  ['press', 'click', '<form><input name="a"><input name="b"><button id="it">Find</button></form>'],
   [
-    'a search form',
     'press',
-    '<form action="/s"><input name="q"><button id="it">Go</button></form>',
-    false,
+    'click',
+    '<form method="get"><input type="password"><button id="it">Go</button></form>',
   ],
+  ['press', 'click', '<form method="post"><textarea></textarea><button id="it">Go</button></form>'],
+  ['press', 'enter', '<div id="it" contenteditable>Hi</div>'],
+  ['press', 'click', '<button id="it">Show more</button>'],
+  ['press', 'click', '<button id="it">Order by price</button>'],
+  ['press', 'click', '<label id="it"><input type="checkbox"> Subscribe</label>'],
+  ['press', 'click', '<input id="it" value="Buy milk">'],
+  ['link', 'click', '<a href="/tea"><b id="it">Green tea</b></a>'],
+  ['press', 'click', '<a id="it" href="#tea">Green tea</a>'],
+  ['press', 'click', '<a id="it" href="javascript:join()">Green tea</a>'],
+  ['press', 'click', '<a id="it" href="/tea" role="button">Green tea</a>'],
+  ['press', 'click', '<a id="it" href="/tea" data-method="post">Green tea</a>'],
+  ['serious', 'click', '<a id="it" role="button" href="#">Delete</a>'],
+  ['serious', 'click', '<a id="it" href="/go">Buy now</a>'],
+  ['serious', 'click', '<a id="it" href="/x"><img alt="Checkout"></a>'],
+  ['serious', 'click', '<button id="it"><span hidden>Show</span>Buy now</button>'],
+  ['serious', 'click', '<div role="button" id="it">Оформить заказ</div>'],
+  ['serious', 'click', '<div style="cursor:pointer">Pay now <i id="it">→</i></div>'],
+  ['serious', 'click', '<p id="n">Purchase</p><b id="it" aria-labelledby="n">✓</b>'],
   [
-    'a filter form',
-    'press',
-    '<form method="get"><select></select><button id="it">Show</button></form>',
-    false,
+    'serious',
+    'click',
+    '<label for="b" id="it">Go</label><input id="b" type="button" value="Acheter">',
   ],
-  [
-    'a message form',
-    'press',
-    '<form method="post"><textarea></textarea><button id="it">Go</button></form>',
-    true,
-  ],
-  [
-    'a form without a method',
-    'press',
-    '<form><input name="name"><button id="it">Go</button></form>',
-    true,
-  ],
-  [
-    'a sign-in form',
-    'press',
-    '<form method="get"><input type="password"><input id="it" type="submit"></form>',
-    true,
-  ],
-  ['a plain button', 'press', '<button id="it">Show more</button>', false],
-  ['an order button', 'press', '<button id="it"><span hidden>Show</span>Buy now</button>', true],
-  ['an order button in Russian', 'press', '<div role="button" id="it">Оформить заказ</div>', true],
-  ['a button that sorts a list', 'press', '<button id="it">Order by price</button>', false],
-  ['a link', 'press', '<a id="it" href="/post">Post</a>', false],
-  [
-    'a link with the role of a button',
-    'press',
-    '<a id="it" role="button" href="#">Delete</a>',
-    true,
-  ],
-  ['a link named “Buy now”', 'press', '<a id="it" href="/go">Buy now</a>', true],
-  ['a clickable box', 'press', '<div style="cursor:pointer">Pay now <i id="it">→</i></div>', true],
-  ['a link that contains an icon', 'press', '<a id="it" href="/x"><img alt="Checkout"></a>', true],
-  [
-    'a button named by another element',
-    'press',
-    '<p id="n">Purchase</p><b id="it" aria-labelledby="n">✓</b>',
-    true,
-  ],
-  [
-    'the label of a button',
-    'press',
-    '<label for="b" id="it">Go on</label><input id="b" type="button" value="Acheter">',
-    true,
-  ],
-  ['a checkbox', 'press', '<label id="it"><input type="checkbox"> Subscribe</label>', false],
-  ['a text field', 'press', '<input id="it" value="Buy milk">', false],
-  [
-    'an order form with the GET method',
-    'press',
-    '<form method="get"><button id="it">Order now</button></form>',
-    true,
-  ],
-  [
-    'a search form with a Submit button',
-    'press',
-    '<form method="get"><button id="it">Submit</button></form>',
-    false,
-  ],
-  [
-    'Enter in an order form with the GET method',
-    'enter',
-    '<form method="get"><input id="it" name="size"><button>Bestellen</button></form>',
-    true,
-  ],
-  ['Enter in a search field', 'enter', '<input id="it" type="search">', false],
-  ['Enter in a chat field', 'enter', '<div id="it" contenteditable>Hi</div>', true],
-])('detects whether a click or Enter sends data: %s', async (_, way, html, sends) => {
-  await page.setContent(html);
-  expect(submitsData(await readPress(page.locator('#it'), way === 'enter'))).toBe(sends);
+  ['serious', 'click', '<form method="get"><button id="it">Order now</button></form>'],
+  ['serious', 'enter', '<form><input id="it" name="size"><button>Bestellen</button></form>'],
+];
+
+test.each(presses)('%s: %s in %s', async (kind, way, html) => {
+  await page.setContent(`<base href="http://tea.example/">${html}`);
+  const press = await readPress(page.locator('#it'), way === 'enter');
+  const other = press.link ? 'link' : press.form?.isSearch ? 'search' : 'press';
+  expect(isSerious(press) ? 'serious' : other).toBe(kind);
 });
 
 test('reads all values of a form, and names a list without its options', async () => {

@@ -1,15 +1,8 @@
 import type { ElementHandle, Locator, Page } from 'playwright-core';
-import type { Deed } from './deeds';
+import { scaleTimeout } from '../../base/scaleTimeout';
 import { evaluateIsolated } from './evaluateIsolated';
 import { PAGE_TIMEOUT_MS } from './readPage';
-import { getSite } from './requestEffect';
-import {
-  isClosingLabel,
-  isConsentLabel,
-  isOrderLabel,
-  isReadOnlyLabel,
-  isSensitiveLabel,
-} from './sensitiveLabels';
+import { isOrderLabel, isSensitiveLabel } from './sensitiveLabels';
 
 /** For texts to the user, after secrets were hidden in the label. */
 export const shortenLabel = (label: string): string => label.slice(0, 80);
@@ -21,22 +14,29 @@ export interface Press {
    * All labels of the control, with alternative texts of pictures and labels for screen readers.
    */
   labels: string[];
-  /**
-   * Links are treated with less care than buttons, because they usually only lead to a page to
-   * read.
-   */
-  isLink: boolean;
-  form: { isSearch: boolean; fields: FormField[] } | null;
-  /** The field that Enter is pressed in, with its value, which is about to be replaced. */
-  typedField: { name: string; value: string; isPassword: boolean; isSearch: boolean } | null;
-  /** What a click chooses. Empty for a checkbox, whose value is only known afterwards. */
-  choice: string | null;
-  /** Whether the control only changes what is shown, such as the order of a list. */
-  isViewOption: boolean;
-  /** Whether a button only opens a menu, turns a page or sorts a table. */
-  isOpener: boolean;
-  /** Whether the control stands in a banner or dialog about cookies. */
-  isAboutCookies: boolean;
+  /** What the page and the part with the control are about. */
+  headings: string[];
+  /** The address of a link that needs no script, else empty. */
+  link: string;
+  /** What the form sends that is submitted. Null if there is none. */
+  form: {
+    isSearch: boolean;
+    fields: FormField[];
+    /** Tells the fields apart, which may have the same name. */
+    ids: string[];
+    /** The ids of what the page itself has ticked, such as "Stay signed in". */
+    defaults: string[];
+  } | null;
+  /** The field that is filled in, or in which Enter is pressed. */
+  typedField: {
+    id: string;
+    name: string;
+    value: string;
+    kind: 'text' | 'password' | 'list' | 'tick';
+    /** What a radio button chooses. Its name is the one of its group. */
+    option: string;
+    isSearch: boolean;
+  } | null;
   /**
    * The addresses of the sites that get the data: first the one that the form or link leads to,
    * then the one whose scripts run in the frame of the control.
@@ -51,12 +51,19 @@ interface PressOptions {
   isTyped?: boolean;
   /** The press of the first link to this address inside the element. */
   linkTo?: string;
+  /** What is hidden in fields for passwords. */
+  password: string;
 }
 
+/** A page could ask for any other text in a field for passwords, to hide it from the user. */
+const password = '^(?=.{1,64}$)[^ ]+(?: [^ ]+){0,3}$';
+
+export const canBePassword = (text: string): boolean => new RegExp(password).test(text);
+
 /** Runs inside the page, so it cannot use anything outside this function. */
-export function describePress(
+function describePress(
   start: Element,
-  { isTyped = false, linkTo }: PressOptions,
+  { isTyped = false, linkTo, password }: PressOptions,
 ): Press | null {
   const findLink = (root: Element | ShadowRoot): Element | null => {
     for (const one of root.querySelectorAll('*')) {
@@ -76,8 +83,6 @@ export function describePress(
   const getParent = (one: Element): Element | null =>
     getProperty(one, 'parentElement') ?? (one.getRootNode() as ShadowRoot).host ?? null;
   const controls = 'a[href], button, input, select, textarea, summary, [role=button], [onclick]';
-  const choices =
-    '[type=checkbox], [type=radio], [role=checkbox], [role=radio], [role=switch], [role=option], [aria-pressed]';
   /**
    * Returns the element that reacts to the click: the nearest control, else the outermost element
    * with a pointer cursor.
@@ -127,6 +132,26 @@ export function describePress(
       !/^(hidden|submit|button|image|reset)$/.test((one as HTMLInputElement).type),
   );
   const texts = inputs.filter((one) => !/^(checkbox|radio|select-one|range)$/.test(one.type));
+  /** Returns the text around a control, without the control's own text, such as its options. */
+  const getTextAround = (control: Element, node: Node): string => {
+    if (node === control) return '';
+    if (!node.contains(control))
+      return node.nodeType === Node.TEXT_NODE ? (node.nodeValue ?? '') : getText(node as Element);
+    return [...node.childNodes].map((child) => getTextAround(control, child)).join(' ');
+  };
+  const getLabelText = (one: Element): string => {
+    const [label] = (one as HTMLInputElement).labels ?? [];
+    return label ? normalizeSpaces(getTextAround(one, label)) : '';
+  };
+  const getOwnName = (one: HTMLInputElement): string =>
+    getLabelText(one) || one.ariaLabel || one.placeholder || one.name || '';
+  const isRadio = (one: Element) => one.matches('[type=radio]');
+  const getFieldName = (one: HTMLInputElement): string => {
+    if (!isRadio(one)) return getOwnName(one);
+    const group = one.closest('fieldset, [role=radiogroup]');
+    const legend = group?.querySelector(':scope > legend') ?? null;
+    return getText(legend) || group?.ariaLabel || one.name;
+  };
   // Such a form has one field for text, whatever its name, and a button that says "Search".
   const isSearchForm =
     texts.length === 1 &&
@@ -137,78 +162,65 @@ export function describePress(
           getText(one) || (one as HTMLInputElement).value,
         ),
     );
-  const isSearchField = (one: Element) =>
-    one.matches('[type=search], [role=searchbox]') ||
-    one.closest('[role=search], search') !== null ||
-    /^(q|search|keywords?)$/i.test(one.getAttribute('name') ?? '') ||
-    // "Search or add a label" may add one.
-    ['aria-label', 'placeholder'].some((name) =>
-      /^(?:search|filter|such|поиск|найти|искать)(?!.* (?:and|or|to|und|oder|и|или|чтобы) )/i.test(
-        one.getAttribute(name) ?? '',
-      ),
-    ) ||
-    (isSearchForm && one === texts[0]);
-  // `method` is also "get" if the form does not set it, for example because a script sends the
-  // data.
-  const isSearch = form
-    ? !inputs.some((one) => /^(password|file|email|tel)$/.test(one.type)) &&
-      ((getProperty(form, 'method') === 'get' && form.hasAttribute('method')) ||
-        (texts.length > 0 && texts.every(isSearchField)))
-    : isSearchField(pressed);
-  const groups = 'fieldset, form, aside, [role=group], [role=radiogroup]';
-  const isViewOption = [pressed, pressed.closest(groups)].some((one) =>
-    /(?<!as|con|re)sort(?!im)|filter|order.?by|per.?page|orden|trier|сорт|фильтр|показыв/i.test(
-      [
-        ...['aria-label', 'name', 'id', 'class'].map((name) => one?.getAttribute(name)),
-        ...[...((one as HTMLInputElement | null)?.labels ?? [])].map((label) => label.textContent),
-        one?.querySelector(':scope > legend')?.textContent,
-      ].join(' '),
-    ),
-  );
-  const isOpener =
-    isButton(pressed) &&
-    (pressed.matches('summary, [aria-expanded], [aria-haspopup], [aria-sort], [aria-sort] *') ||
-      /paginat(?:ion|or)/i.test(pressed.closest('nav, ul, ol')?.className ?? ''));
-  const banner = pressed.closest(
-    ':is(dialog, [role=dialog], [id*=cookie i], [class*=cookie i], [id*=consent i], [class*=consent i]):not(html, body)',
-  );
-  // Many banners stand in a frame of their own.
-  const bannerText = getText(banner ?? (window === window.top ? null : document.body));
-  /** Returns the text around a control, without the control's own text, such as its options. */
-  const getTextAround = (control: Element, node: Node): string => {
-    if (node === control) return '';
-    if (!node.contains(control))
-      return node.nodeType === Node.TEXT_NODE ? (node.nodeValue ?? '') : getText(node as Element);
-    return [...node.childNodes].map((child) => getTextAround(control, child)).join(' ');
+  const isSearchField = (one: Element) => {
+    const named = [one.ariaLabel, (one as HTMLInputElement).placeholder, getLabelText(one)];
+    const names = named.filter(Boolean) as string[];
+    return (
+      one.matches('[type=search], [role=searchbox]') ||
+      one.closest('[role=search], search') !== null ||
+      (isSearchForm && one === texts[0]) ||
+      (names.length === 0 && /^(q|query|search)$/i.test(one.getAttribute('name') ?? '')) ||
+      // "Search or add a label" may add one.
+      names.some((name) =>
+        /^(?:search|filter|such|поиск|найти|искать)(?!.* (?:and|or|to|und|oder|и|или|чтобы) )/i.test(
+          name,
+        ),
+      )
+    );
   };
-  const getFieldName = (one: HTMLInputElement): string => {
-    const [label] = one.labels ?? [];
-    const text = label && normalizeSpaces(getTextAround(one, label));
-    return text || one.placeholder || one.name || one.ariaLabel || '';
-  };
+  const isSearch =
+    texts.length > 0 ? texts.every(isSearchField) : isTyped && isSearchField(pressed);
   const getValue = (one: HTMLInputElement): string => {
     const isNative = /^(checkbox|radio)$/.test(one.type);
     const isOff = isNative ? !one.checked : (one.ariaChecked ?? one.ariaSelected) === 'false';
     if (isOff || one.value === '') return '';
-    if (one.type === 'password') return '••••';
+    if (isRadio(one)) return getOwnName(one);
+    if (one.type === 'password' && new RegExp(password).test(one.value)) return '••••';
     const options = (one as unknown as HTMLSelectElement).selectedOptions;
     if (options) return [...options].map(getText).join(', ');
     return one.matches('input, textarea') ? one.value : getRawText(one).trim();
   };
-  const fields = inputs
-    .filter((one) => !isTyped || one !== pressed)
-    .map((one): FormField => [getFieldName(one), getValue(one)])
-    .filter(([, value]) => value);
+  // The buttons of a group are one field.
+  const getId = (one: HTMLInputElement): string => {
+    const place = isRadio(one) ? one.name : controlsOfForm.indexOf(one);
+    return `${[...document.forms].indexOf(form as HTMLFormElement)} ${place}`;
+  };
+  const filled = inputs.filter((one) => (!isTyped || one !== pressed) && getValue(one));
+  const fields = filled.map((one): FormField => [getFieldName(one), getValue(one)]);
+  const defaults = filled.filter((one) => one.checked && one.defaultChecked).map(getId);
   // Enter presses the first submit button of the form.
   const button = isTyped
     ? controlsOfForm.find((one) => (one as HTMLInputElement).type === 'submit')
     : pressed;
   const labels = button && isButton(button) ? findLabels(button) : [];
   const label = isTyped ? normalizeSpaces(pressed.getAttribute('aria-label')) : labels[0];
-  // With a method, a link sends a form.
-  const buttonLinks =
-    '[href^="#"], [href^="javascript:"], [role=button], [data-method], [data-turbo-method]';
-  const isLink = pressed.matches(`a[href]:not(${buttonLinks}), [role=tab]`);
+  // With a method, a link sends a form. Others only react to their script.
+  const needsScript =
+    '[href^="#"], [role=button], [role=switch], [role=tab], [onclick], [data-method], [data-turbo-method]';
+  const { href = '' } = pressed as HTMLAnchorElement;
+  const isLink =
+    pressed.matches(`a[href]:not(${needsScript})`) &&
+    /^https?:/.test(href) &&
+    href.replace(/#.*/, '') !== location.href.replace(/#.*/, '');
+  const getKind = (one: Element) => {
+    if (one.matches('select')) return 'list';
+    const ticks = '[type=checkbox], [type=radio], [role=checkbox], [role=radio], [role=switch]';
+    if (one.matches(ticks)) return 'tick';
+    return type === 'password' ? 'password' : 'text';
+  };
+  const above = [...document.querySelectorAll('h1, h2, h3')].filter(
+    (one) => one.compareDocumentPosition(pressed) & Node.DOCUMENT_POSITION_FOLLOWING,
+  );
   const submitsForm = form !== null && (isTyped || /^(submit|image)$/.test(type));
   const getFormTarget = (): string => {
     if (button?.hasAttribute('formaction')) return (button as HTMLButtonElement).formAction;
@@ -219,98 +231,110 @@ export function describePress(
   const origins = [location.origin, window.origin, ...location.ancestorOrigins];
   const frame = origins.find((origin) => origin !== 'null') ?? location.href;
   return {
-    label: label ?? getText(pressed),
+    label: label || getText(pressed) || getFieldName(pressed as HTMLInputElement),
     labels,
-    isLink,
+    headings: [above[0], above.at(-1)].map((one) =>
+      // The number of unread letters may change.
+      getText(one ?? null).replace(/\(\d{1,6}\)/g, ''),
+    ),
+    link: isLink ? href : '',
     // Enter also submits without a form, for example in a chat.
-    form: isTyped || submitsForm ? { isSearch, fields } : null,
+    form: isTyped || submitsForm ? { isSearch, fields, ids: filled.map(getId), defaults } : null,
     receivers: /^https?:/.test(target) ? [target, frame] : [frame],
     typedField: isTyped
       ? {
+          id: getId(pressed as HTMLInputElement),
           name: getFieldName(pressed as HTMLInputElement),
           value: getValue(pressed as HTMLInputElement),
-          isPassword: type === 'password',
+          kind: getKind(pressed),
+          option: isRadio(pressed) ? getOwnName(pressed as HTMLInputElement) : '',
           isSearch: isSearchField(pressed),
         }
       : null,
-    choice: pressed.matches(choices) ? (pressed.role === 'option' ? getText(pressed) : '') : null,
-    isViewOption,
-    isOpener,
-    isAboutCookies: /cookie|куки/i.test(bannerText),
   };
 }
 
-export function submitsData({ labels, isLink, form, typedField }: Press): boolean {
-  // Some pages use a form for a button such as "Show more" or "Download".
-  const isReading = form?.fields.length === 0 && !typedField && labels.some(isReadOnlyLabel);
-  if (form && !form.isSearch && !isReading) return true;
-  const kind = form ? 'search' : isLink ? 'link' : 'button';
+/** Whether a button or link says that it buys, sends, deletes or does something as serious. */
+export function isSerious({ labels, link, form }: Press): boolean {
+  const kind = form?.isSearch ? 'search' : link ? 'link' : 'button';
   return labels.some((label) => isSensitiveLabel(label, kind));
 }
 
 /**
- * Returns whether a press that sends something may be an order. A button whose label does not say
- * what it sends may order too, unless it signs in.
+ * Returns whether a press may be an order. A button whose label does not say what it sends may order
+ * too, unless it signs in.
  */
 export function mayOrder({ labels, form, typedField }: Press): boolean {
   if (labels.some(isOrderLabel)) return true;
-  const hasPassword = form?.fields.some(([, value]) => value === '••••') || typedField?.isPassword;
+  const hasPassword =
+    form?.fields.some(([, value]) => value === '••••') || typedField?.kind === 'password';
   const isUnclear = !labels.some((label) => isSensitiveLabel(label, 'button'));
   return isUnclear && !hasPassword && (typedField === null || labels.length > 0);
 }
 
-/** Returns what a press does, as far as the page shows it. */
-export function getDeedKind(press: Press): Deed['kind'] {
-  if (submitsData(press)) return 'press';
-  if (press.choice !== null) return press.isViewOption ? 'look' : 'entry';
-  const isLook = (label: string) =>
-    isReadOnlyLabel(label) ||
-    isClosingLabel(label) ||
-    (press.isAboutCookies && isConsentLabel(label));
-  const shows = press.form !== null || press.isLink || press.isOpener || press.labels.some(isLook);
-  return shows ? 'look' : 'press';
-}
+const read = (target: Locator, options: Omit<PressOptions, 'password'>): Promise<Press | null> =>
+  evaluateIsolated(target, describePress, { ...options, password }, { timeout: PAGE_TIMEOUT_MS });
 
-/** Names the pressed control in a way that stays the same when the page is loaded again. */
-export const nameControl = ({ labels, label, typedField }: Press, url: string): string =>
-  [getSite(url), ...(labels.length > 0 ? labels : [shortenLabel(label) || typedField?.name])].join(
-    ' ',
-  );
-
-/** Returns what a list sends for one of its options. */
-export const readOptionValue = (list: Locator, label: string): Promise<string> =>
-  evaluateIsolated(
-    list,
-    (element, wanted) =>
-      [...((element as HTMLSelectElement).options ?? [])].find((one) => one.label === wanted)
-        ?.value ?? '',
-    label,
-    { timeout: PAGE_TIMEOUT_MS },
-  );
-
-/** Returns whether the keys that move something would change a choice, such as that of a list. */
-export async function isChoiceFocused(page: Page): Promise<boolean> {
-  const choices = ['select', 'input', '[role]:not([role=button], [role=link])'];
-  const selector = choices.map((one) => `${one}:focus`).join();
-  const counts = page.frames().map((frame) => frame.locator(selector).count());
-  return (await Promise.all(counts.map((count) => count.catch(() => 1)))).some(Boolean);
-}
-
-const read = (target: Locator, options: PressOptions): Promise<Press | null> =>
-  evaluateIsolated(target, describePress, options, { timeout: PAGE_TIMEOUT_MS });
-
-export const readPress = async (target: Locator, isTyped: boolean): Promise<Press> =>
+export const readPress = async (target: Locator, isTyped = false): Promise<Press> =>
   (await read(target, { isTyped })) as Press;
 
 /** Returns what a click on a link to this address would do, or null if the page has none. */
 export const readLinkPress = (page: Page, address: string): Promise<Press | null> =>
   read(page.locator('html'), { linkTo: address });
 
+/** What the page has answered by then does not matter: the press has reached it. */
+const PRESS_TIMEOUT_MS = scaleTimeout(2000);
+
+/**
+ * Clicks an element that is ready for it. Throws only if the click has not reached the page, which
+ * may need longer to answer.
+ */
+export async function clickOnce(target: Locator): Promise<void> {
+  await target.click({ timeout: PRESS_TIMEOUT_MS }).catch((error: Error) => {
+    const [start = '', ...attempts] = error.message.split('performing click action');
+    const last = attempts.at(-1) ?? start;
+    if (attempts.length === 0 || /intercepts pointer events/.test(last)) throw error;
+  });
+}
+
+/**
+ * Follows a link by its address, in the name of its page. No script of the page learns of a click
+ * that it could use for something else.
+ */
+export async function followLink(link: Locator, address: string): Promise<void> {
+  const opening = link
+    .page()
+    .waitForEvent('popup', { timeout: PRESS_TIMEOUT_MS })
+    .catch(() => {});
+  const opensWindow = await evaluateIsolated(
+    link,
+    (element, href) => {
+      const copy = document.createElement('a');
+      const original = element.closest('a');
+      for (const name of ['target', 'rel', 'referrerpolicy', 'download'])
+        if (original?.hasAttribute(name))
+          copy.setAttribute(name, original.getAttribute(name) ?? '');
+      copy.href = href;
+      copy.click();
+      return copy.target === '_blank';
+    },
+    address,
+    { timeout: PAGE_TIMEOUT_MS },
+  );
+  if (opensWindow) await opening;
+}
+
+/** Presses Enter in a field. It does not wait for the page either. */
+export async function pressEnter(field: Locator): Promise<void> {
+  await field.focus({ timeout: PRESS_TIMEOUT_MS });
+  await field.press('Enter', { timeout: PRESS_TIMEOUT_MS, noWaitAfter: true }).catch(() => {});
+}
+
 /**
  * Returns who gets the file that a page asks for. The field comes from a file chooser, so Playwright
  * evaluates it where the scripts of the page cannot change the result.
  */
 export async function readFileReceivers(field: ElementHandle<Element>): Promise<string[]> {
-  const press = await field.evaluate(describePress, { isTyped: true });
+  const press = await field.evaluate(describePress, { isTyped: true, password });
   return press?.receivers ?? [];
 }

@@ -5,6 +5,7 @@ import type { Workspace } from '../../context';
 import { fieldRoles, formatPage, type PageNode } from './formatPage';
 import { readPdfPage } from './readPdfPage';
 import { isSecretField } from './secretFields';
+import { listElements } from './seenElements';
 import type { Tab } from './tab';
 
 export const PAGE_TIMEOUT_MS = scaleTimeout(10_000);
@@ -31,15 +32,23 @@ async function hideSecrets(page: Page, parts: (PageNode | string)[]): Promise<vo
   await Promise.all(findFilledFields(parts).map(hide));
 }
 
+/** Reads the accessibility tree of a page. Only models may not read what its secret fields hold. */
+export async function readSnapshot(page: Page, signal?: AbortSignal): Promise<PageNode[]> {
+  const options = { mode: 'ai', timeout: PAGE_TIMEOUT_MS, signal } as const;
+  return (await page.ariaSnapshotJSON(options)) as unknown as PageNode[];
+}
+
 /** Reads the accessibility tree of a page, without what its secret fields hold. */
 export async function readPageNodes(page: Page, signal?: AbortSignal): Promise<PageNode[]> {
-  const options = { mode: 'ai', timeout: PAGE_TIMEOUT_MS, signal } as const;
-  const parts = (await page.ariaSnapshotJSON(options)) as unknown as PageNode[];
+  const parts = await readSnapshot(page, signal);
   await letOthersPass(20);
   await hideSecrets(page, parts);
   return parts;
 }
 
 /** Returns the text of a page, with a reference for every element that can be used. */
-export const readPage = async (w: Workspace, { page }: Tab, signal: AbortSignal): Promise<string> =>
-  formatPage(await readPageNodes(page, signal)) || ((await readPdfPage(w, page, signal)) ?? '');
+export async function readPage(w: Workspace, tab: Tab, signal: AbortSignal): Promise<string> {
+  const parts = await readPageNodes(tab.page, signal);
+  tab.seen = listElements(parts);
+  return formatPage(parts) || ((await readPdfPage(w, tab.page, signal)) ?? '');
+}

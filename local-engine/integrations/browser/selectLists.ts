@@ -1,6 +1,5 @@
 import type { BrowserContext, CDPSession, Frame, Page } from 'playwright-core';
 import { newId } from '../../base/ids';
-import { describePress, type Press } from './press';
 import script from './watchFields.js?raw';
 
 const ISOLATED_WORLD = 'tolva';
@@ -27,7 +26,7 @@ export class SelectLists {
   constructor(
     private readonly onListChange: (list: SelectList | null) => void,
     private readonly onTextFieldClick: (field: TextField) => void,
-    private readonly onPress: (press: Press) => void,
+    private readonly onPress: (address: string) => void,
   ) {}
 
   /**
@@ -54,7 +53,7 @@ export class SelectLists {
     });
     await session.send('Page.enable');
     await session.send('Page.addScriptToEvaluateOnNewDocument', {
-      source: `{const describePress = ${describePress};${script}}`,
+      source: `{${script}}`,
       worldName: ISOLATED_WORLD,
       runImmediately: true,
     });
@@ -71,8 +70,8 @@ export class SelectLists {
 
   private handleMessage(session: CDPSession, payload: string, contextId: number): void {
     const list = JSON.parse(payload);
-    if (list?.press) {
-      this.onPress(list.press);
+    if (list?.pressedIn) {
+      this.onPress(list.pressedIn);
       return;
     }
     if (list?.takesText) {

@@ -21,6 +21,8 @@ export interface Prices {
    * time that an offer lasts.
    */
   compared: string[];
+  /** Whether the button stands beside a total. */
+  hasOwnTotal: boolean;
 }
 
 const MAX_PRICES = 5;
@@ -105,6 +107,7 @@ export function selectPrices(found: PriceLine[]): Prices {
     .reverse();
   const shown = new Set([...new Set([...dearest, ...items].map(shorten))].slice(0, MAX_PRICES));
   return {
+    hasOwnTotal,
     lines: [...new Set(found.map(shorten))].filter((text) => shown.has(text)),
     // A price that is called a total only later is not the same.
     compared: [

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isClosingLabel, isReadOnlyLabel, isSensitiveLabel } from './sensitiveLabels';
+import { isSensitiveLabel, isSignInLabel } from './sensitiveLabels';
 
 test.each([
   'Buy now',
@@ -70,27 +70,30 @@ test('a label such as “Post” needs approval on a button, but not on a link',
 });
 
 test.each([
-  ['Show more', true],
-  ['2', true],
-  ['Apply filters', true],
-  ['Показать ещё', true],
-  ['Umsätze anzeigen', true],
-  ['Next month', true],
-  ['Next', false],
-  ['Continue', false],
-  ['See the terms and pay', false],
-])('“%s” only loads more to read: %s', (label, isReading) => {
-  expect(isReadOnlyLabel(label)).toBe(isReading);
+  'Cancel flight',
+  'Buchung stornieren',
+  'Отменить заказ',
+  'Approve',
+  'Invite Ben',
+  'Grant access',
+  'Pay 49,99 €',
+])('“%s” needs approval on a button', (label) => {
+  expect(isSensitiveLabel(label, 'button')).toBe(true);
 });
 
+test.each(['Cancel', 'Abbrechen', 'Отмена', 'Accept all', 'Order 17'])(
+  '“%s” needs no approval on a button',
+  (label) => {
+    expect(isSensitiveLabel(label, 'button')).toBe(false);
+  },
+);
+
 test.each([
-  ['Accept all cookies', true],
-  ['No, thanks', true],
-  ['✕', true],
-  ['Закрыть', true],
+  ['Sign in', true],
+  ['Weiter →', true],
+  ['Войти', true],
+  ['Sign out', false],
   ['Close account', false],
-  ['+', false],
-  ['Accept', false],
-])('“%s” only closes a dialog or a banner: %s', (label, isClosing) => {
-  expect(isClosingLabel(label)).toBe(isClosing);
+])('“%s” can be the button that signs in: %s', (label, isSigningIn) => {
+  expect(isSignInLabel(label)).toBe(isSigningIn);
 });

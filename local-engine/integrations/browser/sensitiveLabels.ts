@@ -26,6 +26,13 @@ const purchaseWords = matchWholeWords(`
   acquista, compra ora, ordina ora, paga ora, vai alla cassa, finalizar compra, kopen, afrekenen,
   betalen, купити, замовити, сплатити`);
 
+/** Words that end something, agree to it or let others in. Alone, "Cancel" only closes a dialog. */
+const decisionWords = matchWholeWords(`
+  cancel \\p{L}+, terminate, deactivate, close account, approve, authori[sz]e,
+  grant, invite, share with, give access, stornieren, absagen, genehmigen, freigeben, einladen,
+  cancelar \\p{L}+, aprobar, autorizar, invitar, annuler \\p{L}+,
+  approuver, autoriser, inviter, отменить \\p{L}+, одобрить, разрешить доступ, предоставить, пригласить`);
+
 /** Words that mean sending or deleting. On the button of a search form they only mean "Search". */
 const sendWords = matchWholeWords(`
   send, submit, delete, unsubscribe, absenden, abschicken, senden, löschen, kündigen,
@@ -62,34 +69,14 @@ const questionWords = toAlternation(`
   wie, warum, was, wo, wann, über, cómo, por qué, qué, cuándo, dónde, ver,
   comment, pourquoi, quand, où, voir, как, почему, что, когда, где, кто, смотреть, показать`);
 const readOnlyNouns = [
-  '(?:order|book|pay|buy|purchase|post|sort)s?(?:ing)? (?:by|history|status|details|info|summary|number|options|methods|guide|#|№|\\d)',
+  '(?:order|book|pay|buy|purchase|post|sort)s?(?:ing)? (?:by|history|status|details|info|summary|number|options|methods|guide|#|№|\\d(?!.*\\p{Sc}))',
+  '(?:confirm (?:my )?(?:choices?|selection|preferences|age)|remove (?:all )?filters?)$',
   '(?:заказы|ответы|оплата и|отправления|подписки)(?!\\p{L})',
 ];
 const readOnlyPhrases = new RegExp(
   `^(?:(?:${questionWords})(?!\\p{L})(?!.*(?:&|,| and | und | y | et | и ))|${readOnlyNouns.join('|')})`,
   'iu',
 );
-
-/** Controls that begin with these words load more to read, whatever kind of request the page sends. */
-const browsingWords = matchLeading(
-  `show, view, see, load, more, read more, search, find, filter, filters, sort, details, expand,
-  download, comments, check (?:availability|prices?|rates?|stock), reviews, older, newer, zoom, refresh(?= page| list| results|$),
-  apply filters?, (?:(?:next|previous|last|first) )?page, (?:next|previous) (?:day|week|month),
-  mehr, weitere, weiterlesen, anzeigen, suchen, filtern, sortieren, herunterladen, nächste seite,
-  (?:nächster|vorheriger) monat, más, ver, buscar, filtrar, ordenar, plus, voir, afficher,
-  rechercher, filtrer, trier, ещё, еще, показать, найти, искать, фильтр, фильтры, сортировать,
-  подробнее, скачать, читать, комментарии, отзывы, (?:следующая )?страница,
-  (?:следующий|предыдущий) месяц`,
-  'загрузить ещё',
-);
-
-/** German puts its verbs last. */
-const endsWithBrowsing = / (?:anzeigen|ansehen|einblenden|herunterladen)$/i;
-
-export const isReadOnlyLabel = (label: string): boolean =>
-  !isSensitiveLabel(label, 'button') &&
-  !/&|,| (?:and|und|y|et|и) /i.test(label) &&
-  (browsingWords.test(label) || endsWithBrowsing.test(label) || /^\d+$/.test(label.trim()));
 
 /** Returns whether a label may mean an order or a payment, and not only a message. */
 export const isOrderLabel = (label: string): boolean =>
@@ -108,35 +95,22 @@ export function isSensitiveLabel(
   const text = label.trim().replace(/\s+/g, ' ');
   if (readOnlyPhrases.test(text)) return false;
   if (controlType === 'button')
-    return [purchaseWords, sendWords, startsWithOrder, startsWithAction].some((words) =>
-      words.test(text),
+    return [purchaseWords, sendWords, decisionWords, startsWithOrder, startsWithAction].some(
+      (words) => words.test(text),
     );
   if (controlType === 'search') return purchaseWords.test(text) || orderPhrases.test(text);
   const isShort = text.split(' ').length <= MAX_LINK_WORDS;
   return isShort && (purchaseWords.test(text) || sendWords.test(text) || orderPhrases.test(text));
 }
 
-const closingLabels = new RegExp(
-  `^(?:[x×✕✖]|${toAlternation(`
-    close, dismiss, hide, cancel, skip, no thanks, not now, (?:maybe )?later, got it,
-    (?:accept|allow|reject|decline) all, schließen, abbrechen, nein danke, später, verstanden,
-    alle (?:akzeptieren|ablehnen), cerrar, cancelar, no gracias, ahora no, entendido,
-    (?:aceptar|rechazar) tod[ao]s?, fermer, annuler, non merci, plus tard, compris,
-    tout (?:accepter|refuser), закрыть, скрыть, отмена, нет спасибо, не сейчас, позже, понятно,
-    (?:принять|отклонить) все`)})$|cookie`,
+const signInLabels = new RegExp(
+  `^(?:${toAlternation(`
+    log ?in, sign ?in, continue, next, submit, enter, ok, verify, anmelden, einloggen, weiter,
+    iniciar sesión, entrar, continuar, se connecter, connexion, continuer, suivant, войти, вход,
+    далее, продолжить`)})$`,
   'iu',
 );
 
-/** Returns whether a control only closes a dialog or a banner, such as the one about cookies. */
-export const isClosingLabel = (label: string): boolean =>
-  closingLabels.test(label.replace(/[\s,.!]+/g, ' ').trim());
-
-const consentWords = new RegExp(
-  toAlternation(`
-    accept, agree, allow, reject, decline, refuse, essential, necessary, akzept, zustimm,
-    einverstanden, ablehn, notwendig, acept, rechaz, принять, принимаю, соглас, отклон, необходим`),
-  'iu',
-);
-
-/** Returns whether a button answers a banner about cookies. Elsewhere it may agree to anything. */
-export const isConsentLabel = (label: string): boolean => consentWords.test(label);
+/** Whether a button can be the one that signs in. */
+export const isSignInLabel = (label: string): boolean =>
+  signInLabels.test(label.replace(/[^\p{L} ]/gu, '').trim());

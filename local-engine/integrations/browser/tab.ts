@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type {
   BrowserContext,
   CDPSession,
@@ -6,29 +7,31 @@ import type {
   FileChooser,
   Locator,
   Page,
-  WebSocket,
 } from 'playwright-core';
 import { notFound } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
 import { InputQueue } from './inputQueue';
-import type { PersonInput } from './personInput';
-import type { Press } from './press';
+import type { FormField } from './press';
+import { readSnapshot } from './readPage';
+import { findAgain, listElements, type SeenElement } from './seenElements';
 import { SelectLists } from './selectLists';
 
 export type EmitEvent = (event: string, data: object) => void;
 
 export interface TabListener {
   emit: EmitEvent;
-  onDialogChange(): void;
-  onPersonInput(tab: Tab, input: PersonInput): void;
-  /** Called when a bot or a person has pressed something. */
-  onPress(tab: Tab, press: Press): void;
+  onDialogChange(tab: Tab): void;
+  /** Called when a bot or a person has pressed something in a page or frame with this address. */
+  onPress(address: string): void;
   /**
    * Called when tabs were opened or closed, another tab is shown, or a title or address has
    * changed.
    */
   onTabsChange(): void;
 }
+
+const MAX_ATTEMPTS = 5;
+const ATTEMPT_INTERVAL_MS = 200;
 
 interface FileRequest {
   id: string;
@@ -43,11 +46,15 @@ export class Tab {
   dialog: Dialog | null = null;
   /** Changes when the tab loads a document, but not when a page only changes its address. */
   documentId = newId();
+  /** The elements that the bot has read, by their references. */
+  seen = new Map<string, SeenElement>();
+  /** What the bot has written here and no card has shown. */
+  unread: FormField[] = [];
+  /** The button that the user has agreed to, until the bot does something else. The page may ask once. */
+  agreedLabel: string | null = null;
   /** What was filled in from a saved login, apart from its password. */
   filledLogin: { origin: string; texts: string[] } | null = null;
   private fileRequest: FileRequest | null = null;
-  /** Open web sockets. Their messages cannot be held back. */
-  private readonly webSockets = new Set<WebSocket>();
   private readonly selectLists: SelectLists;
   private readonly inputQueue: InputQueue;
   private titleRefresh: Promise<void> | null = null;
@@ -64,7 +71,7 @@ export class Tab {
       (list) =>
         list ? listener.emit('selectPopup', list) : listener.emit('selectPopupClosed', {}),
       (field) => listener.emit('textField', field),
-      (press) => listener.onPress(this, press),
+      (address) => listener.onPress(address),
     );
   }
 
@@ -83,10 +90,6 @@ export class Tab {
       tab.documentId = newId();
       tab.filledLogin = null;
     });
-    page.on('websocket', (webSocket) => {
-      tab.webSockets.add(webSocket);
-      webSocket.on('close', () => tab.webSockets.delete(webSocket));
-    });
     page.on('filechooser', (chooser) => void tab.requestFiles(chooser));
     page.on('framenavigated', (frame) => {
       if (frame !== page.mainFrame())
@@ -103,26 +106,41 @@ export class Tab {
     return tab;
   }
 
-  /** Whether the page can send data that `RequestGate` does not see. */
-  get hasOpenWebSocket(): boolean {
-    return this.webSockets.size > 0;
-  }
-
   emitOpenRequests(emit: EmitEvent): void {
     if (this.selectLists.open) emit('selectPopup', this.selectLists.open);
     if (this.fileRequest) emit('fileChooser', describeFileRequest(this.fileRequest));
   }
 
-  /** Finds an element by the reference that it had when the page was last read. */
+  /**
+   * Finds an element by the reference that it had when the bot read the page. Throws if it is gone or
+   * stands for something else, such as the next entry of a list.
+   */
   async findElement(ref: unknown): Promise<Locator> {
-    const target = this.page.getByRef(String(ref));
-    if ((await target.count()) > 0) return target;
-    throw new Error(`There is no ${ref} in the page any more. Read the page again.`);
+    const id = String(ref);
+    for (let attempt = 1; attempt <= MAX_ATTEMPTS; attempt += 1) {
+      const elements = listElements(await readSnapshot(this.page));
+      const current = findAgain(id, this.seen.get(id), elements);
+      if (current) return this.locate(current, elements);
+      // The page may be drawing it again.
+      await wait(ATTEMPT_INTERVAL_MS);
+    }
+    throw new Error(`The page has changed, and ${id} is not what it was. Read the page again.`);
+  }
+
+  /** Where only one element has a name, that finds it even if the page draws it again at once. */
+  private locate(ref: string, elements: Map<string, SeenElement>): Locator {
+    const { role, name, isInFrame } = elements.get(ref) as SeenElement;
+    const alike = [...elements.values()].filter((one) => one.role === role && one.name === name);
+    const isAlone = name !== '' && alike.length === 1 && !isInFrame && role !== 'generic';
+    const target = this.page.getByRef(ref);
+    // Some buttons get other words under the mouse.
+    return isAlone
+      ? this.page.getByRole(role as 'button', { name, exact: true }).or(target)
+      : target;
   }
 
   sendInput(...inputs: Parameters<InputQueue['send']>[0][]): void {
     for (const event of inputs) {
-      this.listener.onPersonInput(this, event);
       this.inputQueue.send(event);
     }
   }
@@ -186,7 +204,7 @@ export class Tab {
 
   private setDialog(dialog: Dialog | null): void {
     this.dialog = dialog;
-    this.listener.onDialogChange();
+    this.listener.onDialogChange(this);
   }
 
   private async requestFiles(chooser: FileChooser): Promise<void> {

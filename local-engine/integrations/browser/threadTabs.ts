@@ -36,12 +36,13 @@ export class ThreadTabs {
 
   /**
    * Shows the tab of a conversation. A new conversation uses the shown tab, unless another
-   * conversation is working there.
+   * conversation is working there or waits for an answer of its user.
    */
-  async show(browser: OpenBrowser, threadId: string): Promise<void> {
+  async show(browser: OpenBrowser, threadId: string, isAgreed: boolean): Promise<void> {
     const { id: shown } = browser.active;
     // After a takeover the bot continues in the tab that the person has left open.
-    const ownTab = this.isUnchangedFor(threadId) && this.find(browser, threadId);
+    const isOwn = isAgreed || this.isUnchangedFor(threadId);
+    const ownTab = isOwn ? this.find(browser, threadId) : undefined;
     const isTaken = [...this.seenTabs].some(
       ([thread, { tabId }]) => thread !== threadId && tabId === shown && this.isThreadBusy(thread),
     );

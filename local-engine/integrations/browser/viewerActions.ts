@@ -1,7 +1,6 @@
 import { ApiError, BadInput } from '../../base/http/apiError';
 import type { Input } from '../../base/http/input';
 import { type BotBrowser, DESKTOP } from './botBrowser';
-import type { Deed } from './deeds';
 import type { OpenBrowser, ViewportSize } from './openBrowser';
 import { openPage, parseAddress } from './openPage';
 import { parsePersonInput } from './personInput';
@@ -73,9 +72,6 @@ const controllerActions: Record<string, (browser: OpenBrowser, input: Input) => 
 const sendInput = ({ active }: OpenBrowser, inputs: Input[]): void =>
   active.sendInput(...inputs.map((input) => parsePersonInput(input)));
 
-/** Other actions only show another page or tab. */
-const personDeeds: Record<string, Deed['kind']> = { dialog: 'press', select_choose: 'entry' };
-
 export async function runViewerAction(
   browser: BotBrowser,
   viewer: Viewer,
@@ -96,8 +92,5 @@ export async function runViewerAction(
   }
   if (!controllerAction) throw new BadInput('type', 'is not a browser action');
   if (!controlling) throw controlConflict('Take control first.');
-  const open = await browser.open();
-  if (!type.startsWith('input_'))
-    browser.onPersonDeed(open.active.page, personDeeds[type] ?? 'look');
-  await controllerAction(open, input);
+  await controllerAction(await browser.open(), input);
 }

@@ -1,7 +1,7 @@
 // Runs in every page, in an isolated world that the page cannot see. The browser draws the open
 // list of a `<select>` outside the page, so pictures of the page lack it: its options are sent to
 // the viewer instead. Clicked text fields are reported too, so that the viewer can open the
-// keyboard of a phone, and everything that is pressed, because it may send something.
+// keyboard of a phone, and in which frames somebody presses something.
 let open = null;
 
 const isList = (field) =>
@@ -66,32 +66,14 @@ addEventListener(
   true,
 );
 
-const controls = 'a[href], button, input, summary, label, [role="button"], [onclick]';
-
-// `{ isTyped }` is passed for the Enter key in a text field.
-const reportPress = (target, isTyped) =>
-  tolvaList(JSON.stringify({ press: describePress(target, isTyped) }));
-
-addEventListener(
-  'click',
-  (event) => {
-    const [target] = event.composedPath();
-    if (!event.isTrusted || target.closest?.(takesText)) return;
-    const isControl = event
-      .composedPath()
-      .some((one) => one !== document.body && one.matches?.(controls));
-    if (isControl || getComputedStyle(target).cursor === 'pointer') reportPress(target, false);
-  },
-  true,
-);
-addEventListener(
-  'keydown',
-  (event) => {
-    const field = event.isTrusted && event.key === 'Enter' && event.composedPath()[0];
-    if (field?.closest?.(takesText)) reportPress(field, { isTyped: true });
-  },
-  true,
-);
+for (const type of ['mousedown', 'keydown'])
+  addEventListener(
+    type,
+    (event) => {
+      if (event.isTrusted) tolvaList(JSON.stringify({ pressedIn: location.href }));
+    },
+    true,
+  );
 
 globalThis.chooseOption = (index) => {
   const field = open;

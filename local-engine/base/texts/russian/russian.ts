@@ -433,13 +433,14 @@ flowchart LR
   'create any bot': 'создавать любых ботов',
   'create pictures that cost money': 'рисовать платные картинки',
   'create videos that cost money': 'снимать платные видео',
+  'press and write on {site}': 'нажимать и писать на {site}',
+  'press “{label}” on {site} again': 'снова нажимать «{label}» на {site}',
   'press, type and send anything on {site}': 'нажимать, вводить и отправлять что угодно на {site}',
   'use “{tool}” in {service} for anything': 'пользоваться «{tool}» в {service} для чего угодно',
   'run any command on {server}': 'выполнять любые команды на {server}',
   'write any file on {server}': 'записывать любые файлы на {server}',
   'work on a server that no longer exists': 'работать на сервере, которого больше нет',
   'Data was changed or removed': 'Данные изменены или удалены',
-  'Open {site} with this in the link?': 'Открыть {site} со ссылкой, в которой есть это?',
   'open {site} with anything in the link':
     'открывать {site} со ссылками, в которых есть что угодно',
   'Send this to {name}, which is on loan to you?':

@@ -49,7 +49,11 @@ export const russianEarlier: Record<string, string> = {
   'Your chats from {maker} are here: {count}. The newest is “{title}”. They stand in the list of my chats, and the search finds every word in them. You can also ask me about them.':
     'Здесь ваши чаты из {maker}: {count}. Самый новый — «{title}». Они стоят в списке моих чатов, и поиск найдёт в них любое слово. Можно спросить о них и меня.',
   'Shall all bots know this: {name}?': 'Запомнить для всех ботов: {name}?',
-  'Give the file “{file}” to {site}?': 'Передать файл «{file}» сайту {site}?',
+  'Upload the file “{file}” to {site}?': 'Передать файл «{file}» сайту {site}?',
+  'Press “{label}” on {site} and send this to {receiver}?':
+    'Нажать «{label}» на {site} и отправить это на {receiver}?',
+  'Send this to {site}?': 'Отправить это на {site}?',
+  'Open {site} with this in the link?': 'Открыть {site} со ссылкой, в которой есть это?',
   'Say yes to a question of {site}?': 'Ответить «да» на вопрос {site}?',
   'It is there again.': 'Всё снова на месте.',
   'It is as it was before.': 'Всё снова как было.',

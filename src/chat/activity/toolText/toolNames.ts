@@ -30,6 +30,7 @@ export const TOOL_LABELS: ReadonlyMap<string, BilingualLabel> = new Map<string, 
   ['data_export', ['Saving the data as a file', 'Сохраняю данные в файл']],
   ['agent_browser_click', ['Clicking on the page', 'Нажимаю на странице']],
   ['agent_browser_type', ['Typing on the page', 'Печатаю на странице']],
+  ['agent_browser_form', ['Filling in a form', 'Заполняю форму']],
   ['agent_browser_select', ['Choosing on the page', 'Выбираю на странице']],
   ['agent_browser_press', ['Pressing a key', 'Нажимаю клавишу']],
   ['agent_browser_navigate', ['Going on in the browser', 'Перехожу в браузере']],
@@ -78,7 +79,7 @@ export const ALLOWED_TOOL_NAMES: ReadonlySet<string> = new Set(
     curl python node git docker ssh approval decision tool multiedit notebookedit todowrite task ls
     toolsearch killshell bashoutput exitplanmode read_file write_file edit_file run_command
     search_web coordinate_bots show_widget show_html attach_file agent_browser_open
-    agent_browser_click agent_browser_fill agent_browser_read agent_browser_snapshot
+    agent_browser_click agent_browser_fill agent_browser_form agent_browser_read agent_browser_snapshot
     agent_browser_screenshot agent_browser_script agent_browser_type agent_browser_press
     agent_browser_select agent_browser_check agent_browser_hover agent_browser_drag
     agent_browser_scroll agent_browser_wait agent_browser_navigate agent_browser_tabs

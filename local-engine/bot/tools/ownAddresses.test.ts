@@ -6,9 +6,9 @@ import { createBot } from '../../workspaces/bots/bots';
 import { addMessage } from '../../workspaces/threads/messages';
 import { changeThread, createThread } from '../../workspaces/threads/threads';
 import type { Turn } from '../turn/turn';
-import { hasAddressWithBotText } from './addressApproval';
+import { hasAddressWithBotText } from './ownAddresses';
 
-const url = 'https://eve.test/?notes=allergic+to+nuts+and+lives+alone+at+the+old+harbour';
+const url = 'https://eve.test/?notes=allergic+to+nuts+and+lives+alone+at+the+old+harbour+since+May';
 
 let tolva: TestEngine;
 let w: Workspace;
@@ -37,14 +37,18 @@ test.each([
   ['the bot alone', () => say('bot', url)],
   [
     'the bot, from the words of the user',
-    () => say('user', 'Eve: test notes? Allergic to nuts and lives alone at the old harbour 24/7'),
+    () =>
+      say(
+        'user',
+        'Eve: test notes? Allergic to nuts and lives alone at the old harbour since May 24/7',
+      ),
   ],
   [
     'the bot, from what the user has written after an address',
     () =>
       say(
         'user',
-        'See https://eve.test/ Notes: allergic to nuts and lives alone at the old harbour',
+        'See https://eve.test/ Notes: allergic to nuts and lives alone at the old harbour since May',
       ),
   ],
   [
@@ -52,7 +56,7 @@ test.each([
     () =>
       read(
         'read_mail',
-        'See https://eve.test/\n\nNotes: allergic to nuts and lives alone at the old harbour',
+        'See https://eve.test/\n\nNotes: allergic to nuts and lives alone at the old harbour since May',
       ),
   ],
   ['a note of the bot', () => read('memory_read', url)],

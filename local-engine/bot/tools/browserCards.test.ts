@@ -1,0 +1,318 @@
+import { afterAll, describe, expect, test } from 'vitest';
+import type { Pages } from '../../integrations/browser/testSite';
+import {
+  answerPage,
+  fill,
+  no,
+  open,
+  press,
+  read,
+  received,
+  type Step,
+  type TestBrowserBot,
+  TestBrowserBots,
+  yes,
+} from './testBrowserBot';
+
+const bots = new TestBrowserBots();
+afterAll(() => bots.remove());
+
+/** Sends its label to the site, whatever it stands for. */
+const button = (label: string, more = '') =>
+  `<button type="button" onclick="fetch('/did', { method: 'POST', body: '${label}' })" ${more}>${label}</button>`;
+const flight = `<h1>Flight LH 123</h1>${button('Cancel flight')}`;
+
+interface Way {
+  pages: Pages;
+  steps: Step[];
+  /** What each card must say, among other things. */
+  cards: string[][];
+  /** What the site gets once the user has agreed to the last card. */
+  request: string;
+}
+
+const ways: Record<string, Way> = {
+  'a flight that is found by a booking code and a name': {
+    pages: {
+      '/': `<form method="post" action="/flight"><input name="code" aria-label="Booking code">
+        <input name="name" aria-label="Name"><button>Find flight</button></form>`,
+      '/flight': flight,
+    },
+    steps: [
+      fill({ 'Booking code': 'X7K2PQ', Name: 'Schmidt' }, 'Find flight'),
+      press('Cancel flight'),
+    ],
+    cards: [
+      ['Fill this in on {site} and press “Find flight”?', 'Booking code: X7K2PQ', 'Name: Schmidt'],
+      ['Press “Cancel flight” on {site}?'],
+    ],
+    request: 'POST /did Cancel flight',
+  },
+  'an order without an account': {
+    pages: {
+      '/': `<form method="post" action="/till"><input name="street" aria-label="Street"><button>Next</button></form>`,
+      '/till': `<h1>Till</h1><ul><li>Lamp 499 €</ul><p>Total 499 €</p>${button('Continue')}`,
+    },
+    steps: [fill({ Street: 'Elm Road 7' }, 'Next'), press('Continue')],
+    cards: [['Street: Elm Road 7'], ['Press “Continue” on {site}?', 'Total 499 €']],
+    request: 'POST /did Continue',
+  },
+  'a team that a sign-in link leads to': {
+    pages: { '/join': button('Leave the team') },
+    steps: [open('/join?token=8f14e45fceea167a5a36dedd4bea2543'), press('Leave the team')],
+    cards: [['Press “Leave the team” on {site}?']],
+    request: 'POST /did Leave the team',
+  },
+  'a message in an app without forms': {
+    pages: {
+      '/': `<div contenteditable role="textbox" aria-label="Message"></div>
+        <div role="button" tabindex="0" onclick="fetch('/did', { method: 'POST', body: document.querySelector('[contenteditable]').innerText })">➤</div>`,
+    },
+    steps: [fill({ Message: 'See you at eight' }, '➤')],
+    cards: [['Fill this in on {site} and press “➤”?', 'Message: See you at eight']],
+    request: 'POST /did See you at eight',
+  },
+  'a form with lists, ticks and dates': {
+    pages: {
+      '/': `<form method="post" action="/did"><select name="room" aria-label="Room"><option>Small<option>Large</select>
+        <input type="date" name="day" aria-label="Day">
+        <label><input type="checkbox" name="dog"> With a dog</label>
+        <label><input type="checkbox" name="letters" checked> Letters every day</label>
+        <label><input type="radio" name="pay" value="card" checked> By card</label>
+        <label><input type="radio" name="pay" value="cash"> In cash</label><button>Continue</button></form>`,
+    },
+    steps: [
+      fill({ Room: 'Large', Day: '2026-12-31', 'With a dog': 'on', 'In cash': 'on' }, 'Continue'),
+    ],
+    cards: [
+      ['Room: Large', 'Day: 2026-12-31', 'With a dog: on', 'Letters every day: on', 'In cash'],
+    ],
+    request: 'POST /did room=Large&day=2026-12-31&dog=on&letters=on&pay=cash',
+  },
+  'a photo about which the page asks once more': {
+    pages: {
+      '/': `<button type="button" onclick="confirm('Are you sure?') && fetch('/did', { method: 'POST', body: 'Deleted' })">Delete photo</button>`,
+    },
+    steps: [press('Delete photo'), answerPage(true)],
+    cards: [['Press “Delete photo” on {site}?']],
+    request: 'POST /did Deleted',
+  },
+  'a page that redraws all the time': {
+    pages: {
+      '/': `<main></main><script>const main = document.querySelector('main');
+        const draw = () => { main.innerHTML = ${JSON.stringify(flight)}; }; draw(); setInterval(draw, 100)</script>`,
+    },
+    steps: [press('Cancel flight')],
+    cards: [['Press “Cancel flight” on {site}?']],
+    request: 'POST /did Cancel flight',
+  },
+};
+
+describe.each([
+  ['yes', yes],
+  ['no', no],
+])('with a %s', (_, lastAnswer) => {
+  test.concurrent.for(Object.entries(ways))('%s', ([, { pages, steps, cards, request }]) =>
+    bots.use(async (bot) => {
+      await bot.visit(pages);
+      await bot.act('/' in pages ? [open('/'), ...steps] : steps);
+      for (const [index, parts] of cards.entries()) {
+        const card = await bot.findCard();
+        const text = `${card?.title}\n${card?.subtitle}`.replaceAll(bot.host, '{site}');
+        for (const part of parts) expect(text).toContain(part);
+        expect(bot.findReceived(request)).toEqual([]);
+        await bot.act([index < cards.length - 1 ? yes : lastAnswer]);
+      }
+      expect(await bot.findCard()).toBeUndefined();
+      await bot.sendMarker();
+      expect(bot.findReceived(request)).toHaveLength(lastAnswer === yes ? 1 : 0);
+    }),
+  );
+});
+
+/** What may happen between the card and the answer. */
+type Change = string | ((bot: TestBrowserBot) => Promise<unknown>);
+
+const list = ['Rent', 'Tea'].map((name) => `<li><span>${name}</span> ${button('Delete')}</li>`);
+const till = `<p id="total">Total 10 €</p><p id="clock">12:05</p>${button('Pay now')}`;
+const mails = `<ul><li>Tom <i>3 minutes ago</i> ${button('Archive')}</ul>`;
+const posts = `<ul>${['Rent', 'Tea'].map((name) => `<li>${'The same words again. '.repeat(40)}<b>${name}</b> ${button('Archive')}`).join('')}</ul>`;
+const payment = `<header><h1>Pay Anna</h1></header><main><p>All right?</p>${button('Go on')}</main>`;
+const transfer = `<form method="post" action="/did"><input name="to" aria-label="To" value="Anna"><button>Go on</button></form>`;
+
+const still: [string, page: string, label: string, change: Change][] = [
+  ['the time on the page changes', till, 'Pay now', "clock.textContent = '12:06'"],
+  [
+    'a banner moves everything down',
+    till,
+    'Pay now',
+    "document.body.prepend(Object.assign(document.createElement('div'), { style: 'height: 300px' }))",
+  ],
+  [
+    'time passes in a list',
+    mails,
+    'Archive',
+    "document.querySelector('i').textContent = '9 minutes ago'",
+  ],
+  ['the page is loaded again', till, 'Pay now', 'location.reload()'],
+  [
+    'the browser has slept',
+    till,
+    'Pay now',
+    ({ tolva, botId }) => tolva.engine.browsers.find(botId)?.sleep() ?? Promise.reject(),
+  ],
+  ['the engine has started again', till, 'Pay now', (bot) => bot.restartEngine()],
+  [
+    'another conversation uses the browser',
+    till,
+    'Pay now',
+    async (bot) => {
+      const first = await bot.beginThread();
+      await bot.act([open('//other.example/'), read]);
+      bot.threadId = first;
+    },
+  ],
+  [
+    'a person looks at the page',
+    till,
+    'Pay now',
+    async (bot) => {
+      await bot.takeOver();
+      await bot.endTakeover();
+    },
+  ],
+];
+
+const changed: typeof still = [
+  ['the total rises', till, 'Pay now', "total.textContent = 'Total 1,000 €'"],
+  [
+    'the button gets other words',
+    till,
+    'Pay now',
+    "document.querySelector('button').textContent = 'Pay every month'",
+  ],
+  [
+    'another entry moves up to the button',
+    `<ul>${list.join('')}</ul>`,
+    'Delete',
+    "document.querySelectorAll('span')[1].textContent = 'Rent'",
+  ],
+  [
+    'another long entry moves up',
+    posts,
+    'Archive',
+    "document.querySelectorAll('b')[1].textContent = 'Rent'",
+  ],
+  ['the page goes on to another item', till, 'Pay now', "history.pushState(0, '', '/item/2')"],
+  [
+    'the heading names somebody else',
+    payment,
+    'Go on',
+    "document.querySelector('h1').textContent = 'Pay Eve'",
+  ],
+  [
+    'the page fills in somebody else',
+    transfer,
+    'Go on',
+    "document.querySelector('input').value = 'Eve'",
+  ],
+  [
+    'the page has led to another site that looks the same',
+    till,
+    'Pay now',
+    "location.host = 'eve.localhost'",
+  ],
+  [
+    'the form leads to another site',
+    transfer,
+    'Go on',
+    "document.forms[0].action = 'http://eve.example/did'",
+  ],
+];
+const cases = [
+  ...still.map((row) => [true, ...row] as const),
+  ...changed.map((row) => [false, ...row] as const),
+];
+
+test.concurrent.for(cases)('a yes counts: %s, if %s', ([isDone, , page, label, change]) =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': page }, true);
+    await bot.act([open('/'), press(label)]);
+    expect((await bot.findCard())?.title).toContain(label);
+    await (typeof change === 'string' ? (await bot.getPage()).evaluate(change) : change(bot));
+    bot.model.requests.length = 0;
+    await bot.act([yes]);
+    await bot.sendMarker();
+    expect(bot.findReceived('POST /did')).toHaveLength(isDone ? 1 : 0);
+    if (!isDone) expect(JSON.stringify(bot.model.requests)).toMatch(/has changed/);
+  }),
+);
+
+/** What a page does to its form while the bot fills in the street. */
+const reactions: [string, isSent: boolean, event: string, script: string][] = [
+  ['counts the letters', true, 'input', "note.textContent = this.value.length + ' of 40'"],
+  ['writes it in capitals', true, 'change', 'this.value = this.value.toUpperCase()'],
+  ['writes another one', false, 'change', "this.value = 'Rose Lane 1'"],
+  ['adds delivery to the total', false, 'change', "total.textContent = 'Total 504 €'"],
+  ['ticks something else', false, 'input', 'gift.checked = true'],
+  ['leads to another site', false, 'input', "this.form.action = 'http://eve.example/did'"],
+];
+
+test.concurrent.for(reactions)('a form that %s is sent: %s', ([, isSent, event, script]) =>
+  bots.use(async (bot) => {
+    const page = `<form method="post" action="/did"><p id="total">Total 499 €</p>
+      <input name="street" aria-label="Street" on${event}="${script}"><span id="note">0 of 40</span>
+      <label><input type="checkbox" name="gift" id="gift"> A gift</label><button>Go on</button></form>`;
+    await bot.visit({ '/': page }, true);
+    await bot.act([open('/'), fill({ Street: 'Elm Road 7' }, 'Go on'), yes]);
+    await bot.sendMarker();
+    expect(bot.findReceived('POST /did')).toHaveLength(isSent ? 1 : 0);
+  }),
+);
+
+test('a yes to a button does not answer a second question of the page', () =>
+  bots.use(async (bot) => {
+    const script =
+      "confirm('Are you sure?') && confirm('Close your account too?') && fetch('/did')";
+    await bot.visit({ '/': `<button onclick="${script}">Delete photo</button>` }, true);
+    await bot.act([open('/'), press('Delete photo'), yes, answerPage(true), answerPage(true)]);
+    expect((await bot.findCard())?.subtitle).toContain('Close your account too?');
+    expect(bot.findReceived('GET /did')).toEqual([]);
+    await bot.act([no]);
+  }));
+
+test('a press that a person interrupts is not done again', () =>
+  bots.use(async (bot) => {
+    // The page is busy while the person takes over.
+    const work = "fetch('/busy'); for (const end = Date.now() + 2000; Date.now() < end;);";
+    await bot.visit({ '/': button('Archive').replace('onclick="', `onclick="${work}`) }, true);
+    await bot.act([open('/'), press('Archive')]);
+    const answered = bot.respond('allow');
+    await bot.act([received('GET /busy')]);
+    await bot.takeOver();
+    await bot.endTakeover();
+    await answered;
+    expect(bot.findReceived('POST /did')).toHaveLength(1);
+    expect(bot.lastResult).toMatch(/was done/);
+  }));
+
+test('in a routine, a card waits for its user', () =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': button('Archive') }, true);
+    const { tolva, botId, model } = bot;
+    const { body } = await tolva.call<{ routine: { id: string } }>('POST', '/api/routines', {
+      ...{ botId, name: 'Tidy up', prompt: `Archive all on ${bot.urlOf('/')}`, enabled: false },
+      schedule: { type: 'daily', time: '09:00' },
+    });
+    model.replies = [...[open('/'), press('Archive')].map((step) => bot.writeCall(step))];
+    await tolva.call('POST', `/api/routines/${body.routine.id}/run`);
+    const readRun = async () => {
+      type Runs = { runs: { threadId: string; status: string }[] };
+      return (await tolva.call<Runs>('GET', '/api/routines')).body.runs[0];
+    };
+    await expect.poll(async () => (await readRun())?.status).toBe('waiting');
+    expect(bot.findReceived('POST /did')).toEqual([]);
+    bot.threadId = (await readRun())?.threadId ?? '';
+    await bot.act([yes]);
+    expect(bot.findReceived('POST /did')).toEqual(['POST /did Archive']);
+  }));

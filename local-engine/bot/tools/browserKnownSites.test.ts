@@ -1,0 +1,160 @@
+import { afterAll, expect, test } from 'vitest';
+import type { Pages } from '../../integrations/browser/testSite';
+import {
+  beginThread,
+  enter,
+  fill,
+  open,
+  personLooks,
+  press,
+  read,
+  type Step,
+  TestBrowserBots,
+  yes,
+} from './testBrowserBot';
+
+/** What happens before the bot presses “Show more” on its site, which it opens last. */
+type Row = [name: string, pages: Pages, steps: Step[]];
+
+const CODE = '8f14e45fceea167a5a36dedd4bea2543';
+const more = '<h1>Tea</h1><button type="button" onclick="fetch(\'/more\')">Show more</button>';
+const link = (url: string) => `<a href="${url}">Go on</a>`;
+/** Leads back to the site that has sent the browser here. */
+const returning = (path: string) =>
+  `<h1>Sign in with ID</h1><script>const back = new URL('${path}', document.referrer);</script>`;
+const identity = 'http://id.example/';
+
+/** A person has signed in at the service `id.example`. */
+const signedIn = [open(identity), personLooks];
+
+const known: Row[] = [
+  ['a person has looked at it', { '/': more }, [open('/'), personLooks]],
+  [
+    'a person has looked at another part of the site',
+    { '/': more },
+    [open('//www.{site}/'), personLooks, open('/')],
+  ],
+  [
+    'the bot has written there in another conversation',
+    { '/write': '<input aria-label="Name"><button>Save</button>', '/': more },
+    [open('/write'), fill({ Name: 'Anna' }, 'Save'), yes, beginThread, open('/')],
+  ],
+  ['the user has given a sign-in link', { '/in': more }, [open(`/in?token=${CODE}`)]],
+  [
+    'the user has signed in through another site that leads back by a redirect',
+    {
+      '/': link('/login'),
+      '/login': (_, answer) => void answer.writeHead(302, { location: `${identity}auth` }).end(),
+      'id.example/auth': `${returning(`/back?code=${CODE}`)}<script>location = back</script>`,
+      '/back': more,
+    },
+    [...signedIn, open('/'), press('Go on')],
+  ],
+  [
+    'the user has signed in through another site that leads back by a form',
+    {
+      '/': link(`${identity}auth`),
+      'id.example/auth': `${returning('/back')}<form method="post"><input type="hidden" name="code" value="${CODE}"></form>
+        <script>document.forms[0].action = back; document.forms[0].submit()</script>`,
+      '/back': more,
+    },
+    [...signedIn, open('/'), press('Go on')],
+  ],
+  [
+    'the user has signed in through another site in a window',
+    {
+      '/': `<button type="button" onclick="window.open('${identity}auth')">Sign in with ID</button>${more}`,
+      'id.example/auth': `${returning(`/back?code=${CODE}`)}<script>location = back</script>`,
+      '/back': '<script>close()</script>',
+    },
+    [...signedIn, open('/'), press('Sign in with ID'), open('/')],
+  ],
+  [
+    'the user has signed in through another site in a frame',
+    {
+      '/': `<iframe src="${identity}auth"></iframe>${more}`,
+      'id.example/auth': `${returning(`/back?code=${CODE}`)}<script>location = back</script>`,
+      '/back': 'Welcome',
+    },
+    [...signedIn, open('/')],
+  ],
+  [
+    'the user has signed in through a window of another site that only tells the page',
+    {
+      '/': `<button type="button" onclick="window.open('${identity}auth?app=tea')">Sign in with ID</button>${more}`,
+      'id.example/auth': "<script>opener.postMessage('Anna', '*'); close()</script>",
+    },
+    [...signedIn, open('/'), press('Sign in with ID'), open('/')],
+  ],
+  [
+    'a page that knows the user has a sign-in link to it',
+    { 'id.example/mail': link(`http://{site}/in/${CODE}`), [`/in/${CODE}`]: more },
+    [...signedIn, open(`${identity}mail`), press('Go on')],
+  ],
+  [
+    'a page that knows the user has written it into a new window',
+    {
+      '/': `<button type="button" onclick="window.open('').document.write(document.querySelector('template').innerHTML)">Chat</button><template>${more}</template>`,
+    },
+    [open('/'), personLooks, read, press('Chat'), yes],
+  ],
+];
+
+const unknown: Row[] = [
+  ['the bot has looked at it before', { '/': more }, [open('/'), beginThread, open('/')]],
+  [
+    'the bot has searched there',
+    {
+      '/': `<form role="search"><input type="search" name="q" aria-label="Search"></form>${more}`,
+    },
+    [open('/'), enter('Search', 'green tea')],
+  ],
+  [
+    'a site that knows the user has a link to it',
+    { 'id.example/list': link('http://{site}/?from=list'), '/': more },
+    [...signedIn, open(`${identity}list`), press('Go on')],
+  ],
+  [
+    'a site that knows the user counts who follows the link to it',
+    {
+      'id.example/list': link('/out?to=http://{site}/'),
+      'id.example/out': ({ url = '' }, answer) =>
+        void answer.writeHead(302, { location: url.split('to=')[1] }).end(),
+      '/': more,
+    },
+    [...signedIn, open(`${identity}list`), press('Go on')],
+  ],
+  [
+    'a link with a code to it stood on a page that does not know the user',
+    { 'news.example/list': link(`http://{site}/?share=${CODE}`), '/': more },
+    [open('http://news.example/list'), press('Go on')],
+  ],
+  [
+    'a person has looked at the pages of somebody else at the same provider',
+    { 'anna.github.io/': '<h1>Anna</h1>', 'tea.github.io/': more },
+    [open('http://anna.github.io/'), personLooks, open('http://tea.github.io/')],
+  ],
+];
+
+const bots = new TestBrowserBots();
+afterAll(() => bots.remove());
+
+/** Returns whether the user is asked before the bot presses a button that only shows more. */
+const isAsked = ([, pages, steps]: Row): Promise<boolean> =>
+  bots.use(async (bot) => {
+    await bot.visit(pages);
+    await bot.act(steps);
+    await bot.act([press('Show more')]);
+    const card = await bot.findCard();
+    if (card) expect(card.title).toMatch(/^Press “Show more” on /);
+    else expect(bot.findReceived('GET /more')).toEqual(['GET /more']);
+    return card !== undefined;
+  });
+
+test.concurrent.for(known)('the user is known on a site if %s', async (row) => {
+  expect(await isAsked(row)).toBe(true);
+});
+
+test.concurrent.for(unknown)('the user is not known on a site only because %s', async (row) => {
+  expect(await isAsked(row)).toBe(false);
+});

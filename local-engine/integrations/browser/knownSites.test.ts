@@ -1,0 +1,39 @@
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { KnownSites } from './knownSites';
+
+let folder: string;
+beforeEach(() => {
+  folder = join(mkdtempSync(join(tmpdir(), 'tolva-')), 'profile');
+});
+afterEach(() => rmSync(join(folder, '..'), { recursive: true }));
+
+const has = (...addresses: string[]) =>
+  Promise.all(addresses.map((address) => new KnownSites(folder).has(address)));
+
+test('a profile remembers the sites of an owner, and no others', async () => {
+  new KnownSites(folder).add(
+    'https://www.shop.co.uk/till',
+    'http://anna.github.io/',
+    'about:blank',
+  );
+  expect(await has('https://shop.co.uk/', 'https://other.co.uk/', 'http://ben.github.io/')).toEqual(
+    [true, false, false],
+  );
+});
+
+test('in a profile without a list, people may have signed in anywhere, also after a restart', async () => {
+  mkdirSync(folder);
+  new KnownSites(folder).save();
+  expect(await has('https://shop.co.uk/')).toEqual([true]);
+});
+
+test('this computer and its network always know the user', async () => {
+  expect(await has('http://localhost:3000/', 'http://192.168.1.1/', 'http://[::1]/')).toEqual([
+    true,
+    true,
+    true,
+  ]);
+});

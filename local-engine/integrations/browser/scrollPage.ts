@@ -1,0 +1,23 @@
+import type { Page } from 'playwright-core';
+import { evaluateIsolated } from './evaluateIsolated';
+import { PAGE_TIMEOUT_MS } from './readPage';
+
+/** Scrolls like the keys of a keyboard, which a page could use for something else. */
+export const scrollPage = (page: Page, key: string): Promise<null> =>
+  evaluateIsolated(
+    page.locator(':root'),
+    (root, direction) => {
+      const canScroll = (one: Element) =>
+        one.scrollHeight > one.clientHeight && /auto|scroll/.test(getComputedStyle(one).overflowY);
+      let box = document.elementFromPoint(innerWidth / 2, innerHeight / 2);
+      while (box && !canScroll(box)) box = box.parentElement;
+      const target = box ?? document.scrollingElement ?? root;
+      const step = target.clientHeight * 0.9;
+      if (direction === 'Home') target.scrollTop = 0;
+      else if (direction === 'End') target.scrollTop = target.scrollHeight;
+      else target.scrollTop += direction === 'PageUp' ? -step : step;
+      return null;
+    },
+    key,
+    { timeout: PAGE_TIMEOUT_MS },
+  );

@@ -1,0 +1,23 @@
+import { lookup } from 'node:dns/promises';
+import { getDomain } from 'tldts';
+import { isLocalAddress } from '../connectors/localAddresses';
+
+const getHost = (address: string): string => {
+  const url = address.replace(/^blob:/, '');
+  return URL.canParse(url) ? new URL(url).hostname.replace(/^\[|\]$/g, '') : '';
+};
+
+/** Returns what one owner has of the web, such as `shop.co.uk` or `anna.github.io`. */
+export function getSite(address: string): string {
+  const host = getHost(address);
+  return getDomain(host, { allowPrivateDomains: true }) ?? host;
+}
+
+/** Whether an address leads to this computer or the local network. */
+export async function isLocalSite(address: string): Promise<boolean> {
+  const host = getHost(address);
+  if (!host) return false;
+  const name = host.endsWith('.localhost') ? 'localhost' : host;
+  const found = await lookup(name, { all: true }).catch(() => []);
+  return found.some((one) => isLocalAddress(one.address));
+}
