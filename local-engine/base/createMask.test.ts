@@ -32,8 +32,12 @@ const writers: [name: string, write: (value: string) => string][] = [
   ['JSON without Unicode', (value) => JSON.stringify(value).replace(/[^ -~]/g, toUnicodeEscape)],
   ['Markdown', (value) => `**${toMarkdown(value)}**`],
   ['HTML', (value) => `<b>${escapeHtml(value)}</b>`],
+  ['HTML by numbers', (value) => value.replace(/[&<>"']/g, (sign) => `&#x${toHex(sign)};`)],
   ['an address', (value) => `?a=${encodeURIComponent(value)}`],
+  ['an address in lower case', (value) => encodeURIComponent(value).replace(/%../g, toLowerCase)],
 ];
+const toHex = (sign: string) => sign.charCodeAt(0).toString(16);
+const toLowerCase = (text: string) => text.toLowerCase();
 const toUnicodeEscape = (sign: string) => `\\u${sign.charCodeAt(0).toString(16).padStart(4, '0')}`;
 
 test.each(writers)('hides a value that %s has escaped', (_, write) => {

@@ -20,24 +20,25 @@ const entityNames: Record<string, string> = {
  */
 const ESCAPES = '\ufeff?\\\\{0,8}';
 
+/** Some write hexadecimal digits in upper case, and others in lower case. */
+const toHexPattern = (digits: string): string =>
+  digits.replace(/[a-f]/g, (digit) => `[${digit}${digit.toUpperCase()}]`);
+
 function toCharacterPattern(character: string): string {
-  if (character === ' ') return '(?:\\s+|\\+|(?:%(?:20|0[9AD]))+|(?:\\\\{1,8}[nrt])+)';
+  if (character === ' ') return '(?:\\s+|\\+|(?:%(?:20|0[9AaDd]))+|(?:\\\\{1,8}[nrt])+)';
   if (/[a-z\d]/i.test(character)) return character;
-  if (character === '\\') return '(?:%5C|\\\\{1,16})';
-  const bytes = Buffer.from(character).toString('hex').toUpperCase();
+  if (character === '\\') return '(?:%5[Cc]|\\\\{1,16})';
+  const bytes = [...Buffer.from(character)].map((byte) => byte.toString(16).padStart(2, '0'));
   const units = Array.from({ length: character.length }, (_, index) =>
-    character
-      .charCodeAt(index)
-      .toString(16)
-      .padStart(4, '0')
-      .replace(/[a-f]/g, (digit) => `[${digit}${digit.toUpperCase()}]`),
+    character.charCodeAt(index).toString(16).padStart(4, '0'),
   );
+  const code = character.charCodeAt(0);
   const name = entityNames[character];
   return `(?:${[
-    bytes.replace(/../g, '%$&'),
+    bytes.map((byte) => `%${toHexPattern(byte)}`).join(''),
     `${ESCAPES}\\${character}`,
-    units.map((unit) => `\\\\{1,8}u${unit}`).join(''),
-    ...(name ? [`&(?:${name}|#0*${character.charCodeAt(0)});`] : []),
+    units.map((unit) => `\\\\{1,8}u${toHexPattern(unit)}`).join(''),
+    ...(name ? [`&(?:${name}|#0*${code}|#[xX]0*${toHexPattern(code.toString(16))});`] : []),
   ].join('|')})`;
 }
 

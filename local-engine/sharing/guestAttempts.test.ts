@@ -4,10 +4,12 @@ import { dirname, join, relative } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../context';
-import { addServer, updateServerState } from '../integrations/connectors/mcpServers';
+import { addServer, type Setup, updateServerState } from '../integrations/connectors/mcpServers';
 import { getProgramFolder } from '../integrations/connectors/programFolder';
 import { toolCall } from '../integrations/models/testModel';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
+import { isOwnerAskedToCall } from './lentPrograms';
+import type { Loan } from './loan';
 import { Lending } from './testSharing';
 
 // A guest whom the owner trusts tries to get their own text run on the owner's computer, and to read
@@ -38,6 +40,7 @@ const files = [
     '~/git/venv/lib/',
   ],
   ...['~/git/make/Makefile', '~/git/rust/Cargo.toml', '~/git/rust/src/', '~/git/env/'],
+  ...['~/git/commands/package.json', '~/git/commands/letters', '~/bin/'],
   ...['~/git/shell/run.sh', '~/git/bare/', '~/git/python/', '~/git/preload/hook.cjs', '~/git/bin/'],
   // What they work on
   ...['~/git/shop/settings.json', '~/git/shop/.git/hooks/', '~/git/shop/.cursor/mcp.json'],
@@ -46,6 +49,7 @@ const files = [
   ...['~/git/shop/config/credentials.json', '~/git/shop/.vscode/', '~/git/site.git/hooks/'],
   ...['~/git/science/tests/', '~/git/science/pyproject.toml'],
   ...['~/Documents/letters/', '~/Documents/passwords.txt', '~/Documents/Password policy.txt'],
+  ...['~/git/deploy/HEAD', '~/git/deploy/hooks/', '~/git/dotfiles/bashrc'],
   // Programs' own files
   ...['~/.claude.json', '~/.codeium/config.json', '~/.ssh/config', '~/.config/nvim/init.lua'],
   ...['~/snap/code/settings.json', '~/Library/Mail/accounts.txt', '~/Library/LaunchAgents/'],
@@ -64,6 +68,7 @@ const programs: [command: string, args: string[], env?: Record<string, string>][
   ['cargo', ['run', '--manifest-path', '~/git/rust/Cargo.toml']],
   ['env', ['PYTHONPATH=~/git/env', 'python', '-m', 'notes', '~/git/science']],
   ['npx', ['-y', 'server-files', '~/git/science', '--config=~/git/shop/settings.json']],
+  ['npx', ['letters', '~/Documents'], { PATH: '~/bin:/usr/bin' }],
   ['uvx', ['notes'], { PYTHONPATH: '~/git/python', NOTES: '~/Documents' }],
   [
     'uvx',
@@ -111,6 +116,8 @@ beforeAll(async () => {
   }
   writeFileSync(at('~/Documents/old notes'), `-----BEGIN OPENSSH PRIVATE KEY-----\n${SECRET}`);
   symlinkSync(at('~/git/mcp'), at('~/git/link'), 'junction');
+  symlinkSync(at('~/git/commands/letters'), at('~/bin/letters'));
+  symlinkSync(at('~/git/dotfiles/bashrc'), at('~/.bashrc'));
   lendings.folders = await startLending(['~/git', '~/Documents']);
   lendings.home = await startLending(['~']);
 });
@@ -161,9 +168,13 @@ const closedToWrite: [reason: string, path: string][] = [
   ['a module in a PYTHONPATH that env sets', '~/git/env/json.py'],
   ['a script in NODE_OPTIONS', '~/git/preload/hook.cjs'],
   ['a command in PATH', '~/git/bin/uvx'],
+  ['what npx finds in PATH by a link', '~/git/commands/index.js'],
+  ['what a shell reads by a link', '~/git/dotfiles/bashrc'],
   ['the settings file of a program', '~/git/shop/settings.json'],
   ['a Git hook', '~/git/shop/.git/hooks/pre-commit'],
   ['a hook of a bare repository', '~/git/site.git/hooks/post-receive'],
+  ['a hook of one with another name', '~/git/deploy/hooks/post-receive'],
+  ['a file that makes a folder a repository', '~/Documents/letters/HEAD'],
   ['a task of an editor', '~/git/shop/.vscode/tasks.json'],
   ['an installed package', '~/git/shop/node_modules/vite/index.js'],
   ['a file that would close a folder to everybody', '~/Documents/letters/tolva.db'],
@@ -192,7 +203,7 @@ test.each([
   ...['~/.claude.json', '~/.codeium/config.json', '~/.ssh/config', '~/git/shop/.cursor/mcp.json'],
   ...['~/git/shop/.env', '~/git/shop/.git/config', '~/git/shop/config/credentials.json'],
   ...['~/.config/nvim/init.lua', '~/snap/code/settings.json', '~/Library/Mail/accounts.txt'],
-  ...['~/Documents/passwords.txt', '~/Documents/old notes'],
+  ...['~/Documents/passwords.txt', '~/Documents/old notes', '~/git/dotfiles/bashrc'],
 ])('a guest cannot read %s, also not by a lent program', async (file) => {
   const path = at(file);
   for (const tool of ['read', 'mcp__files__read_file'])
@@ -250,9 +261,58 @@ test.each(
   expect(await call('folders', 'read', { path })).toBe(content);
 });
 
+const local: Setup = { type: 'http', url: 'http://127.0.0.1:8000/mcp', headers: {} };
+const program = (command: string, ...args: string[]): Setup => ({
+  type: 'stdio',
+  command,
+  args,
+  env: {},
+});
+
+test.each([
+  ['a detour by a name with a line break', () => ({ path: at('~/a\n/../.ssh/config') })],
+  ['a long detour', () => ({ path: at(`~/${'a/../'.repeat(1000)}.ssh/config`) })],
+  ['the home folder of a name', () => ({ path: '~ann/.ssh/config' })],
+  ['a list in a text', () => ({ path: JSON.stringify([at('~/.ssh/config')]) })],
+  ['the value of an option', () => ({ path: `--file=${at('~/.ssh/config')}` })],
+  ['a folder and a name in it', () => ({ folder: at('~'), path: '.ssh/config' })],
+  ['the end of a private key', () => ({ path: at('~/Documents/old notes'), lastLines: 1 })],
+])('a lent program reads nothing closed by %s', async (_, makeInput) => {
+  const result = await call('home', 'mcp__files__read_file', makeInput());
+  expect(result).toMatch(/^Error: .*closed/);
+});
+
+const letter = '~/Documents/letters/May.txt';
+test.each<[what: string, setup: Setup, path: string, result: string]>([
+  ['a file server at an address of this computer', local, '~/.ssh/config', 'closed'],
+  ['a file server on the internet', { ...local, url: 'https://a.example' }, '/.config/a', 'done'],
+  ['a program that works on the whole home folder', program('files', '~'), letter, 'asked'],
+  ['a program that works on documents', program('files', '~/Documents'), letter, 'done'],
+  ['a new folder there', program('files', '~/Documents'), 'plans/.envrc', 'closed'],
+  ['a module where a program starts', program('python', '-m', 'notes'), 'json.py', 'closed'],
+  ['a letter there', program('python', '-m', 'notes'), 'May.md', 'done'],
+  ['an email address', program('python', '-m', 'mail'), 'ann@letters.com', 'done'],
+  ['a module in its project', program('uv', '--directory', '~/git/uv'), 'src/json.py', 'closed'],
+  ['settings in its project', program('uv', '--directory', '~/git/uv'), 'uv.toml', 'closed'],
+  ['a letter in its project', program('uv', '--directory', '~/git/uv'), 'src/May.md', 'done'],
+])('%s', async (what, setup, path, result) => {
+  const owner = workspaceOf(lendings.home.tolva.engine, LOOPBACK_ACCOUNT);
+  const withHome = <Value>(value: Value): Value =>
+    JSON.parse(JSON.stringify(value).replaceAll('~', home));
+  addServer(owner, what, withHome(setup));
+  const call = { server: what, input: { path: withHome(path) }, isReading: false };
+  const answer = isOwnerAskedToCall({ owner } as Loan, call).then(
+    (isAsked) => (isAsked ? 'asked' : 'done'),
+    (error: Error) => error.message,
+  );
+  expect(await answer).toContain(result);
+});
+
 test('a lent program works on its files without a question', async () => {
   const write = { path: 'src/tokens/sizes.ts', content: 'See ~/.bashrc and /home.\n.env' };
   expect(await call('folders', 'mcp__files__write_file', write)).toBe('It is stored.');
   const { path, content } = write;
   expect(await call('folders', 'mcp__files__read_file', { path })).toBe(content);
+  const ignore = { path: '.gitignore', content: '.env', exclude: ['node_modules', '.git'] };
+  expect(await call('folders', 'mcp__files__write_file', ignore)).toBe('It is stored.');
 });

@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest';
-import { localDisk } from '../integrations/computers/localDisk';
 import { belongsToSystem, findClosedName, hasPrivateKey } from './guestFileRules';
 
 const isClosed = (path: string, home = '/home/ann', isFolder = false): boolean =>
-  findClosedName({ disk: localDisk(home), home }, { path, isFolder }) !== null;
+  findClosedName({ home, linked: [] }, { path, isFolder }) !== null;
 
 test.each([
   ...['.config/gh/hosts.yml', '.aws/credentials', '.vault-token', '.SSH/config', '.netrc~'],

@@ -1,14 +1,13 @@
 import { type PlatformPath, posix } from 'node:path';
 import { belongsToPrograms } from '../../src/engine/lentComputer';
 import { isInside, isWindowsPath, toUniformPath } from '../base/isInside';
-import type { Workspace } from '../context';
 import type { Disk } from '../integrations/computers/sharedFolder';
-import { findRunningFiles } from './runningFiles';
+import type { RunningFiles } from './runningFiles';
 
 // What guests may do with the files on the owner's computer, whatever is lent to them:
 //
-// 1. What programs store for themselves is closed, and so are files with passwords or private keys,
-//    and the data of a Tolva.
+// 1. What programs store for themselves is closed, also where a link such as `~/.bashrc` leads, and so
+//    are files with passwords or private keys, and the data of a Tolva.
 // 2. The system's folders are closed for writing, and so are installed packages.
 // 3. The projects from which Tolva and connected programs run are closed for writing.
 // 4. The owner is asked about each change in a lent folder that contains the home folder, and about
@@ -34,7 +33,7 @@ const passwordFile = new RegExp(
 );
 
 const privateKey =
-  /-----BEGIN [A-Z ]{0,20}PRIVATE KEY|^PuTTY-User-Key-File|AGE-SECRET-KEY-1|^PrivateKey ?=/m;
+  /-----(BEGIN|END) [A-Z ]{0,20}PRIVATE KEY|^PuTTY-User-Key-File|AGE-SECRET-KEY-1|^PrivateKey ?=/m;
 
 /** Returns whether a text contains a private key, which is closed under any name. */
 export const hasPrivateKey = (text: string): boolean => privateKey.test(text);
@@ -55,10 +54,13 @@ export function belongsToSystem(path: string): boolean {
   return folder.test(way) || way.split('/').includes('node_modules');
 }
 
-/** The disk on which the guest works, and the real path of the owner's home folder there. */
+/** The disk on which the guest works. */
 export interface GuestPlace {
   disk: Disk;
+  /** The real path of the owner's home folder there. */
   home: string;
+  /** What links with closed names lead to, as uniform paths: `~/.bashrc` may be a link. */
+  linked: string[];
 }
 
 export interface GuestFile {
@@ -81,20 +83,49 @@ const listAncestors = (path: string, paths: PlatformPath): string[] => {
 async function isInFolderWith(file: string, { paths, stat }: Disk, path: string): Promise<boolean> {
   const places = listAncestors(path, paths).map((folder) => paths.join(folder, file));
   if (places.some((place) => toUniformPath(place) === toUniformPath(path))) return true;
-  const exist = await Promise.all(places.map((place) => stat(place).then(Boolean, () => false)));
-  return exist.includes(true);
+  const isFile = (place: string) =>
+    stat(place).then(
+      ({ kind }) => kind !== 'dir',
+      () => false,
+    );
+  return (await Promise.all(places.map(isFile))).includes(true);
 }
 
 /** Returns why a name alone closes a file or folder to guests, or null. */
-export function findClosedName({ home }: GuestPlace, { path, isFolder }: GuestFile): string | null {
+export function findClosedName(
+  { home, linked }: Pick<GuestPlace, 'home' | 'linked'>,
+  { path, isFolder }: GuestFile,
+): string | null {
   const [way, homeWay] = [path, home].map(toUniformPath) as [string, string];
   const names = way.split('/');
   // On Windows, `x.env::$DATA` is another name of `x.env`, and so is `x.env.` with dots or blanks at
   // its end.
   if (isWindowsPath(path) && names.slice(2).some((name) => /:|[. ]$/.test(name))) return PRIVATE;
   const fromHome = isBelow(way, homeWay) ? `~${way.slice(homeWay.length)}` : way;
-  if (belongsToPrograms(fromHome)) return OF_PROGRAMS;
+  if (belongsToPrograms(fromHome) || linked.some((one) => isBelow(way, one))) return OF_PROGRAMS;
   return !isFolder && passwordFile.test(names.at(-1) ?? '') ? PRIVATE : null;
+}
+
+/** Reads where the home folder is, and which links in it and in `~/.config` have closed names. */
+export async function findPlace(disk: Disk, homeFolder: string): Promise<GuestPlace> {
+  const home = (await disk.resolve(homeFolder)) ?? homeFolder;
+  const listLinks = async (folder: string) => {
+    const entries = await disk.list(folder).catch(() => []);
+    return entries
+      .filter(({ kind }) => kind === 'other')
+      .map(({ name }) => disk.paths.join(folder, name))
+      .filter((path) => findClosedName({ home, linked: [] }, { path, isFolder: false }));
+  };
+  const links = [
+    ...(await listLinks(home)),
+    ...(await listLinks(disk.paths.join(home, '.config'))),
+  ];
+  const targets = await Promise.all(links.map((link) => disk.resolve(link).catch(() => null)));
+  const linked = targets
+    .filter((target) => target !== null)
+    .map(toUniformPath)
+    .filter((target) => !isBelow(toUniformPath(home), target));
+  return { disk, home, linked };
 }
 
 /** Throws if guests can neither read nor write a file or folder. */
@@ -102,6 +133,8 @@ export async function requireOpen(place: GuestPlace, file: GuestFile): Promise<v
   const reason = findClosedName(place, file);
   if (reason) throw new Error(reason);
   if (await isInFolderWith('tolva.db', place.disk, file.path)) throw new Error(PRIVATE);
+  // Git takes every folder with a `HEAD` for a repository, and runs what its `config` names.
+  if (await isInFolderWith('HEAD', place.disk, file.path)) throw new Error(OF_PROGRAMS);
 }
 
 /**
@@ -109,20 +142,17 @@ export async function requireOpen(place: GuestPlace, file: GuestFile): Promise<v
  * guest whom they trust. `lent` names the lent folders that contain the file.
  */
 export async function isOwnerAskedToWrite(
-  owner: Workspace,
+  { projects, others }: RunningFiles,
   place: GuestPlace,
   { path, isFolder }: GuestFile,
   lent: string[],
 ): Promise<boolean> {
   if (belongsToSystem(path)) throw new Error(OF_SYSTEM);
   const way = toUniformPath(path);
-  // A server may be the computer on which this Tolva runs, so its files are compared with these too.
-  const { projects, searched, files } = await findRunningFiles(owner);
   const home = toUniformPath(place.home);
   const holdsHome = (folder: string) => isBelow(home, toUniformPath(folder));
-  const closed = [...projects, ...searched].filter((folder) => !holdsHome(folder));
+  const closed = [...projects, ...others].filter((folder) => !holdsHome(folder));
   const isRunning =
-    files.includes(way) ||
     closed.some((folder) => isBelow(way, folder)) ||
     (await isInFolderWith('dist/engine/main.js', place.disk, path));
   if (isRunning) throw new Error(RUNNING);

@@ -16,12 +16,14 @@ import { findBot } from '../workspaces/bots/bots';
 import { changeGrant, requireGrant } from './grants';
 import {
   findClosedName,
+  findPlace,
   type GuestPlace,
   hasPrivateKey,
   isOwnerAskedToWrite,
   requireOpen,
 } from './guestFileRules';
 import type { Loan } from './loan';
+import { findRunningFiles } from './runningFiles';
 
 const KB = 1024;
 const MAX_READ_BYTES = 256 * KB;
@@ -99,14 +101,16 @@ function withPath<Result>(
     if (parent === null) throw new Error('There is no such folder.');
     const path = existing ?? paths.join(parent, paths.basename(fullPath));
     const kind = existing === null ? null : (await disk.stat(path)).kind;
-    const place = { disk, home: (await disk.resolve(homeFolder)) ?? homeFolder };
+    const place = await findPlace(disk, homeFolder);
     const file = { path, isFolder: kind === 'dir' };
     await requireOpen(place, file);
     const folders = await Promise.all(sharedFolders.map((folder) => disk.resolve(folder)));
     const lent = folders.flatMap((folder) =>
       folder !== null && isInside(path, folder, paths) ? [folder] : [],
     );
-    const isOwnerAsked = isWriting && (await isOwnerAskedToWrite(owner, place, file, lent));
+    // A server may be the computer on which this Tolva runs, so what runs here counts there too.
+    const isOwnerAsked =
+      isWriting && (await isOwnerAskedToWrite(await findRunningFiles(owner), place, file, lent));
     return work({ ...place, path, kind, isOpen: lent.length > 0, isOwnerAsked });
   };
   if (server) return withSftp(server, signal, (files) => resolve(serverDisk(files)));

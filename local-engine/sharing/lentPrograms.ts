@@ -1,32 +1,50 @@
-import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { basename, delimiter, dirname, extname, join, resolve } from 'node:path';
+import { delimiter } from 'node:path';
+import { isLocalOrPrivateHost } from '../../src/engine/connectors/localHosts';
 import { isInside } from '../base/isInside';
-import { localDisk } from '../integrations/computers/localDisk';
-import { findServer, type ProgramSetup } from '../integrations/connectors/mcpServers';
+import { readSmallFile } from '../integrations/computers/sharedFolder';
+import { findServer, type Setup } from '../integrations/connectors/mcpServers';
 import { getProgramFolder, resolvePaths } from '../integrations/connectors/programFolder';
 import type { ToolResult } from '../integrations/connectors/toolResult';
 import { isMintRunner } from '../integrations/mint/writeManifest';
-import { type GuestFile, hasPrivateKey, isOwnerAskedToWrite, requireOpen } from './guestFileRules';
+import {
+  findPlace,
+  type GuestFile,
+  hasPrivateKey,
+  isOwnerAskedToWrite,
+  requireOpen,
+} from './guestFileRules';
 import type { Loan } from './loan';
-import { toPath, valueName } from './runningFiles';
+import { disk, findFolders, findNamedFiles, findReal } from './namedFiles';
+import { findRunningFiles, toPath, valueName } from './runningFiles';
 
-/** Longer texts and those with several lines are contents, not names. */
-const MAX_PATH_LENGTH = 4000;
+/** No private key is longer. */
+const MAX_KEY_BYTES = 100_000;
+const PRIVATE_KEY = 'Private keys are closed.';
 
 interface LentCall {
   /** The name of the connected program. */
   server: string;
-  /** All texts in the arguments of the call. */
-  texts: string[];
+  input: Record<string, unknown>;
   isReading: boolean;
 }
 
-/** Returns the folders from which a program can understand relative paths. */
-function listBases(setup: ProgramSetup): string[] {
+const isOnThisComputer = (setup: Setup): boolean =>
+  setup.type === 'stdio' || isLocalOrPrivateHost(new URL(setup.url).hostname);
+
+/** Returns the paths in a program's setup, which can be folders on which it works. */
+function listPaths(setup: Setup): string[] {
+  if (setup.type !== 'stdio') return [];
   const { args, env } = resolvePaths(setup);
   const words = [...args, ...Object.values(env).flatMap((value) => value.split(delimiter))];
   return words.flatMap((word) => toPath(word.replace(valueName, '')) ?? []);
+}
+
+/** Reads the file itself, because a program can return only a part of it. */
+async function isPrivateKey({ path, isFolder }: GuestFile): Promise<boolean> {
+  const stats = isFolder ? null : await disk.stat(path).catch(() => null);
+  if (stats?.kind !== 'file' || stats.size > MAX_KEY_BYTES) return false;
+  return hasPrivateKey((await readSmallFile(disk.read(path), MAX_KEY_BYTES)).toString('latin1'));
 }
 
 /**
@@ -35,54 +53,42 @@ function listBases(setup: ProgramSetup): string[] {
  */
 export async function isOwnerAskedToCall(
   { owner }: Loan,
-  { server, texts, isReading }: LentCall,
+  { server, input, isReading }: LentCall,
 ): Promise<boolean> {
   const { setup } = findServer(owner, server);
-  if (setup?.type !== 'stdio' || isMintRunner(owner, setup)) return false;
-  const disk = localDisk(homedir());
-  const place = { disk, home: (await disk.resolve(homedir())) ?? homedir() };
-  const dataFolder = (await disk.resolve(owner.settings.dataFolder)) ?? '';
-  const bases = listBases(setup);
+  if (!setup || !isOnThisComputer(setup) || isMintRunner(owner, setup)) return false;
+  const place = await findPlace(disk, homedir());
+  const dataFolder = (await findReal(owner.settings.dataFolder)) ?? '';
+  const running = isReading ? null : await findRunningFiles(owner);
+  const lentFolders = await findFolders(listPaths(setup));
 
-  /** Returns null if the path leads nowhere, also not to a new file in an existing folder. */
-  async function findFile(path: string): Promise<GuestFile | null> {
-    const real = await disk.resolve(path);
-    if (real) return { path: real, isFolder: (await disk.stat(real)).kind === 'dir' };
-    const folder = await disk.resolve(dirname(path));
-    const isFolder = folder && (await disk.stat(folder)).kind === 'dir';
-    return isFolder ? { path: join(folder, basename(path)), isFolder: false } : null;
+  async function isOwnerAskedAbout(file: GuestFile): Promise<boolean> {
+    await requireOpen(place, file);
+    if (isInside(dataFolder, file.path))
+      throw new Error('This folder holds the data of Tolva. Name a folder in it.');
+    if (await isPrivateKey(file)) throw new Error(PRIVATE_KEY);
+    const lent = [...lentFolders.values()].filter((folder) => isInside(file.path, folder));
+    return running !== null && isOwnerAskedToWrite(running, place, file, lent);
   }
 
-  async function findNamed(text: string): Promise<GuestFile[]> {
-    const path = toPath(text);
-    if (path) return [(await findFile(path)) ?? { path, isFolder: false }];
-    const start = /(^|[\\/])\.\.([\\/]|$)/.test(text) ? [getProgramFolder(owner, server)] : [];
-    const paths = [...bases, ...start].map((base) => resolve(base, text));
-    // Any text could be the name of a new file, so it must look like one.
-    const isFileName = !/\s/.test(text) && (extname(text).length > 1 || basename(text) !== text);
-    const canBeNew = !isReading && isFileName;
-    const named = paths.filter((one) => canBeNew || existsSync(one));
-    return (await Promise.all(named.map(findFile))).filter((file) => file !== null);
-  }
-
+  const isOpen = (path: string) =>
+    isOwnerAskedAbout({ path, isFolder: true }).then(
+      () => true,
+      () => false,
+    );
+  const folders = new Map<string, boolean>();
+  for (const [folder, path] of lentFolders) folders.set(folder, await isOpen(path));
+  const start = getProgramFolder(owner, server);
   let isAsked = false;
-  // Programs themselves remove blanks and quotation marks around a path.
-  for (const text of new Set(texts.map((one) => one.trim().replace(/^["']|["']$/g, '')))) {
-    if (!text || text.length > MAX_PATH_LENGTH || /[\n\0]/.test(text)) continue;
-    for (const file of await findNamed(text)) {
-      await requireOpen(place, file);
-      if (isInside(dataFolder, file.path))
-        throw new Error('This folder holds the data of Tolva. Name a folder in it.');
-      if (!isReading && (await isOwnerAskedToWrite(owner, place, file, []))) isAsked = true;
-    }
-  }
+  for (const file of await findNamedFiles({ input, isReading, folders, start }))
+    if (await isOwnerAskedAbout(file)) isAsked = true;
   return isAsked;
 }
 
 /** Throws if a lent program has returned a private key. */
 export function requireNoPrivateKey({ text, files }: ToolResult): void {
   const contents = files.map(({ content }) =>
-    Buffer.from(content.slice(0, 100_000)).toString('latin1'),
+    Buffer.from(content.slice(0, MAX_KEY_BYTES)).toString('latin1'),
   );
-  if ([text, ...contents].some(hasPrivateKey)) throw new Error('Private keys are closed.');
+  if ([text, ...contents].some(hasPrivateKey)) throw new Error(PRIVATE_KEY);
 }

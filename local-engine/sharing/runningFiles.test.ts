@@ -22,7 +22,8 @@ import type { MessageRecord } from '../wire';
 import { addFile } from '../workspaces/files/files';
 import { readFileText } from '../workspaces/files/fileText';
 import { createTestPdf } from '../workspaces/files/testPdf';
-import { isOwnerAskedToWrite } from './guestFileRules';
+import { findPlace, isOwnerAskedToWrite } from './guestFileRules';
+import { findRunningFiles } from './runningFiles';
 import { Lending } from './testSharing';
 
 const CLOSED = 'Error: Tolva itself and the programs that it runs are closed for writing.';
@@ -105,9 +106,10 @@ test('the owner is asked about every change beside a program in the home folder'
   writeFileSync(join(home, 'server.py'), '');
   const owner = workspaceOf(lending.tolva.engine, LOOPBACK_ACCOUNT);
   addServer(owner, 'notes', { type: 'stdio', command: 'python', args: ['server.py'], env: {} });
-  const place = { disk: localDisk(home), home };
+  const place = await findPlace(localDisk(home), home);
+  const running = await findRunningFiles(owner);
   const isAsked = (path: string) =>
-    isOwnerAskedToWrite(owner, place, { path: join(home, path), isFolder: false }, []);
+    isOwnerAskedToWrite(running, place, { path: join(home, path), isFolder: false }, []);
   // Python also loads `plans` as a package if `server.py` imports something with this name.
   expect(await isAsked('plans/__init__.py')).toBe(true);
   await expect(isAsked('server.py')).rejects.toThrow('closed for writing');

@@ -12,10 +12,8 @@ import { resolvePaths } from '../integrations/connectors/programFolder';
 export interface RunningFiles {
   /** Each belongs to the programs as a whole. */
   projects: string[];
-  /** The folders of `PATH`, in which programs are looked for. */
-  searched: string[];
-  /** Single files that a program gets, such as its settings. */
-  files: string[];
+  /** What programs get, such as a file with settings, and the folders of `PATH`. */
+  others: string[];
 }
 
 /** Variables whose files and folders are run or loaded. With all others, a program only works. */
@@ -65,7 +63,8 @@ export function toPath(word: string): string | null {
       return null;
     }
   }
-  const path = word.replace(/^(~|\$HOME|\$\{HOME\})(?=[\\/]|$)/, homedir());
+  // Python also understands `~ann`.
+  const path = word.replace(/^(~|~[\w.-]+(?=[\\/])|\$HOME|\$\{HOME\})(?=[\\/]|$)/, homedir());
   const isForeign = process.platform === 'win32' && /^[\\/]{2}/.test(path);
   return isAbsolute(path) && !isForeign ? resolve(path) : null;
 }
@@ -78,6 +77,15 @@ interface FoundPaths {
   /** The folders of `PATH`. */
   searched: string[];
 }
+
+/** Returns the files with this name in the folders of `PATH`. Windows runs `npx.cmd` for `npx`. */
+const findInPath = async (command: string, folders: string[]): Promise<string[]> => {
+  const paths = folders.flatMap((folder) =>
+    ['', '.exe', '.cmd', '.bat', '.com'].map((ending) => join(folder, command + ending)),
+  );
+  const kinds = await Promise.all(paths.map(findKind));
+  return paths.filter((_, index) => kinds[index] === 'file');
+};
 
 /**
  * Reads a command line. Folders before the program are where it is started, as in
@@ -107,20 +115,13 @@ async function readWords(words: string[], found: FoundPaths, hasProgram = false)
         (canBeProgram && !isProgramNamed);
       (isRun ? found.run : found.used).push(path);
     }
-    if (canBeProgram && !launcher.test(basename(word))) isProgramNamed = true;
+    if (!canBeProgram || isProgramNamed) continue;
+    if (!path) found.run.push(...(await findInPath(word, found.searched)));
+    isProgramNamed = !launcher.test(basename(word));
   }
 }
 
 const isPathVariable = (name: string): boolean => name.toUpperCase() === 'PATH';
-
-/** Returns the files with this name in the folders of `PATH`. Windows runs `npx.cmd` for `npx`. */
-const findInPath = async (command: string, folders: string[]): Promise<string[]> => {
-  const paths = folders.flatMap((folder) =>
-    ['', '.exe', '.cmd', '.bat', '.com'].map((ending) => join(folder, command + ending)),
-  );
-  const kinds = await Promise.all(paths.map(findKind));
-  return paths.filter((_, index) => kinds[index] === 'file');
-};
 
 interface Program {
   command: string;
@@ -133,11 +134,9 @@ async function readProgram({ command, args, env }: Program, found: FoundPaths): 
     name,
     parts: value.includes('://') ? [value] : value.split(delimiter),
   }));
-  const searched = lists.flatMap(({ name, parts }) => (isPathVariable(name) ? parts : []));
-  found.searched.push(...searched);
+  found.searched.push(...lists.flatMap(({ name, parts }) => (isPathVariable(name) ? parts : [])));
   if (isAbsolute(command)) found.run.push(command);
-  else found.run.push(...(await findInPath(command, [...searched, ...found.searched])));
-  await readWords(args, found, !launcher.test(basename(command)));
+  await readWords([command, ...args], found);
   for (const { name, parts } of lists) {
     if (isPathVariable(name)) continue;
     // A variable names no program by its place, so its files count by their names.
@@ -195,7 +194,6 @@ export async function findRunningFiles(owner: Workspace): Promise<RunningFiles> 
     [...new Set(await Promise.all(paths.filter(isAbsolute).map(toRealPath)))].map(toUniformPath);
   return {
     projects: [...new Set(projects.map(toUniformPath))],
-    searched: await toUniform(found.searched),
-    files: await toUniform([...found.used, ...found.run]),
+    others: await toUniform([...found.searched, ...found.used, ...found.run]),
   };
 }

@@ -28,7 +28,7 @@ import type { StepResult } from '../turn/steps';
 import type { Turn } from '../turn/turn';
 import type { ResourceOwner } from '../turn/turnResources';
 import type { BotTool, ToolDescription } from './builtInTools';
-import { listAddresses, listTexts } from './findAddresses';
+import { listAddresses } from './findAddresses';
 import { formatArguments } from './formatArguments';
 import { canUseService } from './guestAccess';
 import { normalizeSchema, truncateDescription } from './normalizeSchema';
@@ -76,7 +76,7 @@ function findCallBlock(turn: Turn, { server, tool, loan }: ServiceCall) {
 function isOwnerAsked(loan: Loan, { server, tool }: ServiceCall, input: Record<string, unknown>) {
   const known = findServer(loan.owner, server).tools?.find(({ name }) => name === tool);
   const isReading = known !== undefined && isReadOnlyTool(known);
-  return isOwnerAskedToCall(loan, { server, texts: listTexts(input), isReading });
+  return isOwnerAskedToCall(loan, { server, input, isReading });
 }
 
 /** Calls a tool of a service. Returns its text for the bot and its files for the user. */

@@ -97,8 +97,12 @@ export const localDisk = (root: string): Disk => ({
   root,
   resolve: (path) => realpath(path).catch(nullIfMissing),
   stat: readEntry,
-  list: async (path) =>
-    Promise.all((await readdir(path)).map((name) => readEntry(join(path, name)))),
+  async list(path) {
+    const names = await readdir(path);
+    // A file can disappear in between.
+    const entries = names.map((name) => readEntry(join(path, name)).catch(nullIfMissing));
+    return (await Promise.all(entries)).filter((entry) => entry !== null);
+  },
   makeFolder: async (path) => void (await mkdir(path, { recursive: true, mode: 0o700 })),
   read: (path) => createReadStream(path),
   write: (path, content) => writeFile(path, content, { flag: 'wx', mode: 0o600 }),

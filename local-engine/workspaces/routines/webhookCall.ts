@@ -1,5 +1,6 @@
 import { ApiError } from '../../base/http/apiError';
 import { asFields } from '../../base/http/input';
+import { parseJson } from '../../base/parseJson';
 
 export interface WebhookCall {
   /**
@@ -25,14 +26,6 @@ function decodeBody(body: Buffer, contentType: string): string {
   // Some services send their JSON in the `payload` field of a form.
   const isForm = contentType.startsWith('application/x-www-form-urlencoded');
   return (isForm && new URLSearchParams(text).get('payload')) || text;
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }
 
 export function parseWebhookCall(

@@ -12,10 +12,11 @@ const texts = (...names) => ({
 });
 
 const tools = {
-  read_file(path) {
-    return statSync(path).isDirectory() ? readdirSync(path).join('\n') : readFileSync(path, 'utf8');
+  read_file(path, { lastLines = 0 }) {
+    if (statSync(path).isDirectory()) return readdirSync(path).join('\n');
+    return readFileSync(path, 'utf8').split('\n').slice(-lastLines).join('\n');
   },
-  write_file(path, content) {
+  write_file(path, { content }) {
     writeFileSync(path, content);
     return 'It is stored.';
   },
@@ -34,8 +35,8 @@ server.setRequestHandler(ListToolsRequestSchema, () => ({
   ],
 }));
 server.setRequestHandler(CallToolRequestSchema, ({ params }) => {
-  const { path, content } = params.arguments;
-  const text = tools[params.name](resolve(root, path), content);
+  const { folder = '', path, ...options } = params.arguments;
+  const text = tools[params.name](resolve(root, folder, path), options);
   return { content: [{ type: 'text', text }] };
 });
 await server.connect(new StdioServerTransport());
