@@ -113,7 +113,10 @@ export interface ToolCall {
   id: string;
   name: string;
   input: Record<string, unknown>;
-  /** The site on which a call in the browser acts, which its input does not name. */
+  /**
+   * The site on which a call in the browser acts, or the keys of what a page sends. Its input names
+   * neither.
+   */
   site?: string | undefined;
   /** Never sent to the client. */
   thought?: ModelReasoning;

@@ -88,6 +88,37 @@ test('a bot uses a service in a room only after the owner of the service approve
   );
 });
 
+test('a yes in a room asks again if the same was done since', async () => {
+  const { model, botId } = lending;
+  const { ownersRoom } = await openGarden();
+  const note = JSON.stringify({ text: 'Buy beans' });
+  const askToNote = async (text: string) => {
+    model.replies.push({ calls: [{ name: 'mcp__notes__add_note', arguments: note }] });
+    await ownersRoom.send(text, [botId]);
+    return (await ownersRoom.waitUntilIdle()).messages.at(-1);
+  };
+  const questions = [await askToNote('Note it'), await askToNote('Yes, note it')];
+  const approve = async (index: number) => {
+    const { messages } = await ownersRoom.read();
+    const asked = messages.find(({ turnId }) => turnId === questions[index]?.turnId);
+    const decision = { ...asked?.decision, decision: 'approved' };
+    const answer = () => ownersRoom.call('POST', `/turns/${asked?.turnId}/c9`, decision);
+    const { body } = await answer();
+    await ownersRoom.waitUntilIdle();
+    return { text: asked?.text, outcome: body.outcome, second: (await answer()).status };
+  };
+  model.replies.push({ text: 'Noted.' });
+  expect(await approve(1)).toMatchObject({ outcome: 'allowed' });
+  // A second press does not confirm what the room has not read yet.
+  expect(await approve(0)).toMatchObject({ outcome: 'asked_again', second: 409 });
+  expect(service.notes).toHaveLength(2);
+  model.replies.push({ text: 'Noted again.' });
+  const again = await approve(0);
+  expect(again.text).toMatch(/This was already done on .*\. Once more\?/);
+  expect(again.outcome).toBe('allowed');
+  expect(service.notes).toHaveLength(3);
+});
+
 test.each([
   ['it is stopped there', (turnId: unknown) => `/turns/${turnId}/stop`],
   ['the bot is removed from the room', () => `/participants/${lending.botId}/revoke`],

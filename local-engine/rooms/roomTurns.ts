@@ -104,16 +104,16 @@ export interface RoomDecision {
   operationHash?: string | undefined;
 }
 
-export function decideInRoom(context: RoomContext, turnId: string, decision: RoomDecision): void {
+export function decideInRoom(context: RoomContext, turnId: string, decision: RoomDecision) {
   const { approvalId, isApproved, operationHash } = decision;
   const { w, request, card } = findApproval(context, requireTurn(context, turnId), approvalId);
   if (w === context.workspace) requireRoomAdmin(context);
   if (operationHash && card && operationHash !== hashCard(card)) {
     throw new ApiError(409, 'approval_changed', 'This is not what you were shown. Look again.');
   }
-  w.db.transaction(() => {
-    decide(w, request.threadId, request.id, { behavior: isApproved ? 'allow' : 'deny' });
+  return w.db.transaction(() => {
     publishRoomEvent(context.workspace, context.room.id, 'c9');
+    return decide(w, request.threadId, request.id, { behavior: isApproved ? 'allow' : 'deny' });
   });
 }
 

@@ -211,12 +211,12 @@ export const rooms = new Hono<ApiEnv>()
   .post('/rooms/:id/turns/:turnId/c9', async (c) => {
     const context = requireRoomContext(c);
     const input = await readInput(c);
-    decideInRoom(context, c.req.param('turnId'), {
+    const outcome = decideInRoom(context, c.req.param('turnId'), {
       approvalId: input.text('approvalId', ID),
       isApproved: input.oneOf('decision', ['approved', 'declined']) === 'approved',
       operationHash: input.optionalText('operationHash', ID),
     });
-    return c.json({ ok: true });
+    return c.json({ ok: true, outcome });
   })
   .post('/rooms/:id/participants', async (c) => {
     const context = requireRoomContext(c);

@@ -85,7 +85,7 @@ function recordDecision(
   const request = findRequest(w, threadId, requestId);
   if (!request) return;
   const { botId, messageId } = request;
-  if (decision === 'user-approved') addDeed(w, threadId, messageId, 'allowed');
+  if (decision === 'user-approved') addDeed(w, threadId, messageId, 'begun');
   closeRequest(w, request);
   publishBot(w, botId, threadId);
   const tool = 'service_request';

@@ -5,11 +5,7 @@ import type { MessageRecord, ToolCall } from '../../wire';
 import { requireBot } from '../../workspaces/bots/bots';
 import { findSameDeed, type SameDeed } from '../../workspaces/threads/deeds';
 import { requireMessage } from '../../workspaces/threads/messages';
-import {
-  isApprovedCall,
-  readBranchFrom,
-  readUnansweredMessages,
-} from '../../workspaces/threads/threadContext';
+import { readBranchFrom, readUnansweredMessages } from '../../workspaces/threads/threadContext';
 import { requireThread } from '../../workspaces/threads/threads';
 import { isInterrupted } from './interruptedCall';
 import type { Turn } from './turn';
@@ -40,10 +36,11 @@ export function findEarlierCall({ w, threadId }: Turn, call: ToolCall): SameDeed
 }
 
 /** Whether nobody knows yet if the deed has changed anything. */
-const isUnclear = (message: MessageRecord): boolean =>
-  isInterrupted(message) ||
-  /^(approved|in_flight|uncertain)$/.test(message.mutation?.state ?? '') ||
-  (message.call !== undefined && isApprovedCall(message));
+function isUnclear(w: Workspace, { what, threadId, messageId }: SameDeed): boolean {
+  if (what === 'begun') return true;
+  const message = requireMessage(w, threadId, messageId);
+  return isInterrupted(message) || message.mutation?.state === 'uncertain';
+}
 
 /**
  * Asks whether the user wants something once more. Says when it was done, and in which chat if the
@@ -57,7 +54,7 @@ export function describeRepeat(w: Workspace, deed: SameDeed, threadId?: string):
     : { text: ' in the chat “{title}”', values: { title } };
   const known = deed.threadId === threadId ? { text: ' in this chat' } : elsewhere;
   const place = threadId ? known : '';
-  const text = isUnclear(requireMessage(w, deed.threadId, deed.messageId))
+  const text = isUnclear(w, deed)
     ? 'This may already have been done on {time}{place}. Once more?'
     : 'This was already done on {time}{place}. Once more?';
   return { text, values: { time: [deed.at], place } };

@@ -230,8 +230,11 @@ test.each([
     expect(await countDone()).toBe(1);
 
     const old = question.card?.requestId;
+    const publish = vi.spyOn(tolva.engine.events, 'publish');
     const { body } = await respond(bot.threadId, old);
     expect(body.outcome).toBe('asked_again');
+    expect(publish).toHaveBeenCalledWith('local', { kind: 'inbox' });
+    publish.mockRestore();
     const again = await readCard(question);
     expect(again.card?.subtitle).toMatch(`in ${place}. Once more?\n\n${question.card?.subtitle}`);
     expect(again.card?.answered).toBeUndefined();
@@ -266,6 +269,33 @@ test('of two yeses at the same moment, only one acts, and what fails does not co
   const [open, threadId] = first[0] === 'allowed' ? [again, copy] : [question, bot.threadId];
   await allow(await readCard(open, threadId), {}, threadId);
   expect(service.notes).toEqual(['R1']);
+});
+
+test('a call that needs no yes counts from its start, so a yes on an old card does not repeat it', async () => {
+  const [question, talk] = await leaveOpen();
+  const copy = await fork(talk);
+  const { allowKey } = question.card ?? {};
+  await tolva.call('POST', `/api/bots/${bot.id}/always-allow`, { allowKey });
+  let finish = () => {};
+  service.notes.isSlow = new Promise<void>((resolve) => {
+    finish = resolve;
+  });
+  model.replies = [add('R1'), say('Noted.')];
+  await tolva.send('Note it here', { threadId: copy });
+  const isRunning = () =>
+    tolva.engine.db.first('SELECT 1 FROM turns WHERE threadId = ? AND call IS NOT NULL', copy);
+  await expect.poll(isRunning).toBeTruthy();
+  const { body } = await respond(bot.threadId, question.card?.requestId);
+  finish();
+  expect(body.outcome).toBe('asked_again');
+  expect((await readCard(question)).card?.subtitle).toMatch(/^This may already have been done on /);
+  await answerIdle(copy);
+  expect([...service.notes]).toEqual(['R1']);
+
+  // The card has told of this call, so another yes means it.
+  model.replies = [say('Once more.')];
+  await allow(await readCard(question));
+  expect([...service.notes]).toEqual(['R1', 'R1']);
 });
 
 test('a yes on an old card counts if the user has undone the same in the copy', async () => {

@@ -57,14 +57,14 @@ const readSinceNews = ({ w, botId, threadId }: Turn, leafId: string): KnownMessa
 };
 
 /**
- * Returns the deeds of a family after the given one. In a room, a bot has its own only. A yes becomes
- * news with the result of its call.
+ * Returns the deeds of a family after the given one. In a room, a bot has its own only. What has
+ * begun becomes news with its result.
  */
 const listDeedsAfter = (w: Workspace, family: string, upTo: string, authorId?: string): Deed[] =>
   w.db.all<Deed>(
     `SELECT deeds.id, deeds.threadId, messageId, what FROM deeds
         JOIN messages ON messages.id = messageId AND messages.accountId = deeds.accountId
-      WHERE deeds.accountId = ?1 AND family = ?2 AND what <> 'allowed'
+      WHERE deeds.accountId = ?1 AND family = ?2 AND what <> 'begun'
         AND deeds.seq > IFNULL((SELECT seq FROM deeds WHERE id = ?3), 0)
         AND (?4 IS NULL OR record ->> '$.authorId' = ?4) ORDER BY deeds.seq`,
     w.accountId,
@@ -73,19 +73,19 @@ const listDeedsAfter = (w: Workspace, family: string, upTo: string, authorId?: s
     authorId ?? null,
   );
 
-type DeedPlace = Pick<Deed, 'threadId' | 'messageId'>;
-
 /** Returns what a model reads about the result of a deed. */
-export function describeOutcome(w: Workspace, { threadId, messageId }: DeedPlace): string {
+export function describeOutcome(w: Workspace, deed: Omit<Deed, 'id'>): string {
+  const { threadId, messageId, what } = deed;
+  if (what === 'begun') return 'It has begun, and its result has not come yet.';
   const message = requireMessage(w, threadId, messageId);
   return message.tool ? message.tool.output || 'Done.' : describeAnswer(message);
 }
 
-function describeDeed(w: Workspace, { what, ...place }: Deed): string {
-  const { call, card } = requireMessage(w, place.threadId, place.messageId);
+function describeDeed(w: Workspace, deed: Deed): string {
+  const { call, card } = requireMessage(w, deed.threadId, deed.messageId);
   const input = call && shorten(JSON.stringify(call.input), MAX_LENGTH.input);
   const subject = call ? `${call.name} ${input}` : (card?.title ?? 'A question');
-  const outcome = what === 'undone' ? 'The user has undone this.' : describeOutcome(w, place);
+  const outcome = deed.what === 'undone' ? 'The user has undone this.' : describeOutcome(w, deed);
   return wrapInTag('output', `${subject}\n${shorten(outcome, MAX_LENGTH.result)}`);
 }
 

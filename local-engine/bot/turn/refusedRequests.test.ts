@@ -139,6 +139,19 @@ test('a model that knows only two roles still answers after a tool call', async 
   expect((await tolva.ask('Which tea?')).text).toMatch(/cannot use tools.*None\.$/s);
 });
 
+test.each([
+  'llama runner process has terminated: exit status 2',
+  "error parsing tool call: raw='{', err=unexpected end of JSON input",
+])(
+  'after the crash “%s” within its stream, the model is asked again with its tools',
+  async (error) => {
+    await tolva.connectModel(model, 'large');
+    model.replies = [{ error, isLate: true }, { text: 'Yes.' }];
+    expect((await tolva.ask('How are you?')).text).toBe('Yes.');
+    expect(chats().map(hasTools)).toEqual([true, true]);
+  },
+);
+
 test('a refusal in the middle of an answer writes nothing twice', async () => {
   await tolva.connectModel(model, 'large');
   model.replies = [

@@ -1,5 +1,5 @@
 import type { AttachmentRecord, TextPart, ToolCall } from '../../wire';
-import { addDeed } from '../../workspaces/threads/deeds';
+import { addDeed, beginDeed } from '../../workspaces/threads/deeds';
 import { makeInterruptedCall, type RunningCall } from './interruptedCall';
 import { storeLongResult } from './longResult';
 import type { Turn } from './turn';
@@ -83,7 +83,8 @@ export class Steps {
     try {
       await turn.w.desktops.waitForPerson(turn);
       await turn.pause(delayMs);
-      if (call && !before) this.saveRunningCall({ name, label, call, isDeed });
+      const noteStart = () => call && this.saveRunningCall({ name, label, call, isDeed });
+      if (!before) turn.w.db.transaction(noteStart);
       const result = await work();
       const stepResult = typeof result === 'string' ? { text: result } : result;
       const storedResult = await storeLongResult(turn, stepResult, call);
@@ -131,8 +132,10 @@ export class Steps {
   /** Also stored in the database, so that the call is known after a crash. */
   private saveRunningCall(step: RunningCall | null): void {
     if (step === this.runningCall) return;
-    const { db } = this.turn.w;
-    db.run('UPDATE turns SET call = ? WHERE id = ?', step && JSON.stringify(step), this.turn.id);
+    const { id, threadId, w } = this.turn;
+    const { db } = w;
+    if (step?.isDeed) beginDeed(w, threadId, step.call);
+    db.run('UPDATE turns SET call = ? WHERE id = ?', step && JSON.stringify(step), id);
     db.afterCommit(() => {
       this.runningCall = step;
     });

@@ -13,6 +13,9 @@ test.each([
   [{ message: 'Slow down', type: 'rate_limit_error' }, 429],
   [{ message: 'Overloaded', type: 'overloaded_error' }, 503],
   [{ message: 'The decoder failed', type: 'server_error' }, 500],
+  [{ message: 'The model has crashed without additional information.' }, 500],
+  [{ message: 'model runner has unexpectedly stopped' }, 500],
+  [{ message: 'Unexpected role “system”' }, 400],
   [{ message: 'The prompt is too long', type: 'server_error' }, 400],
 ])('the error %o within a stream counts like status %i', (error, statusCode) => {
   expect(toRefusal(error, {})).toMatchObject({ name: 'AI_APICallError', statusCode });

@@ -6,7 +6,8 @@ import { isAboutLength } from './modelErrors';
 const statusWords: [RegExp, number][] = [
   [/rate.?limit|insufficient.?quota/i, 429],
   [/overloaded|unavailable|time.?out/i, 503],
-  [/server.?error|\b5\d\d\b/i, 500],
+  // Local servers report in their stream that the model has crashed or has written a broken call.
+  [/server.?error|crashed|terminated|unexpected(ly| end| eof)\b|\b5\d\d\b/i, 500],
 ];
 
 function findStatus({ code, statusCode, type, message }: Record<string, unknown>): number {

@@ -1,7 +1,7 @@
 import { ApiError } from '../../base/http/apiError';
 import type { Workspace } from '../../context';
 import type { CardRecord, MessageRecord } from '../../wire';
-import { addInboxRow, notifyRoomAdmins } from './inboxRows';
+import { addInboxRow, notifyRoomAdmins, publishInbox } from './inboxRows';
 
 export type RequestKind =
   | 'permission'
@@ -149,8 +149,12 @@ export const describeEndedOwnerRequest = ({ words, title }: CardRecord) => ({
 });
 
 /** Gives a request another id, so that answers to the earlier one no longer reach it. */
-export const changeRequestId = (w: Workspace, messageId: string, id: string): number =>
+export function changeRequestId(w: Workspace, messageId: string, id: string): void {
   w.db.run('UPDATE requests SET id = ? WHERE messageId = ?', id, messageId);
+  // It shows the question, and phones open a change to a service from there by its id.
+  publishInbox(w);
+  notifyRoomAdmins(w);
+}
 
 export function closeRequest(w: Workspace, { messageId }: UserRequest): void {
   w.db.run("UPDATE requests SET state = 'closed' WHERE messageId = ?", messageId);

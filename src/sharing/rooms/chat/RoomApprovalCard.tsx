@@ -29,7 +29,9 @@ export function RoomApprovalCard({ room, message }: RoomApprovalCardProps) {
 
   const decide = (choice: 'approved' | 'declined') =>
     run(async () => {
-      await RoomsApi.decide(room.id, turnId, decision, choice);
+      const { outcome } = await RoomsApi.decide(room.id, turnId, decision, choice);
+      // Nothing was decided: the message says what has happened since, and comes as an event.
+      if (outcome === 'asked_again') return;
       const change: Partial<RoomMessage> =
         choice === 'approved'
           ? { turnState: 'working' }
