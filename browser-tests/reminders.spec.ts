@@ -209,20 +209,30 @@ test('a hidden page leaves it to a visible one to show what a bot has done', asy
       (await engine.read<{ bots: { busy: boolean }[] }>('/api/bots')).bots.some(({ busy }) => busy);
     await expect.poll(isBusy).toBe(false);
   };
-  const waitForNotifier = (one: Page) =>
-    one.waitForFunction(async () =>
-      (await navigator.locks.query()).held?.some(({ name }) => name?.startsWith('tolva:visible')),
-    );
+  const countVisible = () =>
+    page.evaluate(async () => {
+      const { held = [] } = await navigator.locks.query();
+      return held.filter(({ name }) => name?.startsWith('tolva:visible')).length;
+    });
   await page.goto(engine.url);
-  await waitForNotifier(page);
+  await expect.poll(countVisible).toBe(1);
   await setHidden(page, true);
+  await expect.poll(countVisible).toBe(0);
   const other = await context.newPage();
   await other.goto(engine.url);
-  await waitForNotifier(other);
+  await expect.poll(countVisible).toBe(1);
+  // The hidden page learns a little later that the bot has finished, and then looks for a visible one.
+  await page.evaluate(() => {
+    const { locks } = navigator;
+    const query = locks.query.bind(locks);
+    Object.assign(window, {
+      hasLooked: new Promise<void>((resolve) => {
+        locks.query = () => query().finally(resolve);
+      }),
+    });
+  });
   await work(tolva);
-  // The hidden page has also received the end of the answer.
-  await expect(page.locator('.chat-feed table')).toBeAttached();
-  await expect(page.getByRole('button', { name: 'Stop' })).toHaveCount(0);
+  await page.evaluate(() => (window as unknown as { hasLooked: Promise<void> }).hasLooked);
   await other.close();
   await work(mira);
   await expect.poll(notifications.read).toEqual([['Mira', false]]);

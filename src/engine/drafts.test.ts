@@ -103,5 +103,9 @@ it('keeps the id of a message until it has arrived, and then removes only its te
   reloaded.type('The plan B');
   reloaded.confirm(sendId);
   expect(reloaded.read()).toBe('The plan B');
-  expect(reloaded.getSendId('The plan')).not.toBe(sendId);
+  const nextId = reloaded.getSendId('The plan');
+  expect(nextId).not.toBe(sendId);
+  reloaded.type('The planet');
+  reloaded.confirm(nextId);
+  expect(reloaded.read()).toBe('The planet');
 });

@@ -132,8 +132,10 @@ export function createTextDrafts(prefix: string, sendPrefix: string, newId = new
       draftStorage.remove(sendPrefix + id);
       const text = drafts.get(id);
       const typed = text.trimStart();
-      const hasSentText = typed.startsWith(sent.text);
-      drafts.removeSent(id, hasSentText ? typed.slice(sent.text.length).trimStart() : text);
+      const rest = typed.slice(sent.text.length);
+      // Only whole words count: "okay" is another text than the sent "ok".
+      const hasSentText = typed.startsWith(sent.text) && !/^\S/.test(rest);
+      drafts.removeSent(id, hasSentText ? rest.trimStart() : text);
       return sent;
     },
   };

@@ -1,4 +1,4 @@
-import { fireEvent, screen } from '@testing-library/react';
+import { cleanup, fireEvent, screen } from '@testing-library/react';
 import { describe, expect, it, vi } from 'vitest';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
 import type { MessageCard } from '../../engine/records/types';
@@ -105,6 +105,17 @@ describe('a request for permission', () => {
       { requestId: 'r', behavior: 'deny' },
       { requestId: 'r', behavior: 'deny', message: 'Not now' },
     ]);
+  });
+
+  it('keeps the typed reason, whose field takes the focus only when the user opens it', () => {
+    show(permission);
+    press('Deny');
+    expect(document.activeElement).toBe(screen.getByRole('textbox'));
+    fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Not now' } });
+    cleanup();
+    show(permission);
+    expect(screen.getByRole<HTMLInputElement>('textbox').value).toBe('Not now');
+    expect(document.activeElement).toBe(document.body);
   });
 
   it('toggles the form for a denial below its buttons', () => {

@@ -11,13 +11,15 @@ export function DenyForm({ messageId, pressed, onChoose }: Omit<ControlsProps, '
   const { t } = useI18n();
   const { fields, change } = useCardDraft(messageId);
   const reason = asSentText(fields.reason);
+  /** False if the form appears with its chat, because a reason was typed there earlier. */
+  const [isWanted] = useState(reason === '');
   // The reason is optional. On phones, focusing the field would open the keyboard and cover the
   // card.
-  const [hasAutoFocus] = useState(() => !mediaMatches('(pointer: coarse)'));
+  const [hasAutoFocus] = useState(() => isWanted && !mediaMatches('(pointer: coarse)'));
   const form = useRef<HTMLFormElement>(null);
   useEffect(() => {
-    form.current?.scrollIntoView?.({ block: 'nearest' });
-  }, []);
+    if (isWanted) form.current?.scrollIntoView?.({ block: 'nearest' });
+  }, [isWanted]);
   const isBusy = pressed !== null;
   const submit = (event: FormEvent) => {
     event.preventDefault();

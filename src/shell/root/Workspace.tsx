@@ -8,7 +8,6 @@ import { SIDEBAR_TOP_COLORS } from '../screens/preferences';
 import { Screen } from '../screens/Screen';
 import { useWorkspace } from '../screens/useWorkspace';
 import { DialogHosts } from './DialogHosts';
-import { Notice } from './Notice';
 import { RoomEntryScreen } from './RoomEntryScreen';
 
 import { Stage } from './Stage';
@@ -24,6 +23,7 @@ const MobileKeyboard = lazyNamed(
   () => import('../phone/keyboard/MobileKeyboard'),
   'MobileKeyboard',
 );
+const Notice = lazyNamed(() => import('./Notice'), 'Notice');
 const Overlays = lazyNamed(() => import('./Overlays'), 'Overlays');
 const PhonePane = lazyNamed(() => import('./PhonePane'), 'PhonePane');
 
@@ -71,7 +71,9 @@ export function Workspace({ intent, onIntentDone }: WorkspaceProps) {
         {usesPanes && pane !== 'chat' && <PhonePane pane={pane} />}
         <Overlays intent={intent} onIntentDone={onIntentDone} />
       </Suspense>
-      <Notice />
+      <Suspense fallback={null}>
+        <Notice />
+      </Suspense>
       <DialogHosts />
       <RoomEntryScreen />
     </div>

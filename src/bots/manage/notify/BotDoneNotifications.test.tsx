@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { act, cleanup, render } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { emitPageEvent } from '../../../engine/pageEvents';
 import type { InboxItem } from '../../../engine/records/workspaceTypes';
@@ -69,13 +69,20 @@ it('shows the oldest unread reminder, and marks the question of a visible one as
   const engine = createStore({ bots: [makeBot('a')], selection });
   const markInbox = vi.fn(async () => {});
   const question = { ...makeReminder('r3', 'open'), kind: 'message' };
-  const inbox = createStore({ inbox: [question, makeReminder('r2'), makeReminder('r1')] });
+  const reminders = ['r2', 'r1', 'r0'].map((id) => makeReminder(id));
+  const inbox = createStore({ inbox: [question, ...reminders] });
   const workspaceStore = { ...inbox, markInbox };
   const stores = { engine, workspaceStore } as unknown as Partial<WorkspaceParts>;
   render(inWorkspace(<BotDoneNotifications />, stores));
   const readNotice = () => document.querySelector('[data-app-toast] span')?.textContent;
-  expect(readNotice()).toBe('a: Text of r1');
+  expect(readNotice()).toBe('a: Text of r0');
   expect(markInbox.mock.calls).toEqual([['r3', 'read']]);
+  // A closed notice does not wait for the engine, which may be unreachable.
+  markInbox.mockRejectedValueOnce(new Error('offline'));
+  fireEvent.click(screen.getByRole('button', { name: 'Dismiss notification' }));
+  expect(markInbox.mock.calls[1]).toEqual(['r0', 'read']);
+  await act(async () => inbox.set(({ inbox }) => ({ inbox: [...inbox] })));
+  expect(readNotice()).toBe('a: Text of r1');
   await act(async () => inbox.set(({ inbox: [, second] }) => ({ inbox: second ? [second] : [] })));
   expect(readNotice()).toBe('a: Text of r2');
   await act(async () => inbox.set({ inbox: [] }));

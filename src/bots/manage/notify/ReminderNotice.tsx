@@ -5,7 +5,7 @@ import { useStore } from '../../../shell/kit/useStore';
 import { useTopDialog } from '../../../shell/kit/useTopDialog';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { AppToast } from '../../../shell/theme/AppToast';
-import { openReminder, waitingReminders } from './watchReminders';
+import { closeReminder, openReminder, waitingReminders } from './watchReminders';
 
 const maxLength = 90;
 
@@ -28,7 +28,7 @@ export function ReminderNotice() {
       key={reminder.id}
       notice={`${bot.name}: ${getFirstWords(reminder.text)}`}
       action={{ label: t('Открыть'), run: () => void openReminder(engine, reminder) }}
-      onClose={() => void workspaceStore.markInbox(reminder.id, 'read').catch(() => {})}
+      onClose={() => closeReminder(workspaceStore, reminder)}
     />,
     topDialog,
   );

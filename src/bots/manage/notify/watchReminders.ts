@@ -5,6 +5,7 @@ import { closeDialogs } from '../../../shell/kit/closeTopDialog';
 import { openThread } from '../../../shell/screens/openThread';
 import type { WorkspaceParts } from '../../../shell/screens/useWorkspace';
 import { isChatVisible, watchChatCover } from '../../../shell/screens/visibleChat';
+import type { WorkspaceStore } from '../../../shell/stores/types';
 import { notifyUnlessSeen } from './notifyFinished';
 
 type Parts = Pick<WorkspaceParts, 'engine' | 'workspaceStore'>;
@@ -22,10 +23,13 @@ export interface WaitingReminder {
 /** The reminders that the user has not read, the oldest first. */
 export const waitingReminders = createStore<{ line: WaitingReminder[] }>({ line: [] });
 
+/** The reminders that the user has seen on this page. The engine may learn of it later. */
+const seenIds = new Set<string>();
+
 const listUnread = (inbox: InboxItem[]): WaitingReminder[] =>
   inbox
     .flatMap(({ id, kind, read, origin, reminder }) =>
-      reminder && origin && !read
+      reminder && origin && !read && !seenIds.has(id)
         ? { id, botId: origin.botId, ...reminder, isQuestion: kind !== 'answer' }
         : [],
     )
@@ -40,13 +44,22 @@ export async function openReminder(
   await closeDialogs();
 }
 
+/** Marks a reminder as read. If the request fails, it stays in the inbox. */
+export function closeReminder(
+  { markInbox }: Pick<WorkspaceStore, 'markInbox'>,
+  { id }: WaitingReminder,
+): void {
+  seenIds.add(id);
+  waitingReminders.set(({ line }) => ({ line: line.filter((one) => one.id !== id) }));
+  void markInbox(id, 'read').catch(() => {});
+}
+
 /**
  * Keeps `waitingReminders` up to date, and notifies the user of them while the page is hidden. The
  * inbox tells which ones have been read, here or anywhere else. Returns a function that stops this.
  */
 export function watchReminders({ engine, workspaceStore }: Parts): () => void {
   const notifications = new Map<string, ReturnType<typeof notifyUnlessSeen>>();
-  const seen = new Set<string>();
 
   function notify(reminder: WaitingReminder): void {
     const { id, botId, threadId } = reminder;
@@ -56,13 +69,6 @@ export function watchReminders({ engine, workspaceStore }: Parts): () => void {
     notifications.set(id, notifyUnlessSeen({ bot, threadId }, open, `tolva-reminder-${id}`));
   }
 
-  function markSeen({ id, isQuestion }: WaitingReminder): void {
-    if (!isQuestion || seen.has(id)) return;
-    seen.add(id);
-    // If the request fails, the reminder stays in the inbox.
-    void workspaceStore.markInbox(id, 'read').catch(() => {});
-  }
-
   function update(): void {
     const unread = listUnread(workspaceStore.get().inbox);
     const shownThreadId =
@@ -70,7 +76,7 @@ export function watchReminders({ engine, workspaceStore }: Parts): () => void {
     const line = unread.filter(({ threadId }) => threadId !== shownThreadId);
     for (const reminder of unread) {
       if (line.includes(reminder)) notify(reminder);
-      else markSeen(reminder);
+      else if (reminder.isQuestion) closeReminder(workspaceStore, reminder);
     }
     for (const [id, notification] of notifications) {
       if (line.some((one) => one.id === id)) continue;
