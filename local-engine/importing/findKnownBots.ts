@@ -1,3 +1,4 @@
+import type { JsonItem } from '../../src/engine/migration/jsonStream';
 import type { MigrationAgent } from '../../src/engine/migration/migrationDocument';
 import { createTextHasher } from '../base/database/importedTexts';
 import { isGeneratedId } from '../base/ids';
@@ -22,14 +23,15 @@ interface KnownAgent {
 function* hashTexts(
   w: Workspace,
   agent: MigrationAgent,
-  skills: Uint8Array[],
+  skills: JsonItem[],
 ): Generator<undefined, Set<string>> {
   const hashOf = createTextHasher();
   const hashes = new Set<string>();
   const instructions = readInstructions(agent);
   if (instructions) hashes.add(hashOf('instructions', instructions));
   for (const card of agent.passport.cards) {
-    hashes.add(hashOf('memory', readCardText(card)));
+    const text = readCardText(card);
+    hashes.add(hashOf('memory', text)).add(hashOf('refused memory', text));
     yield;
   }
   for (const skill of skills) {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { ImportContents } from '../../src/engine/migration/importContents';
+import { botsForAgents } from '../../src/engine/migration/teamGraph';
 import { convertExportZip } from '../../src/migration/converters/convertExportZip';
 import { createZip } from '../../src/migration/testing/writeZip';
 import { deleteBot } from '../bot/manage/deleteBot';
@@ -114,16 +115,20 @@ test('a deleted bot and its chats return only if the user imports the file again
 
 test('without room for more bots, the others still get their news', async () => {
   await send('import', await convertExport([apples], ['Garden']));
+  const garden = (await listBots()).find(({ name }) => name === 'Garden');
+  await tolva.call('PATCH', `/api/bots/${garden?.id}`, { name: 'Orchard' });
   tolva.engine.limits.set('local', { maxBots: (await listBots()).length });
   const newer = chat('Apples', [{ text: 'Which ones keep?' }, { text: 'Boskoop.' }], 'Garden');
   const document = await convertExport([newer, sailing], ['Garden', 'Boat']);
   const { bots, archive } = await send('import', document);
-  expect([bots.map(({ name }) => name), archive.added]).toEqual([['Garden'], 1]);
+  expect(archive.added).toBe(1);
+  const found = [...botsForAgents(document.agents, bots)].map(([id, { name }]) => [id, name]);
+  expect(found).toEqual([['Garden', 'Orchard']]);
   const other = await convertExport([sailing], ['Boat'], 'bea');
   expect(await send('import', other)).toMatchObject({ code: 'too_many_bots' });
   tolva.engine.limits.clear();
   expect(await send('sync', document)).toMatchObject({ added: 1 });
-  expect(listChats()).toEqual(['Garden: Apples', 'Boat: Sailing']);
+  expect(listChats()).toEqual(['Orchard: Apples', 'Boat: Sailing']);
 });
 
 test('an import goes on if one of its bots is deleted meanwhile', async () => {

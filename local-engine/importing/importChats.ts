@@ -3,6 +3,7 @@ import {
   type ImportContents,
   noteShortened,
 } from '../../src/engine/migration/importContents';
+import type { JsonItem } from '../../src/engine/migration/jsonStream';
 import type { ArchiveCounts } from '../../src/engine/migration/ledger';
 import {
   type ArchiveMessage,
@@ -33,7 +34,7 @@ export interface OwnedChat {
   /** Without a bot, only the new messages of known chats are stored. */
   owner: ChatOwner;
   agentId: string;
-  chat: Uint8Array;
+  chat: JsonItem;
   /** Counts what is stored. */
   contents?: ImportContents;
 }

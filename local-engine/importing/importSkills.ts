@@ -3,7 +3,7 @@ import {
   type ImportContents,
   noteShortened,
 } from '../../src/engine/migration/importContents';
-import { parseItem } from '../../src/engine/migration/jsonStream';
+import { type JsonItem, parseItem } from '../../src/engine/migration/jsonStream';
 import type { ImportedSkill } from '../../src/engine/migration/migrationDocument';
 import { readSkill } from '../../src/engine/migration/readDocument';
 import { type RedactionCounter, redactImportSecrets } from '../../src/engine/migration/redaction';
@@ -16,7 +16,7 @@ import { hasReceived, notePart, type PartReceiver } from './importedParts';
 interface Whole {
   list: 'documents' | 'skills';
   name: string;
-  pieces: { hash: string; number: number; json: Uint8Array }[];
+  pieces: { hash: string; number: number; json: JsonItem }[];
 }
 
 /** All pieces of a document are stored in one step, so there cannot be thousands. */
@@ -26,7 +26,7 @@ const MAX_PIECES = 50;
  * Most of a very long text is never stored, and removing its secrets would block the engine. What is
  * left has room for a secret that begins just before the end of the stored text.
  */
-export function parseSkill(json: Uint8Array): ImportedSkill {
+export function parseSkill(json: JsonItem): ImportedSkill {
   const skill = readSkill(parseItem(json) as ImportedSkill);
   return { ...skill, instructions: skill.instructions.trim().slice(0, 2 * MAX_SKILL_LENGTH) };
 }
@@ -36,7 +36,7 @@ const isLaterPiece = ({ file_name, description }: ImportedSkill): boolean =>
   Boolean(file_name) && Number(/ \((\d+)\/\d+\)$/.exec(description)?.[1] ?? 1) > 1;
 
 function* readWholes(
-  received: Uint8Array[],
+  received: JsonItem[],
   contents: ImportContents,
 ): Generator<undefined, Whole[]> {
   const hashOf = createTextHasher();
@@ -64,7 +64,7 @@ function* readWholes(
 export function* importSkills(
   w: Workspace,
   { botId, maker, contents }: PartReceiver,
-  skills: Uint8Array[],
+  skills: JsonItem[],
   secrets: RedactionCounter,
 ): Generator<undefined> {
   const addSkill = createSkillImporter(w, botId, maker);

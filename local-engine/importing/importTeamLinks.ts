@@ -4,13 +4,13 @@ import { translate } from '../base/texts/language';
 import type { Workspace } from '../context';
 import { requireBot } from '../workspaces/bots/bots';
 import { addTeamEntry, listTeamMemory, type TeamFact } from '../workspaces/memory/teamMemory';
+import { presentAgents } from './importedAgents';
 
 /** Returns the names of the imported bots by their agent ids in the other assistant. */
 function readNames(w: Workspace, bots: unknown): Map<string, string> {
   const ids = new Set(asRecords(bots).map((bot) => getText(bot, 'id')));
   const rows = w.db.all<{ agentId: string; botId: string }>(
-    `SELECT agentId, botId FROM importedAgents JOIN bots ON bots.id = botId
-      WHERE importedAgents.accountId = ?`,
+    `SELECT agentId, botId FROM ${presentAgents} WHERE importedAgents.accountId = ?`,
     w.accountId,
   );
   return new Map(

@@ -32,6 +32,13 @@ export const agentKeyOf = (
   name,
 });
 
+/**
+ * The agents whose bots exist. A restored backup can name a deleted bot that another account of this
+ * engine still has.
+ */
+export const presentAgents = `importedAgents
+  JOIN bots ON bots.id = botId AND bots.accountId = importedAgents.accountId`;
+
 const isAgent = 'importedAgents.accountId = ? AND platform = ? AND owner = ? AND agentId = ?';
 const keyValues = ({ accountId }: Workspace, { platform, owner, agentId }: AgentKey) =>
   [accountId, platform, owner, agentId] as const;
@@ -39,7 +46,7 @@ const keyValues = ({ accountId }: Workspace, { platform, owner, agentId }: Agent
 /** Returns the id of the bot that was created from an agent, unless it was deleted. */
 export const findImportedBot = (w: Workspace, agent: AgentKey): string | undefined =>
   w.db.first<{ botId: string }>(
-    `SELECT botId FROM importedAgents JOIN bots ON bots.id = botId WHERE ${isAgent}`,
+    `SELECT botId FROM ${presentAgents} WHERE ${isAgent}`,
     ...keyValues(w, agent),
   )?.botId;
 

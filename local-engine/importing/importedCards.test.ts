@@ -66,6 +66,10 @@ it('gives each bot its own choice of a memory that several have', async () => {
     [false, true],
     [true, true],
   ]);
+  // “Add what's new” has no review, so it does not bring what was refused.
+  const newer = createDocument('- Nuts\n- Tea\n- Cats', '- Nuts\n- Tea');
+  await engine.call('POST', '/api/tolva-migration/sync', { document: newer });
+  expect(ids.map(readMemory)).toEqual([['- Nuts', '- Cats'], []]);
 });
 
 it('brings a changed memory beside the old one, and a deleted one only if the user wants it', async () => {

@@ -4,7 +4,7 @@ import type {
   MigrationDocument,
   PassportCard,
 } from '../../src/engine/migration/migrationDocument';
-import { createTextHasher, readLineText } from '../base/database/importedTexts';
+import { createTextHasher, hashText, readLineText } from '../base/database/importedTexts';
 import type { Workspace } from '../context';
 import { findBot } from '../workspaces/bots/bots';
 import { findNote, listTopicPaths } from '../workspaces/memory/memory';
@@ -66,6 +66,22 @@ function* readPresentTexts(w: Workspace, botId: string): Generator<undefined, Se
 }
 
 /**
+ * Prepares cards that nobody has reviewed. What the user has deleted or refused returns only if it is
+ * switched on in a review.
+ */
+export function* disableRefusedCards(
+  w: Workspace,
+  botId: string,
+  cards: PassportCard[],
+): Generator<undefined> {
+  for (const card of cards) {
+    card.diff_state = 'new';
+    if (hasReceived(w, botId, hashText('refused memory', readCardText(card)))) card.enabled = false;
+    yield;
+  }
+}
+
+/**
  * Gives a bot the enabled memory cards that it has not received before. A known one, which the review
  * has disabled, returns only if the user has switched it on there.
  */
@@ -85,6 +101,7 @@ export function* importCards(
     if (isWantedBack) present ??= yield* readPresentTexts(w, botId);
     if (isKnown ? isWantedBack && !present?.has(text) : card.enabled) hashes.set(card, hash);
     else countPart(contents.memories, isKnown ? 'known' : 'switched_off');
+    if (!isKnown && !card.enabled) notePart(w, botId, hashText('refused memory', text));
     yield;
   }
   for (const step of writeStartingMemory(w, botId, [...hashes.keys()], maker)) {

@@ -1,9 +1,10 @@
 import { expect, it } from 'vitest';
+import { createItem } from '../../src/engine/migration/jsonStream';
 import type { MigrationDocument } from '../../src/engine/migration/migrationDocument';
 import { readMigrationDocument } from '../../src/engine/migration/readDocument';
 import { previewImport } from './previewImport';
 
-const toJson = (value: unknown) => Buffer.from(JSON.stringify(value));
+const toJson = (value: unknown) => createItem([Buffer.from(JSON.stringify(value))]);
 
 it('lets other requests run while it formats years of chats, and removes their secrets', async () => {
   const messages = Array.from({ length: 20_000 }, (_, index) => ({

@@ -1,5 +1,5 @@
 import { ReadableStream } from 'node:stream/web';
-import { parseItem } from '../../src/engine/migration/jsonStream';
+import { type JsonItem, parseItem } from '../../src/engine/migration/jsonStream';
 import type {
   ArchiveThread,
   ImportedSkill,
@@ -27,7 +27,7 @@ const openList = (fields: object, name: string): string =>
   `${JSON.stringify(fields).slice(0, -1)},"${name}":[`;
 
 function* formatChat(
-  chat: Uint8Array,
+  chat: JsonItem,
   agentId: string,
   secrets: RedactionCounter,
 ): Generator<string | undefined> {
@@ -49,8 +49,8 @@ function* formatChat(
 
 function* formatAgent(
   { archive_threads, skills, passport, ...agent }: MigrationAgent,
-  chats: Uint8Array[],
-  receivedSkills: Uint8Array[],
+  chats: JsonItem[],
+  receivedSkills: JsonItem[],
   secrets: RedactionCounter,
 ): Generator<string | undefined> {
   const { cards, ...head } = passport;

@@ -1,4 +1,4 @@
-import { JsonItemParser, parseItem } from '../../src/engine/migration/jsonStream';
+import { type JsonItem, JsonItemParser, parseItem } from '../../src/engine/migration/jsonStream';
 import {
   type ArchiveThread,
   MAX_ARCHIVE_MESSAGES,
@@ -22,25 +22,25 @@ const chatTooLarge = () =>
 interface SplitChat {
   /** The chat without its messages. */
   fields: Fields;
-  /** The unparsed JSON of each message. */
-  messages: Uint8Array[];
+  messages: JsonItem[];
 }
 
-/** Finds the messages of a chat, with a pause after each megabyte. */
-export function* splitChat(chat: Uint8Array): Generator<undefined, SplitChat> {
+/** Finds the messages of a chat, with a pause at least after each megabyte. */
+export function* splitChat(chat: JsonItem): Generator<undefined, SplitChat> {
   if (chat.length > MAX_CHAT_SIZE) throw chatTooLarge();
   const parser = new JsonItemParser(['messages']);
-  let items: Uint8Array[] = [];
+  const items: JsonItem[] = [];
   let otherSize = chat.length;
-  for (let at = 0; at < chat.length; at += MB) {
-    const found = parser.write(chat.subarray(at, at + MB));
-    items = items.concat(found);
-    if (items.length > MAX_ARCHIVE_MESSAGES) throw chatTooLarge();
-    for (const { length } of found) {
-      if (length > MAX_PART_SIZE) throw chatTooLarge();
-      otherSize -= length;
+  for (const piece of chat.pieces) {
+    for (let at = 0; at < piece.length; at += MB) {
+      for (const item of parser.write(piece.subarray(at, at + MB))) {
+        if (item.length > MAX_PART_SIZE) throw chatTooLarge();
+        otherSize -= item.length;
+        items.push(item);
+      }
+      if (items.length > MAX_ARCHIVE_MESSAGES) throw chatTooLarge();
+      yield;
     }
-    yield;
   }
   if (otherSize > MAX_PART_SIZE) throw chatTooLarge();
   const fields = asFields(parser.end());
@@ -49,7 +49,7 @@ export function* splitChat(chat: Uint8Array): Generator<undefined, SplitChat> {
 }
 
 /** Throws if a chat is damaged or too large. Pauses after each message. */
-export function* checkChat(chat: Uint8Array): Generator<void> {
+export function* checkChat(chat: JsonItem): Generator<void> {
   for (const message of (yield* splitChat(chat)).messages) {
     parseItem(message);
     yield;
@@ -58,7 +58,7 @@ export function* checkChat(chat: Uint8Array): Generator<void> {
 
 /** Reads a chat and removes its secrets. Pauses often, because a message can have megabytes. */
 export function* readChat(
-  chat: Uint8Array,
+  chat: JsonItem,
   agentId: string,
   secrets: RedactionCounter,
 ): Generator<void, ArchiveThread | null> {

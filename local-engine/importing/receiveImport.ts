@@ -1,5 +1,5 @@
 import type { Context } from 'hono';
-import { JsonItemParser, parseItem } from '../../src/engine/migration/jsonStream';
+import { type JsonItem, JsonItemParser, parseItem } from '../../src/engine/migration/jsonStream';
 import {
   MAX_ARCHIVE_MESSAGES,
   type MigrationDocument,
@@ -33,19 +33,19 @@ type ItemList = 'archive_threads' | 'skills';
 interface ImportParts {
   fields: Fields;
   /**
-   * The unparsed JSON of each chat. Parsed chats of many years would fill the memory and block
-   * the engine. The number by which an agent refers to a chat is its place here.
+   * Parsed chats of many years would fill the memory and block the engine. The number by which an
+   * agent refers to a chat is its place here.
    */
-  chats: Uint8Array[];
-  /** The unparsed JSON of each skill, numbered together with the chats. */
-  skills: Uint8Array[];
+  chats: JsonItem[];
+  /** They are numbered together with the chats. */
+  skills: JsonItem[];
 }
 
 export interface ReceivedImport {
   fields: Fields;
-  chats: Uint8Array[];
-  /** The unparsed JSON of the skills of each agent, in the order of the agents. */
-  skills: Uint8Array[][];
+  chats: JsonItem[];
+  /** The skills of each agent, in the order of the agents. */
+  skills: JsonItem[][];
   /**
    * The document after the engine has removed secrets again, as the client did before. Its agents
    * refer to their chats by number, and have no skills.
@@ -71,7 +71,7 @@ function parseJson(parse: () => unknown): unknown {
 }
 
 /** A damaged chat or skill must be rejected before the first bot is created. */
-async function checkItem(item: Uint8Array, list: ItemList): Promise<void> {
+async function checkItem(item: JsonItem, list: ItemList): Promise<void> {
   if (list === 'archive_threads') {
     await calculateInSteps(checkChat(item)).catch(rejectInvalidJson);
     return;
@@ -83,7 +83,7 @@ async function checkItem(item: Uint8Array, list: ItemList): Promise<void> {
 /** Reads the body of an import. The chats or skills in the `skipped` lists are left out. */
 export async function receiveParts(c: Context, skipped: ItemList[] = []): Promise<ImportParts> {
   const cutter = new JsonItemParser(['archive_threads', 'skills']);
-  const items: Record<ItemList, Uint8Array[]> = { archive_threads: [], skills: [] };
+  const items: Record<ItemList, JsonItem[]> = { archive_threads: [], skills: [] };
   let [size, itemSize, count] = [0, 0, 0];
   for await (const piece of c.req.raw.body ?? []) {
     size += piece.length;

@@ -2,6 +2,7 @@ import { type ImportPlatform, PLATFORM_LABELS } from '../../src/engine/migration
 import type { Engine, Workspace } from '../context';
 import { guardRow } from '../workspaces/threads/guardRow';
 import { reportIncident, settleIncidents } from '../workspaces/threads/incidents';
+import { presentAgents } from './importedAgents';
 
 interface InterruptedImport {
   accountId: string;
@@ -23,7 +24,7 @@ const completedText = 'The import from {maker} was interrupted, but is complete 
 export function reportInterruptedImports(engine: Engine): void {
   const imports = engine.db.all<InterruptedImport>(
     `SELECT importedAgents.accountId, platform, MAX(syncedAt) AS startedAt
-      FROM importedAgents JOIN bots ON bots.id = botId WHERE isIncomplete = 1
+      FROM ${presentAgents} WHERE isIncomplete = 1
       GROUP BY importedAgents.accountId, platform, IIF(owner = botId, '', owner)`,
   );
   for (const one of imports) {
@@ -41,7 +42,7 @@ export function reportInterruptedImports(engine: Engine): void {
 /** Call this after an import. Its earlier reports go as soon as no chats are missing any more. */
 export function settleInterruptedImports(w: Workspace, platform: ImportPlatform): void {
   const isMissingChats = w.db.first(
-    `SELECT 1 FROM importedAgents JOIN bots ON bots.id = botId
+    `SELECT 1 FROM ${presentAgents}
       WHERE importedAgents.accountId = ? AND platform = ? AND isIncomplete = 1`,
     w.accountId,
     platform,

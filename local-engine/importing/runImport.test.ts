@@ -382,7 +382,8 @@ it('adds the self-description of an assistant to the bot imported from its archi
   const archive = await convertClaudeExport([chat('c10', 'Cherries', garden)]);
   for (const agent of archive.agents) agent.name = `${agent.name} the first`;
   archive.source.source_account = 'acct_cherries';
-  const [bot] = (await importDocument(archive)).body.bots;
+  const [{ id = '', name = '' } = {}] = (await importDocument(archive)).body.bots;
+  const bot = { id, name };
   const createSelfDescription = (name: string) => {
     const skills = [{ name: 'graft', instructions: 'Cut, join, tie.' }];
     const memories = ['The user is called Ada.', 'Grows cherries'];
@@ -397,15 +398,14 @@ it('adds the self-description of an assistant to the bot imported from its archi
     bots: [bot],
     passport_saved: 1,
   });
-  expect((await importDocument(description)).body.bots).toEqual([bot]);
+  expect((await importDocument(description)).body.bots).toMatchObject([bot]);
   const get = async (part: string) =>
-    JSON.stringify((await engine.call('GET', `/api/bots/${bot?.id}/${part}`)).body);
+    JSON.stringify((await engine.call('GET', `/api/bots/${id}/${part}`)).body);
   expect(await get('memory')).toContain('Grows cherries');
   expect(await get('instructions')).toContain('Be brief.');
   expect((await get('skills')).match(/"name":"graft"/g)).toHaveLength(1);
-  expect(
-    (await importDocument(createSelfDescription('Somebody else'))).body.bots,
-  ).not.toContainEqual(bot);
+  const other = await importDocument(createSelfDescription('Somebody else'));
+  expect(other.body.bots.map((one) => one.id)).not.toContain(id);
 });
 
 it('a repeated import adds nothing, and a newer export adds only what is new', async () => {

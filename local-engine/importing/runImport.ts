@@ -2,6 +2,7 @@ import {
   createImportContents,
   type ImportContents,
 } from '../../src/engine/migration/importContents';
+import type { JsonItem } from '../../src/engine/migration/jsonStream';
 import {
   type ArchiveCounts,
   getRecordId,
@@ -31,10 +32,11 @@ import {
   isImported,
   listBotsOfAccount,
   namesAccount,
+  presentAgents,
   saveImportedAgent,
   unarchiveBot,
 } from './importedAgents';
-import { importCards } from './importedCards';
+import { disableRefusedCards, importCards } from './importedCards';
 import { type PartReceiver, whileBotExists } from './importedParts';
 import { readOriginalSchedules } from './importedSchedules';
 import { importInstructions } from './importInstructions';
@@ -46,7 +48,7 @@ import type { ReceivedImport } from './receiveImport';
 import { settleInterruptedImports } from './reportInterruptedImports';
 
 interface ImportAnswer {
-  bots: { id: string; name: string }[];
+  bots: { id: string; name: string; source_agent_id: string }[];
   /** What each of these bots has received from this export, in the same order. */
   contents: ImportContents[];
   passport_saved: number;
@@ -102,7 +104,7 @@ function* addParts(
   w: Workspace,
   receiver: PartReceiver,
   agent: MigrationAgent,
-  skills: Uint8Array[],
+  skills: JsonItem[],
   secrets: RedactionCounter,
 ): Generator<undefined> {
   importInstructions(w, receiver, agent);
@@ -166,8 +168,7 @@ function* addAgents(
     }
     bots.set(agent, { botId, contents });
     const scheduled = addSchedules(agent);
-    // Deleted memories return only if the user switches them on in a review.
-    if (isSync) for (const card of scheduled.passport.cards) card.diff_state = 'new';
+    if (isSync) yield* disableRefusedCards(w, botId, scheduled.passport.cards);
     const receiver = { botId, maker, contents };
     const parts = addParts(w, receiver, scheduled, skills[index] ?? [], secrets);
     yield* whileBotExists(w, botId, parts);
@@ -212,7 +213,11 @@ export const runImport = (
     });
     const cards = present.flatMap(({ agent }) => agent.passport.cards);
     const answer: ImportAnswer = {
-      bots: present.map(({ id, name }) => ({ id, name })),
+      bots: present.map(({ agent: { source_agent_id }, id, name }) => ({
+        id,
+        name,
+        source_agent_id,
+      })),
       contents: present.map(({ contents }) => contents),
       passport_saved: present.reduce((sum, { contents }) => sum + contents.memories.stored, 0),
       passport_skipped: cards.filter(({ enabled }) => !enabled).length,
@@ -233,7 +238,7 @@ export const runImport = (
 export const listImportedAgents = (w: Workspace): ImportRecord[] =>
   w.db
     .all<{ platform: ImportRecord['platform']; agentId: string; botId: string; syncedAt: number }>(
-      `SELECT platform, agentId, botId, syncedAt FROM importedAgents JOIN bots ON bots.id = botId
+      `SELECT platform, agentId, botId, syncedAt FROM ${presentAgents}
         WHERE importedAgents.accountId = ? ORDER BY syncedAt DESC`,
       w.accountId,
     )

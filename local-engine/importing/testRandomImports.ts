@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { vi } from 'vitest';
 import { getCardKey } from '../../src/engine/migration/buildDocument';
@@ -7,6 +10,7 @@ import { makeRandom, pick, type Random } from '../bot/turn/testWatchedConversati
 import { workspaceOf } from '../context';
 import { TestEngine } from '../testEngine';
 import { ImportingPage } from '../testing/imports-2026/ImportingPage';
+import { databasePathIn, restoreSnapshot, takeSnapshot } from '../workspaces/backup/snapshot';
 import { changeBot } from '../workspaces/bots/bots';
 import { changeNote, findNote, listTopicPaths } from '../workspaces/memory/memory';
 import { changeRoutine, deleteRoutine } from '../workspaces/routines/routines';
@@ -50,6 +54,12 @@ class Expectation {
   /** The bots in which the chats arrived first. */
   readonly places = new Map<string, string>();
 
+  copy = (): Expectation =>
+    Object.assign(new Expectation(), {
+      ...{ homes: new Map(this.homes), owners: new Map(this.owners), places: new Map(this.places) },
+      received: structuredClone(this.received),
+    });
+
   has(botId: string, text: string): boolean {
     return this.received.get(botId)?.has(text) ?? false;
   }
@@ -58,12 +68,16 @@ class Expectation {
     this.received.set(botId, (this.received.get(botId) ?? new Set()).add(text));
   }
 
-  /** Adds what is new of an agent to its bot. After a power cut, this is only what has `arrived`. */
+  /**
+   * Adds what is new of an agent to its bot. After a power cut, this is only what has `arrived`.
+   * `refused` is a memory that the user has switched off in the review. Without a review, it stays
+   * away.
+   */
   addTexts(
     botId: string,
     bot: Contents,
     agent: Edition['agents'][number],
-    arrived: Contents | undefined,
+    { arrived, refused, isSync }: { arrived?: Contents; refused: string; isSync: boolean },
   ): void {
     const { instructions } = agent;
     const isSet = !arrived || arrived.instructions === instructions;
@@ -87,6 +101,8 @@ class Expectation {
           return `${list} ${text} ${count}`;
         });
         if (keys.every((key) => this.has(botId, key))) continue;
+        if (whole === refused) this.note(botId, `refused ${whole}`);
+        if (whole === refused || (isSync && this.has(botId, `refused ${whole}`))) continue;
         if (arrived && !takeItems(arrived[list], pieces)) continue;
         bot[list].push(...pieces);
         for (const key of keys) this.note(botId, key);
@@ -101,7 +117,9 @@ const readPieces = (text: string) => withoutFrontMatter(text).replace(/ x+$/, ' 
 class RandomImports {
   readonly story: string[] = [];
   private readonly assistants = [new OtherAssistant(true), new OtherAssistant(false)];
-  private readonly expectation = new Expectation();
+  private expectation = new Expectation();
+  private readonly backupFolder = mkdtempSync(join(tmpdir(), 'tolva-lives-'));
+  private backup: Expectation | undefined;
   private readonly page: ImportingPage;
 
   constructor(tolva: TestEngine) {
@@ -112,7 +130,10 @@ class RandomImports {
     return workspaceOf(this.page.engine.engine, 'local');
   }
 
-  end = () => this.page.engine.remove();
+  async end(): Promise<void> {
+    rmSync(this.backupFolder, { recursive: true });
+    await this.page.engine.remove();
+  }
 
   /** Reads the imported bots. */
   private read(): Bots {
@@ -177,7 +198,12 @@ class RandomImports {
   }
 
   /** Returns what the bots should have after the import of an edition. */
-  private expect(edition: Edition, before: Bots, after: Bots, { isSync = false, isCut = false }) {
+  private expect(
+    edition: Edition,
+    before: Bots,
+    after: Bots,
+    { isSync, isCut, refused }: { isSync: boolean; isCut: boolean; refused: string },
+  ) {
     const { homes, owners, places } = this.expectation;
     const earlier = new Map(homes);
     this.findNewHomes(edition, before, after);
@@ -198,7 +224,7 @@ class RandomImports {
       const arrived = isCut ? structuredClone(after.get(home)) : undefined;
       for (const list of lists)
         for (const item of bot[list]) if (arrived) takeItems(arrived[list], [item]);
-      this.expectation.addTexts(home, bot, agent, arrived);
+      this.expectation.addTexts(home, bot, agent, { arrived, refused, isSync });
     }
     for (const { id, agentId, messages } of edition.chats) {
       const [place, home = ''] = [places.get(id), homes.get(agentId) ?? ''];
@@ -243,25 +269,26 @@ class RandomImports {
       `${isSync ? 'asks for news in' : 'imports'} ${edition.file.platform} ${editions.indexOf(edition)}`,
     );
     const before = this.read();
-    let returning = '';
+    let [returning, refused] = ['', ''];
     const importing = isSync
       ? this.page.sync(edition.file)
       : this.page.importExport(edition.file, (on, { agents }) => {
           const cards = agents.flatMap((agent) =>
             agent.passport.cards
-              .filter(({ enabled, body }) => !enabled && !body.startsWith('Everybody'))
-              .map((card) => ({ key: getCardKey(agent, card), body: card.body })),
+              .filter(({ enabled, body }) => (enabled ? / fact /.test(body) : !/^Every/.test(body)))
+              .map((card) => ({ ...card, key: getCardKey(agent, card) })),
           );
           if (isCut || cards.length === 0 || random(3) > 0) return on;
-          const { key, body } = pick(random, cards);
-          returning = body;
-          this.story.push(`  and wants “${body}” back`);
-          return { ...on, [key]: true };
+          const { key, body, enabled } = pick(random, cards);
+          if (enabled) refused = body;
+          else returning = body;
+          this.story.push(`  and ${enabled ? 'refuses' : 'wants back'} “${body}”`);
+          return { ...on, [key]: !enabled };
         });
     if (isCut) await this.cutPower(importing, random(300));
     else await importing;
     const after = this.read();
-    const expected = this.expect(edition, before, after, { isSync, isCut });
+    const expected = this.expect(edition, before, after, { isSync, isCut, refused });
     if (returning) {
       const owner = edition.agents.find(({ id }) => returning.startsWith(`${id} `));
       const bot = expected.get(this.expectation.homes.get(owner?.id ?? '') ?? '');
@@ -288,6 +315,12 @@ class RandomImports {
     await (random(2) === 0 ? this.import(random) : this.change(random));
   }
 
+  private async makeBackup(): Promise<void> {
+    rmSync(databasePathIn(this.backupFolder), { force: true });
+    await takeSnapshot(this.w, this.backupFolder);
+    this.backup = this.expectation.copy();
+  }
+
   private async change(random: Random): Promise<void> {
     const { w } = this;
     const bots = [...this.read()];
@@ -303,7 +336,16 @@ class RandomImports {
       ['clears the instructions of', () => changeBot(w, botId, { instructions: '' })],
       ['archives', () => changeBot(w, botId, { hidden: true })],
       ['deletes', () => deleteBot(w, botId)],
+      ['makes a backup that has', () => this.makeBackup()],
     ];
+    const { backup } = this;
+    if (backup) {
+      const restore = () => {
+        restoreSnapshot(w, this.backupFolder);
+        this.expectation = backup.copy();
+      };
+      changes.push(['restores the backup in place of', restore]);
+    }
     for (const path of listTopicPaths(w, botId)) {
       const lines = findNote(w, botId, path)?.text.split('\n') ?? [];
       const at = random(lines.length);

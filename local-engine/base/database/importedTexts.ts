@@ -4,10 +4,10 @@ import type { Database } from './database';
 
 /**
  * "set instructions" are those that an import has given to a bot. A later import may replace them,
- * but never the user's own.
+ * but never the user's own. A "refused memory" was switched off in the review.
  */
 export type TextKind =
-  'instructions' | 'set instructions' | 'skill' | 'routine' | 'memory' | 'chat';
+  'instructions' | 'set instructions' | 'skill' | 'routine' | 'memory' | 'refused memory' | 'chat';
 
 /**
  * Returns a function for the texts that one bot receives from one export. It gives equal texts

@@ -1,4 +1,5 @@
 import { categoryCoverage, overallCoverage } from '../../../src/engine/migration/buildDocument';
+import type { JsonItem } from '../../../src/engine/migration/jsonStream';
 import {
   type CategoryCoverage,
   MIGRATION_FORMAT,
@@ -132,7 +133,7 @@ export async function previewMove(
   };
   const hasTeamMemory = input.optionalFlag('include_team_memory') ?? false;
   const agents: MigrationAgent[] = [];
-  const chats: Uint8Array[] = [];
+  const chats: JsonItem[] = [];
   let chatCount = 0;
   for (const bot of chosen) {
     const agent = await readSourceAgent(source, bot, hasTeamMemory);

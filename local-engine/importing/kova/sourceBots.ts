@@ -1,5 +1,6 @@
 import { newMigrationAgent, sourceAccountId } from '../../../src/engine/migration/buildDocument';
 import { withoutCronNames } from '../../../src/engine/migration/importedSchedule';
+import { createItem, type JsonItem } from '../../../src/engine/migration/jsonStream';
 import type {
   ImportedConnection,
   ImportedRoutine,
@@ -102,7 +103,7 @@ export async function readSourceChats(
   source: SourceFolder,
   { id, chats, days }: SourceBot,
   hasDays: boolean,
-): Promise<Uint8Array[]> {
+): Promise<JsonItem[]> {
   const found: object[] = [];
   const said = (id: string, one: object) => ({ dedup: { source_message_id: id }, ...one });
   for (const file of chats) {
@@ -120,5 +121,5 @@ export async function readSourceChats(
     }
     found.push({ source_thread_id: 'days', title: translate(w, 'Daily logs'), messages });
   }
-  return found.map((thread) => Buffer.from(JSON.stringify(thread)));
+  return found.map((thread) => createItem([Buffer.from(JSON.stringify(thread))]));
 }

@@ -13,6 +13,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { Database } from '../../base/database/database';
 import { newId } from '../../base/ids';
 import { type Workspace, workspaceOf } from '../../context';
+import { listImportedAgents } from '../../importing/runImport';
 import { storeChat } from '../../importing/storeChat';
 import { readEgressPolicy } from '../../integrations/browser/browserSettings';
 import { linkMac, listMacs, unlinkMac } from '../../integrations/computers/macs';
@@ -348,12 +349,15 @@ test('a record that names data of another account does not give access to it', a
         '$.threadId', '${adasThread}', '$.createdAt', 1)`,
   );
   changes.push(`UPDATE runs SET threadId = '${adasThread}'`);
+  changes.push(`INSERT INTO importedAgents
+    VALUES ('local', 'grok_bot', 'ada', 'p1', 'Ada''s bot', '${adasBotId}', 1, 1)`);
   const id = await uploadChangedBackup(w, changes.join(';'));
   await w.backups.preview(w, id, password);
   await w.backups.restore(w, id);
 
   const [restored] = listSecrets(w, 'secret');
   expect(decryptSecret(w, 'secret', restored?.id ?? '')).toBe('of local');
+  expect(listImportedAgents(w)).toEqual([]);
   for (const one of listWebhooks(w)) {
     changeWebhook(w, one.id, { name: 'Mine' });
     removeWebhook(w, one.id);

@@ -5,6 +5,24 @@ const [OBJECT, OBJECT_END, LIST, LIST_END] = [0x7b, 0x7d, 0x5b, 0x5d];
 const MAX_NAME_LENGTH = 64;
 
 /**
+ * The unparsed JSON of an object, in the pieces in which it arrived. Joining those of a large chat
+ * would block the engine.
+ */
+export interface JsonItem {
+  pieces: Uint8Array[];
+  /** In bytes. */
+  length: number;
+}
+
+const countBytes = (pieces: Uint8Array[]): number =>
+  pieces.reduce((sum, { length }) => sum + length, 0);
+
+export const createItem = (pieces: Uint8Array[]): JsonItem => ({
+  pieces,
+  length: countBytes(pieces),
+});
+
+/**
  * Parses JSON that is too large for memory. It returns the objects of the named lists one by one.
  * In the remaining document, each object is replaced by its number. A list at the top level has
  * an empty name.
@@ -26,8 +44,8 @@ export class JsonItemParser {
   constructor(private readonly lists: readonly string[]) {}
 
   /** Returns the items that end in this chunk. */
-  write(chunk: Uint8Array): Uint8Array[] {
-    const items: Uint8Array[] = [];
+  write(chunk: Uint8Array): JsonItem[] {
+    const items: JsonItem[] = [];
     let from = 0;
     for (let at = 0; at < chunk.length; at++) {
       // Skips the contents of strings quickly, because they make up most of an item.
@@ -42,7 +60,7 @@ export class JsonItemParser {
         if (byte === OBJECT || byte === LIST) this.depth += 1;
         else if ((byte === OBJECT_END || byte === LIST_END) && --this.depth === 0) {
           this.item.push(chunk.subarray(from, at + 1));
-          items.push(concatBytes(this.item));
+          items.push(createItem(this.item));
           this.item = [];
           from = at + 1;
         }
@@ -59,7 +77,7 @@ export class JsonItemParser {
   }
 
   end(): unknown {
-    return parseItem(concatBytes([...this.rest, ...this.item]));
+    return parseItem({ pieces: [...this.rest, ...this.item] });
   }
 
   private readString(byte: number): void {
@@ -87,7 +105,7 @@ export class JsonItemParser {
 export function concatBytes(chunks: Uint8Array[]): Uint8Array {
   const [only] = chunks;
   if (only && chunks.length === 1) return only;
-  const whole = new Uint8Array(chunks.reduce((sum, { length }) => sum + length, 0));
+  const whole = new Uint8Array(countBytes(chunks));
   let at = 0;
   for (const piece of chunks) {
     whole.set(piece, at);
@@ -96,8 +114,8 @@ export function concatBytes(chunks: Uint8Array[]): Uint8Array {
   return whole;
 }
 
-export const parseItem = (bytes: Uint8Array): unknown =>
-  JSON.parse(wellFormedJson(new TextDecoder().decode(bytes)));
+export const parseItem = ({ pieces }: Pick<JsonItem, 'pieces'>): unknown =>
+  JSON.parse(wellFormedJson(new TextDecoder().decode(concatBytes(pieces))));
 
 /**
  * Returns the objects of a list in a JSON text, each parsed on demand. Invalid JSON throws after

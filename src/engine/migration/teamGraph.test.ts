@@ -11,4 +11,6 @@ test('matches agents with bots without using a bot twice', () => {
     ['1', 'x'],
     ['2', 'y'],
   ]);
+  const renamed = [{ id: 'x', name: 'Z', source_agent_id: '1' }];
+  expect([...botsForAgents(agents, renamed).keys()]).toEqual(['1']);
 });

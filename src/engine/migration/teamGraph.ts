@@ -167,11 +167,13 @@ export function attachPackageTeamGraph(document: MigrationDocument): void {
 interface CreatedBot {
   id: string;
   name: string;
+  /** The agent of which the bot has received something. Team imports do not name it. */
+  source_agent_id?: string;
 }
 
 /**
- * Returns the created bot for each agent. If the engine left some agents out, bots are matched by
- * name instead of position. Each bot belongs to one agent only.
+ * Returns the created bot for each agent. If the engine left some agents out, bots are matched by the
+ * id of their agent, or by name. Each bot belongs to one agent only.
  */
 export function botsForAgents(
   agents: readonly Pick<MigrationAgent, 'source_agent_id' | 'name'>[],
@@ -182,7 +184,11 @@ export function botsForAgents(
   }
   const unusedBots = [...bots];
   const pairs = agents.flatMap(({ source_agent_id, name }) => {
-    const at = unusedBots.findIndex((bot) => bot.name === name);
+    const at = unusedBots.findIndex((bot) =>
+      bot.source_agent_id === undefined
+        ? bot.name === name
+        : bot.source_agent_id === source_agent_id,
+    );
     return at < 0 ? [] : unusedBots.splice(at, 1).map((bot) => [source_agent_id, bot] as const);
   });
   return new Map(pairs);
