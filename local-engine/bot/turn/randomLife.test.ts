@@ -32,6 +32,12 @@ const changingTables = [
 ];
 
 /**
+ * Each engine encrypts secrets with a key of its own, and a start gives the deed of a call that was
+ * cut off its result.
+ */
+const changingColumns = ['secrets.sealed', 'deeds.messageId', 'deeds.what'];
+
+/**
  * A random conversation whose engine is stopped, killed, started in vain, or moved into an empty
  * folder by a backup, also while its bot answers or uses a tool.
  */
@@ -78,8 +84,9 @@ class RandomLife extends RandomConversation {
       .filter((table) => !changingTables.includes(table))
       .flatMap((table) => {
         const columns = listColumns(db, table).filter(
-          // Numbers only order the rows, and each engine encrypts secrets with a key of its own.
-          ({ name, type, pk }) => name !== 'sealed' && (type !== 'INTEGER' || !pk),
+          // Numbers only order the rows.
+          ({ name, type, pk }) =>
+            !changingColumns.includes(`${table}.${name}`) && (type !== 'INTEGER' || !pk),
         );
         const names = columns.map(({ name }) => `"${name}"`).join(', ');
         return db.all(`SELECT ${names} FROM "${table}"`).map((row) => table + JSON.stringify(row));
