@@ -357,3 +357,14 @@ test('a yes to a plan that a copy of the chat has already made asks whether to m
   expect((await allow(threadId, again?.card?.requestId))?.text).toMatch(/^Done\./);
   expect(await listRoutines()).toHaveLength(2);
 });
+
+test('a yes to a reminder whose time has passed says that nothing was changed', async () => {
+  const { threadId } = await tolva.mainBot();
+  await tolva.send('Remind me in 1 minute to drink tea', { threadId });
+  const requestId = (await tolva.waitUntilIdle(threadId)).at(-1)?.card?.requestId;
+  tolva.engine.clock.advance(120_000);
+  await tolva.call('POST', `/api/threads/${threadId}/respond`, { requestId, behavior: 'allow' });
+  expect((await tolva.waitUntilIdle(threadId)).at(-1)?.text).toBe(
+    'This time has passed, so nothing was changed.',
+  );
+});

@@ -1,7 +1,7 @@
 import { formatDay, translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
 import type { CardRecord, MessageRecord, WidgetRecord } from '../../wire';
-import { IS_GONE, type RoutineRequest } from '../../workspaces/threads/cardChanges';
+import { IS_GONE, IS_TOO_LATE, type RoutineRequest } from '../../workspaces/threads/cardChanges';
 import { requireMessage } from '../../workspaces/threads/messages';
 import { isCallRequest } from '../../workspaces/threads/threadContext';
 import type { UserRequest } from '../../workspaces/threads/userRequests';
@@ -64,6 +64,7 @@ function afterPermission(card: CardRecord, translate: Translate, w: Workspace): 
     return `${unchanged} ${translate('I noted your reason: “{reason}”', { reason: String(card.denyReason) })}`;
   }
   if (card.isGone) return translate(IS_GONE);
+  if (routine?.isTooLate) return translate(IS_TOO_LATE);
   if (isCallRequest(card)) return translate('Thank you. The step above shows how it went.');
   if (card.tool === PRACTICE_TOOL) {
     return translate(

@@ -49,6 +49,7 @@ function describeUnchanged(w: Workspace, card: CardRecord, text: string) {
 }
 
 export const IS_GONE = 'This automation no longer exists, so nothing was changed.';
+export const IS_TOO_LATE = 'This time has passed, so nothing was changed.';
 
 /** Whether the routine or webhook that a card changes was deleted since the question. */
 function isTargetGone(w: Workspace, card: CardRecord): boolean {
@@ -81,7 +82,7 @@ export function applyCardChange(
     return { routineRequest: { ...request, removed } };
   }
   if (schedule.type === 'once' && Number(schedule.at) <= w.clock.now()) {
-    const cardText = describeUnchanged(w, card, 'This time has passed, so nothing was changed.');
+    const cardText = describeUnchanged(w, card, IS_TOO_LATE);
     return { ...cardText, routineRequest: { ...request, isTooLate: true } };
   }
   if (routineId) {
