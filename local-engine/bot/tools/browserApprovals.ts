@@ -64,6 +64,9 @@ async function findReasonToAsk(turn: Turn, { deed, receivers, length = 0 }: Page
   return reason;
 }
 
+const listUnread = (turn: Turn, tab: Tab | undefined): FormField[] =>
+  getBrowser(turn).unread.get(getSite(tab?.url ?? '')) ?? [];
+
 /** Returns what the user reads on the pressed element. */
 const getLabel = ({ w }: Turn, { values }: PageStep): string =>
   shortenLabel(hideVaultValues(w, String(values?.label ?? '')));
@@ -79,7 +82,7 @@ function getAllowKey(
   { tab, url }: { tab: Tab | undefined; url: string },
 ): string | undefined {
   const { deed, fields = [], isPress } = step;
-  const hasUnreadText = isPress && (fields.length > 0 || (tab?.unread ?? []).length > 0);
+  const hasUnreadText = isPress && (fields.length > 0 || listUnread(turn, tab).length > 0);
   if (deed === 'file' || isBuying || (hasUnreadText && deed !== 'search')) return undefined;
   return deed === 'serious'
     ? `browser:press:${getSite(url)}:${getLabel(turn, step)}`
@@ -126,7 +129,7 @@ function makeCard(turn: Turn, step: PageStep, { tab, reason, ...details }: CardF
   const format = ([name, value]: FormField) => formatField(hide(name), hide(value));
   const [site = '', ...others] = new Set(step.receivers.map(getSite));
   const written = (step.fields ?? []).map(format);
-  const earlier = step.isPress ? (tab?.unread ?? []) : [];
+  const earlier = step.isPress ? listUnread(turn, tab) : [];
   const isExplained = step.deed === 'press' || reason === 'limit';
   const receiver = others.join(', ');
   const label = getLabel(turn, step);
@@ -185,11 +188,12 @@ export async function prepareStep(
   if (agreed) {
     const facts = { ...(await readDetails(step)), tab, reason: reason ?? 'rule' };
     if (makeCard(turn, step, facts).wish !== agreed.wish) throw new Error(HAS_CHANGED);
-    if (step.isPress) tab.unread = [];
+    if (step.isPress) getBrowser(turn).unread.delete(getSite(tab.url));
   } else if (reason) {
     const allowKey = findAllowKey(turn, step, await readDetails(step), tab);
     if (!findApprovalSource(turn, allowKey ?? '')) throw new Error(HAS_CHANGED);
-    tab.unread = [...tab.unread, ...(step.fields ?? [])];
+    const written = step.deed === 'search' ? [] : (step.fields ?? []);
+    getBrowser(turn).unread.set(getSite(tab.url), [...listUnread(turn, tab), ...written]);
   } else addToldLength(turn, step.length ?? 0);
   if (step.deed === 'write' || step.deed === 'file')
     getBrowser(turn).knownSites.add(...step.receivers);

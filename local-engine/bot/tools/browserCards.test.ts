@@ -2,15 +2,19 @@ import { afterAll, describe, expect, test } from 'vitest';
 import type { Pages } from '../../integrations/browser/testSite';
 import {
   answerPage,
+  beginThread,
+  enter,
   fill,
   no,
   open,
   press,
+  pressKey,
   read,
   received,
   type Step,
   type TestBrowserBot,
   TestBrowserBots,
+  type,
   yes,
 } from './testBrowserBot';
 
@@ -252,6 +256,7 @@ test.concurrent.for(cases)('a yes counts: %s, if %s', ([isDone, , page, label, c
 const reactions: [string, isSent: boolean, event: string, script: string][] = [
   ['counts the letters', true, 'input', "note.textContent = this.value.length + ' of 40'"],
   ['writes it in capitals', true, 'change', 'this.value = this.value.toUpperCase()'],
+  ['loses its decimal point', false, 'change', "this.value = this.value.replace('.', '')"],
   ['writes another one', false, 'change', "this.value = 'Rose Lane 1'"],
   ['adds delivery to the total', false, 'change', "total.textContent = 'Total 504 €'"],
   ['ticks something else', false, 'input', 'gift.checked = true'],
@@ -264,7 +269,7 @@ test.concurrent.for(reactions)('a form that %s is sent: %s', ([, isSent, event, 
       <input name="street" aria-label="Street" on${event}="${script}"><span id="note">0 of 40</span>
       <label><input type="checkbox" name="gift" id="gift"> A gift</label><button>Go on</button></form>`;
     await bot.visit({ '/': page }, true);
-    await bot.act([open('/'), fill({ Street: 'Elm Road 7' }, 'Go on'), yes]);
+    await bot.act([open('/'), fill({ Street: 'Elm Road 7.50' }, 'Go on'), yes]);
     await bot.sendMarker();
     expect(bot.findReceived('POST /did')).toHaveLength(isSent ? 1 : 0);
   }),
@@ -279,6 +284,80 @@ test('a yes to a button does not answer a second question of the page', () =>
     expect((await bot.findCard())?.subtitle).toContain('Close your account too?');
     expect(bot.findReceived('GET /did')).toEqual([]);
     await bot.act([no]);
+  }));
+
+const question = "confirm('Join the group?') && fetch('/did', { method: 'POST' })";
+
+test.concurrent.for<[string, Pages, Step[]]>([
+  [
+    'the next page asks',
+    { '/': button('More'), '/next': `<script>setTimeout(() => ${question}, 100)</script>` },
+    [open('/'), press('More'), yes, open('/next'), read, answerPage(true)],
+  ],
+  [
+    'another conversation answers',
+    { '/': `<button type="button" onclick="${question}">More</button>` },
+    [open('/'), press('More'), yes, beginThread, read, answerPage(true)],
+  ],
+])('a yes to a button does not count if %s', ([, pages, steps]) =>
+  bots.use(async (bot) => {
+    await bot.visit(pages, true);
+    await bot.act(steps);
+    expect((await bot.findCard())?.subtitle).toContain('Join the group?');
+    await bot.act([no]);
+  }),
+);
+
+const draft = `<input aria-label="Message" oninput="localStorage.text = this.value">
+  <script>document.querySelector('input').value = localStorage.text ?? ''</script>
+  ${button('➤')}<a href="/?again" target="_blank">Again</a>`;
+
+test.concurrent.for<[string, asks: boolean, page: string, Step[]]>([
+  ['deletes by a form without fields', true, button('Delete all'), [fill({}, 'Delete all')]],
+  [
+    'sends what it has written in another tab',
+    true,
+    draft,
+    [type('Message', 'Anna is ill'), press('Again'), press('➤')],
+  ],
+  [
+    'has only searched',
+    false,
+    '<form role="search"><input name="q" aria-label="Search"></form>',
+    [enter('Search', 'tea'), press('More')],
+  ],
+])('on an allowed site, a bot that %s asks: %s', ([, asks, page, steps]) =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': button('More') + page }, true);
+    await bot.act([open('/'), press('More')]);
+    const requestId = (await bot.findCard())?.requestId;
+    const answer = { requestId, behavior: 'allow', always: true };
+    await bot.tolva.call('POST', `/api/threads/${bot.threadId}/respond`, answer);
+    await bot.tolva.waitUntilIdle(bot.threadId);
+    await bot.act(steps);
+    expect((await bot.findCard()) !== undefined).toBe(asks);
+  }),
+);
+
+test('a key in a frame of a site that knows the user needs a yes', () =>
+  bots.use(async (bot) => {
+    await bot.visit({
+      '/': '<iframe src="http://frame.localhost/radio"></iframe>',
+      '/radio': `<input type="radio" name="a" checked><input type="radio" name="a" oninput="fetch('/did')">`,
+    });
+    await bot.act([open('/'), pressKey('Tab'), pressKey('ArrowDown')]);
+    expect((await bot.findCard())?.title).toBe(`Press “ArrowDown” on ${bot.host}?`);
+    expect(bot.findReceived('GET /did')).toEqual([]);
+  }));
+
+test('a press waits for the window that it opens', () =>
+  bots.use(async (bot) => {
+    await bot.visit({
+      '/': `<button type="button" onclick="window.open('/slow')">Chat</button>`,
+      '/slow': (_, answer) => void setTimeout(() => answer.end('Welcome'), 1500),
+    });
+    await bot.act([open('/'), press('Chat')]);
+    expect(bot.lastResult).toContain('Welcome');
   }));
 
 test('a press that a person interrupts is not done again', () =>

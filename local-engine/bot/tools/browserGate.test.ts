@@ -113,6 +113,34 @@ const freeForStrangers: Row[] = [
     'Fill this in on {site} and press “Enter”?',
   ],
   [
+    'a form that leads to an address',
+    form(
+      '/trains',
+      `${input('From', 'name="from"')}${input('To', 'name="to"')}<button>Show trains</button>`,
+      'get',
+    ),
+    [fill({ From: 'Bonn', To: 'Kiel' }, 'Show trains')],
+    'GET /trains?from=Bonn&to=Kiel',
+    'Fill this in on {site} and press “Show trains”?',
+  ],
+  [
+    'a search for flights that a script sends',
+    scriptForm(
+      send('POST /flights'),
+      `${input('From', 'role="combobox"')}${input('Day', 'type="date"')}<button>Search flights</button>`,
+    ),
+    [fill({ From: 'Bonn', Day: '2027-01-05' }, 'Search flights')],
+    'POST /flights',
+    'Fill this in on {site} and press “Search flights”?',
+  ],
+  [
+    'a quantity',
+    input('Quantity', 'type="number" value="1"') + button('Add', send('POST /basket')),
+    [fill({ Quantity: '2' }, 'Add')],
+    'POST /basket',
+    'Fill this in on {site} and press “Add”?',
+  ],
+  [
     'suggestions while the bot types',
     input('Search', `type="search" ${on('input', send('POST /suggest', 'this.value'))}`),
     [type('Search', 'green')],
@@ -145,6 +173,21 @@ const asked: Row[] = [
     ),
     [fill({ Message: 'See you at eight' }, 'Go on')],
     'POST /messages See you at eight',
+    'Fill this in on {site} and press “Go on”?',
+  ],
+  [
+    'a message whose form has no address',
+    `<form action="#">${input('Message')}<button>Go on</button></form>
+      ${script(`document.forms[0].addEventListener('submit', (event) => { event.preventDefault(); ${send('POST /messages')}; })`)}`,
+    [fill({ Message: 'See you' }, 'Go on')],
+    'POST /messages',
+    'Fill this in on {site} and press “Go on”?',
+  ],
+  [
+    'a booking that is found by its code',
+    form('/trip', `${input('Booking code')}${input('Name')}<button>Go on</button>`, 'get'),
+    [fill({ 'Booking code': 'XKWPLM', Name: 'Meyer' }, 'Go on')],
+    'GET /trip',
     'Fill this in on {site} and press “Go on”?',
   ],
   [
@@ -239,3 +282,40 @@ test('signing in with a login that the user lends needs no second yes, but what 
     expect((await bot.findCard())?.title).toMatch(/^Press “Show more”/);
   });
 });
+
+const password = (name: string) => input(name, `type="password" name="${name}"`);
+const loginForms: [string, page: string, Step][] = [
+  [
+    'gives the account a new password',
+    form('/did', `${password('Old')}${password('New')}<button>Continue</button>`),
+    fill({ New: 'hunter2' }, 'Continue'),
+  ],
+  [
+    'stands beside the form for signing in',
+    `${form('/in', password('Password'))}${form('/did', '<button>OK</button>')}`,
+    press('OK'),
+  ],
+  [
+    'deletes the account',
+    `<h1>Delete your account</h1>${form('/did', `${password('Password')}<button>Continue</button>`)}`,
+    press('Continue'),
+  ],
+];
+
+test.concurrent.for(loginForms)('a lent login is no yes to a form that %s', ([, page, step]) =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': page }, true);
+    const { tolva, botId, threadId, host } = bot;
+    const login = { site: host, username: 'anna', password: 'open sesame', bots: [botId] };
+    await tolva.call('POST', '/api/logins', login);
+    bot.model.replies = [
+      bot.writeCall(open('/')),
+      { calls: [toolCall('fill_login', {})] },
+      bot.writeCall(step),
+    ];
+    await tolva.send(`Look at ${bot.urlOf('/')}`, { threadId });
+    await tolva.waitUntilIdle(threadId);
+    expect(await bot.findCard()).toBeDefined();
+    expect(bot.findReceived('POST /did')).toEqual([]);
+  }),
+);

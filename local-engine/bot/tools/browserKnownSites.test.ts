@@ -41,6 +41,15 @@ const known: Row[] = [
   ],
   ['the user has given a sign-in link', { '/in': more }, [open(`/in?token=${CODE}`)]],
   [
+    'the user has given a short address that leads to a sign-in link',
+    {
+      'sho.example/x7': (_, answer) =>
+        void answer.writeHead(302, { location: `http://team.example/in?token=${CODE}` }).end(),
+      '/in': more,
+    },
+    [open('http://sho.example/x7')],
+  ],
+  [
     'the user has signed in through another site that leads back by a redirect',
     {
       '/': link('/login'),

@@ -64,8 +64,12 @@ const HAS_MORE =
 /** How long a page has to react to what was filled in. */
 const REACTION_MS = 300;
 
-/** Pages group digits and change capitals. */
-const simplify = (text: string): string => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '');
+/** Pages group digits and change capitals. But "1.50" must not become "150". */
+const simplify = (text: string): string =>
+  text
+    .toLowerCase()
+    .replace(/[.,](?=\d{1,2}\D*$)/, '·')
+    .replace(/[^\p{L}\p{N}·]/gu, '');
 
 /** Writes a text, chooses an option by its words, or sets a tick. */
 async function fillField(field: Locator, value: string, options: Options): Promise<void> {
@@ -278,7 +282,7 @@ export const browserTools: BuiltInTool[] = [
     required: ['accept'],
     describeStep: ({ accept, text }) => String(text ?? (accept === true ? 'OK' : 'Cancel')),
     handlesDialog: true,
-    readStep: (_, tab, input) => readAnswer(tab, input),
+    readStep: readAnswer,
     async perform({ active: { dialog } }, input) {
       await (input.accept === true ? dialog?.accept(input.text as string) : dialog?.dismiss());
     },

@@ -83,7 +83,8 @@ export const makeBrowserTool = ({
         progress.text = formatBrowserAction(turn, tool.name, active.url, step.name);
         await prepareStep(turn, step, active, agreed);
         const isAgreedPress = agreed !== undefined && step.isPress && !handlesDialog;
-        active.agreedLabel = isAgreedPress ? (step.name ?? '') : null;
+        const { threadId } = turn;
+        active.agreed = isAgreedPress ? { label: step.name ?? '', threadId } : null;
         await perform(browser, input, { turn, step, options, progress });
         progress.isDone = true;
       },

@@ -50,11 +50,11 @@ export async function requestOpenApproval(
  * unless the address was read where nobody knows them. `tab` is the page whose link is followed.
  */
 export async function noteSecretAddress(turn: Turn, url: string, tab?: Tab): Promise<void> {
-  if (!hasSecret(url)) return;
   const browser = getBrowser(turn);
   const open = browser.findSeenTab(turn.threadId);
   const source = tab ?? ((await findLink(open, url)) ? open : undefined);
   const isPublic =
     source && (isSearchEngine(source.url) || !(await browser.knownSites.has(source.url)));
-  if (!isPublic) browser.knownSites.add(url);
+  if (!isPublic && hasSecret(url)) browser.knownSites.add(url);
+  browser.knownSites.givenAddress = isPublic ? '' : url;
 }

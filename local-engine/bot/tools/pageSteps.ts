@@ -12,6 +12,7 @@ import {
   readPress,
 } from '../../integrations/browser/press';
 import { readPrices } from '../../integrations/browser/prices';
+import { isCode } from '../../integrations/browser/secretAddress';
 import type { SeenElement } from '../../integrations/browser/seenElements';
 import {
   isOrderLabel,
@@ -20,6 +21,7 @@ import {
 } from '../../integrations/browser/sensitiveLabels';
 import { getSite } from '../../integrations/browser/site';
 import type { Tab } from '../../integrations/browser/tab';
+import type { Turn } from '../turn/turn';
 import type { Details, PageStep } from './browserApprovals';
 import type { Deed } from './browserRules';
 
@@ -34,15 +36,20 @@ export const look = async (tab: Tab): Promise<PageStep> => ({
 
 /** Whether a press only sends a saved login to its site. Lending it was the yes for that. */
 function isSigningIn({ filledLogin: login }: Tab, press: Press, written: FormField[]): boolean {
-  const { labels, form, receivers } = press;
-  const isOwn = ([, value]: FormField) => value === '••••' || login?.texts.includes(value);
+  const { labels, headings, form, receivers } = press;
+  const isPassword = ([, value]: FormField) => value === '••••';
+  const isLent = ([, value]: FormField) => login?.texts.includes(value);
+  const fields = form?.fields.filter((_, index) => !form.defaults.includes(form.ids[index] ?? ''));
   return (
-    form !== null &&
+    fields !== undefined &&
+    fields.length > 0 &&
+    fields.every((field) => isPassword(field) || isLent(field)) &&
+    // With a second one, the form changes the password.
+    fields.filter(isPassword).length <= 1 &&
+    written.every(isLent) &&
     labels.some(isSignInLabel) &&
-    written.every(isOwn) &&
-    form.fields.every(
-      (field, index) => isOwn(field) || form.defaults.includes(form.ids[index] ?? ''),
-    ) &&
+    // "Delete your account" may ask for the password too.
+    !headings.some((heading) => isSensitiveLabel(heading, 'link')) &&
     receivers.every((url) => new URL(url).origin === login?.origin)
   );
 }
@@ -148,9 +155,20 @@ export async function readForm(tab: Tab, form: FormTargets): Promise<PageStep> {
   const label = isEnter ? 'Enter' : (press?.label ?? '');
   const getDeed = (): Deed => {
     if (press && isSigningIn(tab, press, written)) return 'login';
+    if (press && isSerious(press)) return written.length > 0 ? 'write' : 'serious';
     const isSearch = presses.every(({ typedField }) => typedField?.isSearch);
-    const onlySearches = !press || (press.form?.isSearch === true && !isSerious(press));
-    return isSearch && onlySearches ? 'search' : 'write';
+    if (isSearch && (!press || press.form?.isSearch)) return 'search';
+    // A quantity is a choice, like one of a list.
+    const isChoice = form.fields.every(({ value }) => /^\d{1,2}$/.test(value));
+    const isQuestion =
+      presses.every(({ typedField }) => typedField?.isQuestion) &&
+      (!press || press.form?.isQuestion) &&
+      !written.some(([name, value]) => isCode(name, value));
+    return isChoice || isQuestion ? 'press' : 'write';
+  };
+  const getText = () => {
+    if (written.length === 0) return 'Press “{label}” on {site}?';
+    return target ? 'Fill this in on {site} and press “{label}”?' : 'Fill this in on {site}?';
   };
   const receivers = listReceivers(tab, press ? [...presses, press] : presses);
   const asksSearchEngine =
@@ -160,7 +178,7 @@ export async function readForm(tab: Tab, form: FormTargets): Promise<PageStep> {
     deed: getDeed(),
     receivers,
     length: asksSearchEngine ? 0 : written.reduce((sum, [, value]) => sum + value.length, 0),
-    text: target ? 'Fill this in on {site} and press “{label}”?' : 'Fill this in on {site}?',
+    text: getText(),
     values: { label },
     fields: written,
     isPress: target !== undefined,
@@ -185,10 +203,18 @@ export async function readChoice(tab: Tab, { ref, option }: Fields): Promise<Pag
   };
 }
 
+async function findFocused({ page }: Tab): Promise<Locator | undefined> {
+  for (const frame of page.frames().toReversed()) {
+    const focused = frame.locator(':focus').last();
+    if ((await focused.count().catch(() => 0)) > 0) return focused;
+  }
+  return undefined;
+}
+
 /** Only the element that has the focus knows what a key does. */
 export async function readKey(tab: Tab, { key }: Fields): Promise<PageStep> {
-  const focused = tab.page.locator(':focus').last();
-  const press = (await focused.count()) > 0 ? await readPress(focused, true) : undefined;
+  const focused = await findFocused(tab);
+  const press = focused && (await readPress(focused, true));
   const name = press?.typedField?.name || press?.label;
   return {
     deed: 'press',
@@ -214,12 +240,16 @@ export async function readUpload(tab: Tab, { file }: Fields): Promise<PageStep> 
 }
 
 /** A question that follows from an agreed press needs no second yes, unless it is about more. */
-function isAgreedQuestion({ agreedLabel }: Tab, question: string): boolean {
-  if (agreedLabel === null || /\p{Sc}/u.test(question)) return false;
-  return !isSensitiveLabel(question, 'button') || isSensitiveLabel(agreedLabel, 'button');
+function isAgreedQuestion({ agreed }: Tab, threadId: string, question: string): boolean {
+  if (agreed?.threadId !== threadId || /\p{Sc}/u.test(question)) return false;
+  return !isSensitiveLabel(question, 'button') || isSensitiveLabel(agreed.label, 'button');
 }
 
-export async function readAnswer(tab: Tab, { accept, text }: Fields): Promise<PageStep> {
+export async function readAnswer(
+  { threadId }: Turn,
+  tab: Tab,
+  { accept, text }: Fields,
+): Promise<PageStep> {
   const { dialog } = tab;
   if (!dialog) throw new Error('The page is not asking anything.');
   if (dialog.type() === 'beforeunload') return look(tab);
@@ -232,7 +262,7 @@ export async function readAnswer(tab: Tab, { accept, text }: Fields): Promise<Pa
     readDetails: async () => ({ lines: [getDialogText(dialog)] }),
   };
   if (text) return { ...common, deed: 'write', fields: [['', String(text)]] };
-  if (isAgreedQuestion(tab, question)) return { ...common, deed: 'read' };
+  if (isAgreedQuestion(tab, threadId, question)) return { ...common, deed: 'read' };
   const isMore = accept === true && isSensitiveLabel(question, 'button');
   return { ...common, deed: isMore ? 'serious' : 'press', length: 1, values: { label: question } };
 }

@@ -19,6 +19,7 @@ import {
   type ViewportSize,
 } from './openBrowser';
 import { type PageUpload, savePageUploads } from './pageUploads';
+import type { FormField } from './press';
 import { Screencast } from './screencast';
 import type { EmitEvent, Tab } from './tab';
 import { ThreadTabs } from './threadTabs';
@@ -61,6 +62,11 @@ export class BotBrowser implements BrowserListener, ViewersListener {
       this.w.turns.get(threadId) !== undefined || listOpenRequests(this.w, threadId).length > 0,
   );
   readonly knownSites: KnownSites;
+  /**
+   * What the bot has written and no card has shown, by its site. Another tab can show it too, such as
+   * the draft of a letter.
+   */
+  readonly unread = new Map<string, FormField[]>();
   readonly downloads: Downloads;
   private readonly screencast = new Screencast((picture) => this.viewers.show(picture));
   private starting: Promise<OpenBrowser> | null = null;

@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path';
 import type { BrowserContext, Page, Request } from 'playwright-core';
 import { isSearchEngine } from './addressText';
 import { findPage } from './browserProcess';
-import { hasCode } from './secretAddress';
+import { hasCode, hasSecret } from './secretAddress';
 import { getSite, isLocalSite } from './site';
 
 /** Stands for all sites. */
@@ -16,6 +16,8 @@ const ALL = '*';
 export class KnownSites {
   private readonly file: string;
   private readonly sites: Set<string>;
+  /** The last address that did not come from a public page. It may be short for a sign-in link. */
+  givenAddress = '';
 
   /** `folder` is the browser's profile folder. It may not exist yet. */
   constructor(folder: string) {
@@ -45,6 +47,14 @@ export class KnownSites {
     writeFileSync(this.file, [...this.sites].join('\n'), { mode: 0o600 });
   }
 
+  /** Whether a given address has led here, to another site. */
+  private isFromGiven(request: Request): boolean {
+    const site = getSite(request.url());
+    for (let one = request.redirectedFrom(); one; one = one.redirectedFrom())
+      if (one.url() === this.givenAddress) return getSite(one.url()) !== site;
+    return false;
+  }
+
   /**
    * Signing in through another site ends with a form or with a code in an address, to which that
    * site leads. So the user is then known there too. A plain link tells nobody who follows it.
@@ -58,6 +68,7 @@ export class KnownSites {
       const opener = page && openers.get(page);
       // A window can also hand over a code that no address shows.
       if (opener && (await this.has(address))) this.add(opener.url());
+      if (this.isFromGiven(request) && hasSecret(address)) this.add(address);
       if (request.method() === 'GET' && !hasCode(address)) return;
       const pages = page ? [page, ...(opener ? [opener] : [])] : context.pages();
       for (const source of listSources(request, pages))

@@ -1,9 +1,11 @@
 import { rm } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { BrowserContext, Download, Page } from 'playwright-core';
 import { ApiError } from '../../base/http/apiError';
 import { letOthersPass } from '../../base/letOthersPass';
+import { scaleTimeout } from '../../base/scaleTimeout';
 import type { EgressPolicy } from './blockedAddresses';
 import { BrowserProcess, forgetLargeRequest } from './browserProcess';
 import { prepareProfile } from './browserProfile';
@@ -38,6 +40,8 @@ export interface BrowserListener extends TabListener {
 export const ARTIFACTS_FOLDER = 'artifacts';
 
 const MAX_TABS = 30;
+/** How long a step waits for the windows that its page has asked for. */
+const WINDOW_TIMEOUT_MS = scaleTimeout(5000);
 
 const requireLibrary = createRequire(import.meta.url);
 
@@ -152,16 +156,31 @@ export class OpenBrowser {
   async actIn<Result>(tab: Tab, act: () => Promise<Result>): Promise<Result> {
     const earlier = [...this.tabs];
     const { documentId } = tab;
+    const { openingCount } = this;
     this.keptTab = tab;
     try {
       if (this.activeTab !== tab) await this.show(tab);
       return await act();
     } finally {
+      await this.waitForWindows(tab, openingCount);
       this.keptTab = null;
       const opened = this.tabs.findLast((one) => !earlier.includes(one));
       const isUnchanged = this.activeTab === tab && tab.documentId === documentId;
       if (opened && isUnchanged) await this.show(opened).catch(() => {});
     }
+  }
+
+  /** How many pages are not yet tabs. */
+  private get openingCount(): number {
+    return this.tabsByPage.size - this.tabs.length;
+  }
+
+  /** A window opens only once its address has answered. */
+  private async waitForWindows(tab: Tab, earlierCount: number): Promise<void> {
+    const deadline = performance.now() + WINDOW_TIMEOUT_MS;
+    const isWaiting = () => tab.awaitedWindows > 0 || this.openingCount > earlierCount;
+    while (isWaiting() && !tab.dialog && performance.now() < deadline) await wait(50);
+    tab.awaitedWindows = 0;
   }
 
   async resize(size: ViewportSize): Promise<void> {

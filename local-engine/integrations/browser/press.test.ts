@@ -52,6 +52,11 @@ const presses: [
   [
     'serious',
     'click',
+    `<div id="it" style="position: relative">${'Long tea. '.repeat(20)}<button style="position: absolute; inset: 0">Delete</button></div>`,
+  ],
+  [
+    'serious',
+    'click',
     '<label for="b" id="it">Go</label><input id="b" type="button" value="Acheter">',
   ],
   ['serious', 'click', '<form method="get"><button id="it">Order now</button></form>'],

@@ -21,6 +21,8 @@ export interface Press {
   /** What the form sends that is submitted. Null if there is none. */
   form: {
     isSearch: boolean;
+    /** Whether it only asks the site something, such as when trains leave. */
+    isQuestion: boolean;
     fields: FormField[];
     /** Tells the fields apart, which may have the same name. */
     ids: string[];
@@ -36,6 +38,7 @@ export interface Press {
     /** What a radio button chooses. Its name is the one of its group. */
     option: string;
     isSearch: boolean;
+    isQuestion: boolean;
   } | null;
   /**
    * The addresses of the sites that get the data: first the one that the form or link leads to,
@@ -123,7 +126,26 @@ function describePress(
       .filter((text) => text !== '' && text.length <= maxLength);
   };
 
-  const pressed = isTyped ? element : findPressed(element);
+  /** A click reaches what lies in the middle of an element, such as a button in an entry. */
+  const findClicked = (): Element => {
+    (element as Element & { scrollIntoViewIfNeeded(): void }).scrollIntoViewIfNeeded();
+    const { left = 0, right = 0, top = 0, bottom = 0 } = element.getClientRects()[0] ?? {};
+    const x = (Math.max(left, 0) + Math.min(right, innerWidth)) / 2;
+    const y = (Math.max(top, 0) + Math.min(bottom, innerHeight)) / 2;
+    let clicked: Element | null = null;
+    let root: DocumentOrShadowRoot | null = document;
+    while (root) {
+      const inner: Element | null = root.elementFromPoint(x, y);
+      root = inner === clicked ? null : (inner?.shadowRoot ?? null);
+      clicked = inner ?? clicked;
+    }
+    for (let one = clicked; one; one = getParent(one))
+      if (one === element) return clicked as Element;
+    return element;
+  };
+
+  const pressed = isTyped ? element : findPressed(linkTo === undefined ? findClicked() : element);
+  if (pressed.localName === 'iframe') return null;
   const { form = null, type } = pressed as HTMLInputElement;
   const controlsOfForm = form ? [...getProperty(form, 'elements')] : [];
   const inputs = controlsOfForm.filter(
@@ -152,16 +174,20 @@ function describePress(
     const legend = group?.querySelector(':scope > legend') ?? null;
     return getText(legend) || group?.ariaLabel || one.name;
   };
-  // Such a form has one field for text, whatever its name, and a button that says "Search".
-  const isSearchForm =
-    texts.length === 1 &&
-    controlsOfForm.some(
-      (one) =>
-        (one as HTMLInputElement).type === 'submit' &&
-        /^(?:search|find|suchen?|finden|buscar|rechercher|найти|искать|поиск)$/i.test(
-          getText(one) || (one as HTMLInputElement).value,
-        ),
-    );
+  /** What the buttons that say "Search" say after that word. */
+  const searchObjects = controlsOfForm
+    .filter((one) => (one as HTMLInputElement).type === 'submit')
+    .flatMap((one) => {
+      const searchWord =
+        /^(?:search|find|suchen?|finden|buscar|rechercher|найти|искать|поиск)(?!\p{L})/iu;
+      const text = getText(one) || (one as HTMLInputElement).value;
+      return searchWord.test(text) ? [text.replace(searchWord, '')] : [];
+    });
+  // Such a form has one field for text, whatever its name, and a button that only says "Search".
+  const isSearchForm = texts.length === 1 && searchObjects.includes('');
+  /** "Search or add a label" may add one. */
+  const mayAdd = (name: string) =>
+    /(?: (?:and|or|to|und|oder|и|или|чтобы)|^(?:add|invite|добавить|пригласить)) /i.test(name);
   const isSearchField = (one: Element) => {
     const named = [one.ariaLabel, (one as HTMLInputElement).placeholder, getLabelText(one)];
     const names = named.filter(Boolean) as string[];
@@ -170,14 +196,35 @@ function describePress(
       one.closest('[role=search], search') !== null ||
       (isSearchForm && one === texts[0]) ||
       (names.length === 0 && /^(q|query|search)$/i.test(one.getAttribute('name') ?? '')) ||
-      // "Search or add a label" may add one.
-      names.some((name) =>
-        /^(?:search|filter|such|поиск|найти|искать)(?!.* (?:and|or|to|und|oder|и|или|чтобы) )/i.test(
-          name,
-        ),
+      names.some(
+        (name) => /^(?:search|filter|such|поиск|найти|искать)/i.test(name) && !mayAdd(name),
       )
     );
   };
+  /** Such a field looks up what is typed, for example the name of an airport. */
+  const isLookup = (one: Element) =>
+    isSearchField(one) ||
+    (one.matches('input[role=combobox], input[list]') &&
+      !mayAdd(getOwnName(one as HTMLInputElement)));
+  // What such a form sends is part of an address, which the bot could open itself. One that only a
+  // script sends names neither its method nor another page.
+  const getPage = (url: string) => url.replace(/[?#].*/, '');
+  const action = form ? getProperty(form, 'action') : '';
+  const leadsToAddress =
+    form !== null &&
+    getProperty(form, 'method') === 'get' &&
+    /^https?:/.test(action) &&
+    (form.hasAttribute('method') || getPage(action) !== getPage(location.href)) &&
+    !form.hasAttribute('onsubmit') &&
+    !controlsOfForm.some((one) => one.matches('[formmethod=post i]')) &&
+    !inputs.some((one) => /^(?:password|email|tel|file|textarea)$/.test(one.type));
+  // Such as "Search flights", with places and dates.
+  const findsOffers =
+    searchObjects.length > 0 &&
+    texts.every(
+      (one) => isLookup(one) || /^(?:date|datetime-local|month|week|time|number)$/.test(one.type),
+    );
+  const isQuestion = leadsToAddress || findsOffers;
   const isSearch =
     texts.length > 0 ? texts.every(isSearchField) : isTyped && isSearchField(pressed);
   const getValue = (one: HTMLInputElement): string => {
@@ -239,7 +286,10 @@ function describePress(
     ),
     link: isLink ? href : '',
     // Enter also submits without a form, for example in a chat.
-    form: isTyped || submitsForm ? { isSearch, fields, ids: filled.map(getId), defaults } : null,
+    form:
+      isTyped || submitsForm
+        ? { isSearch, isQuestion, fields, ids: filled.map(getId), defaults }
+        : null,
     receivers: /^https?:/.test(target) ? [target, frame] : [frame],
     typedField: isTyped
       ? {
@@ -249,6 +299,7 @@ function describePress(
           kind: getKind(pressed),
           option: isRadio(pressed) ? getOwnName(pressed as HTMLInputElement) : '',
           isSearch: isSearchField(pressed),
+          isQuestion: isQuestion || isLookup(pressed),
         }
       : null,
   };
@@ -275,8 +326,11 @@ export function mayOrder({ labels, form, typedField }: Press): boolean {
 const read = (target: Locator, options: Omit<PressOptions, 'password'>): Promise<Press | null> =>
   evaluateIsolated(target, describePress, { ...options, password }, { timeout: PAGE_TIMEOUT_MS });
 
-export const readPress = async (target: Locator, isTyped = false): Promise<Press> =>
-  (await read(target, { isTyped })) as Press;
+export async function readPress(target: Locator, isTyped = false): Promise<Press> {
+  const press = await read(target, { isTyped });
+  if (!press) throw new Error('This is a frame. Press something in it instead.');
+  return press;
+}
 
 /** Returns what a click on a link to this address would do, or null if the page has none. */
 export const readLinkPress = (page: Page, address: string): Promise<Press | null> =>
@@ -301,12 +355,8 @@ export async function clickOnce(target: Locator): Promise<void> {
  * Follows a link by its address, in the name of its page. No script of the page learns of a click
  * that it could use for something else.
  */
-export async function followLink(link: Locator, address: string): Promise<void> {
-  const opening = link
-    .page()
-    .waitForEvent('popup', { timeout: PRESS_TIMEOUT_MS })
-    .catch(() => {});
-  const opensWindow = await evaluateIsolated(
+export const followLink = (link: Locator, address: string): Promise<void> =>
+  evaluateIsolated(
     link,
     (element, href) => {
       const copy = document.createElement('a');
@@ -316,13 +366,10 @@ export async function followLink(link: Locator, address: string): Promise<void> 
           copy.setAttribute(name, original.getAttribute(name) ?? '');
       copy.href = href;
       copy.click();
-      return copy.target === '_blank';
     },
     address,
     { timeout: PAGE_TIMEOUT_MS },
   );
-  if (opensWindow) await opening;
-}
 
 /** Presses Enter in a field. It does not wait for the page either. */
 export async function pressEnter(field: Locator): Promise<void> {

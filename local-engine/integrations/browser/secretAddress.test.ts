@@ -16,6 +16,7 @@ test.each([
   'https://shop.example/?gclid=Cj0KCQiA2b3eBhD9ARIsAGV&utm_source=newsletter20261230abc',
   'https://video.example/watch?v=dQw4w9WgXcQ',
   'https://shop.example/?country_code=DE',
+  'https://shop.example/?zip_code=10115',
 ])('%s can be known to anybody', (address) => {
   expect([hasSecret(address), hasCode(address)]).toEqual([false, false]);
 });

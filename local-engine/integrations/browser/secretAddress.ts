@@ -3,7 +3,7 @@ const clickCounters =
   /^(?:utm_|mtm_|pk_|mc_|gad_|_g[al]$|ved$|usg$|gclsrc|srsltid|igsh|ref|aff|tag$|campaign)|cl(?:i?c?k)?_?(?:id|ref)$/i;
 
 const secretNames =
-  /(?:^|[_.-])(?:code|ticket|key|secret|pwd|pass(?:word)?|otp|sig(?:nature)?|auth|session|sid|jwt|sso|hash|invite)$|token$|saml|assertion/i;
+  /(?:^|[ _.-])(?:(?<!(?:zip|post|postal|country)[ _.-])code|ticket|key|secret|pwd|pass(?:word)?|otp|sig(?:nature)?|auth|session|sid|jwt|sso|hash|invite)$|token$|saml|assertion/i;
 
 /** Where digits and letters, or small letters and capitals, meet. Words have few such places. */
 const countChanges = (text: string): number =>
@@ -15,13 +15,15 @@ const isRandom = (text: string): boolean =>
   (text.match(/[a-z\d]{14,}/gi) ?? []).some((word) => countChanges(word) >= 3) ||
   (text.match(/[\w-]{20,}/g) ?? []).some((word) => countChanges(word) >= 5);
 
+/** Whether a value tells a site who comes, such as the code of a booking. */
+export const isCode = (name: string, value: string): boolean =>
+  isRandom(value || name) || (secretNames.test(name) && value.length >= 4);
+
 /** Whether an address has a value that tells the site who comes, as after signing in elsewhere. */
 export function hasCode(address: string): boolean {
   const { searchParams, hash } = new URL(address);
   return [...searchParams, ...new URLSearchParams(hash.slice(1))].some(
-    ([name, value]) =>
-      !clickCounters.test(name) &&
-      (isRandom(value || name) || (secretNames.test(name) && value.length >= 4)),
+    ([name, value]) => !clickCounters.test(name) && isCode(name, value),
   );
 }
 

@@ -81,6 +81,11 @@ test.each([
   expect(isSensitiveLabel(label, 'button')).toBe(true);
 });
 
+test('a link that cancels or approves needs approval, but a headline does not', () => {
+  const links = ['Cancel flight', 'Approve', 'Pay less for your phone bill'];
+  expect(links.map((label) => isSensitiveLabel(label, 'link'))).toEqual([true, true, false]);
+});
+
 test.each(['Cancel', 'Abbrechen', 'Отмена', 'Accept all', 'Order 17'])(
   '“%s” needs no approval on a button',
   (label) => {

@@ -84,8 +84,8 @@ export const isOrderLabel = (label: string): boolean =>
   startsWithOrder.test(label) ||
   /money|geld|dinero|argent|деньги|\p{Sc}/iu.test(label);
 
-/** A link with more words is a headline. */
-const MAX_LINK_WORDS = 6;
+/** A link that ends with more words is a headline, such as "Pay less for your phone bill". */
+const MAX_LINK_WORDS = 4;
 
 /** Returns whether the label of a control says that it orders, pays, sends or deletes something. */
 export function isSensitiveLabel(
@@ -99,8 +99,12 @@ export function isSensitiveLabel(
       (words) => words.test(text),
     );
   if (controlType === 'search') return purchaseWords.test(text) || orderPhrases.test(text);
-  const isShort = text.split(' ').length <= MAX_LINK_WORDS;
-  return isShort && (purchaseWords.test(text) || sendWords.test(text) || orderPhrases.test(text));
+  const [end = ''] = text.split(/ (?:and|und|y|et|и) /i).slice(-1);
+  const isShort = end.split(' ').length <= MAX_LINK_WORDS;
+  return (
+    isShort &&
+    [purchaseWords, sendWords, decisionWords, orderPhrases].some((words) => words.test(text))
+  );
 }
 
 const signInLabels = new RegExp(

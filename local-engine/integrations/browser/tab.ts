@@ -11,7 +11,6 @@ import type {
 import { notFound } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
 import { InputQueue } from './inputQueue';
-import type { FormField } from './press';
 import { readSnapshot } from './readPage';
 import { findAgain, listElements, type SeenElement } from './seenElements';
 import { SelectLists } from './selectLists';
@@ -48,12 +47,12 @@ export class Tab {
   documentId = newId();
   /** The elements that the bot has read, by their references. */
   seen = new Map<string, SeenElement>();
-  /** What the bot has written here and no card has shown. */
-  unread: FormField[] = [];
   /** The button that the user has agreed to, until the bot does something else. The page may ask once. */
-  agreedLabel: string | null = null;
+  agreed: { label: string; threadId: string } | null = null;
   /** What was filled in from a saved login, apart from its password. */
   filledLogin: { origin: string; texts: string[] } | null = null;
+  /** How many windows the page has asked for that have not opened yet. */
+  awaitedWindows = 0;
   private fileRequest: FileRequest | null = null;
   private readonly selectLists: SelectLists;
   private readonly inputQueue: InputQueue;
@@ -89,6 +88,13 @@ export class Tab {
       if (frame.parentId) return;
       tab.documentId = newId();
       tab.filledLogin = null;
+      tab.agreed = null;
+    });
+    session.on('Page.windowOpen', () => {
+      tab.awaitedWindows += 1;
+    });
+    page.on('popup', () => {
+      tab.awaitedWindows = Math.max(0, tab.awaitedWindows - 1);
     });
     page.on('filechooser', (chooser) => void tab.requestFiles(chooser));
     page.on('framenavigated', (frame) => {
