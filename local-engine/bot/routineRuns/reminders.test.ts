@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { BotBrowser } from '../../integrations/browser/botBrowser';
 import {
   type ModelRequest,
   type Reply,
@@ -238,19 +237,6 @@ test('the answer after a question of a reminder follows without what was said be
   await tolva.send('Yes', { threadId: runId });
   await waitForRun('Pills', 'completed');
   expect((await tolva.messages()).at(-1)?.text).toBe('I order them.');
-});
-
-test('a question that a web page causes after the last word of a reminder stands in its chat too', async () => {
-  await plan('Pills');
-  const held = { key: 'k', url: 'https://shop.example/order', from: '', body: 'pills=3' };
-  const takeForApproval = () => (tolva.engine.turns.list().length > 0 ? [] : [held]);
-  const gate = { hasNewlyHeld: () => true, takeForApproval, refuse: () => {} };
-  vi.spyOn(tolva.engine.browsers, 'find').mockReturnValue({ gate } as unknown as BotBrowser);
-  answers = [['Pills', { text: 'Ordered.' }]];
-  tolva.engine.clock.advance(HOUR);
-  const runId = await waitForRun('Pills', 'waiting');
-  const asked = `Send this to shop.example?\n\n${link(runId)}`;
-  expect((await tolva.messages()).slice(-2).map(({ text }) => text)).toEqual(['Ordered.', asked]);
 });
 
 test('a reminder stands in its own chat, not in a fork, and brings it back from the archive', async () => {

@@ -187,7 +187,9 @@ function limitSize(status: number, error: string, limit: number): Sent[] {
 
 /** Returns the last request to the model without the content of its files. */
 const readLast = () =>
-  JSON.stringify(model.requests.findLast(hasTools)?.messages).replace(/(;base64),[^"]+/g, '$1');
+  JSON.stringify(model.requests.findLast(hasTools)?.messages, (_, value) =>
+    typeof value === 'string' && value.startsWith('data:') ? value.split(',', 1)[0] : value,
+  );
 
 test('three large PDFs stay below the limit of Google: the older ones are sent as text', async () => {
   const ask = fetch;
