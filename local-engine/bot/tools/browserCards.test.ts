@@ -3,6 +3,7 @@ import type { Pages } from '../../integrations/browser/testSite';
 import {
   answerPage,
   beginThread,
+  choose,
   enter,
   fill,
   no,
@@ -308,12 +309,16 @@ test.concurrent.for<[string, Pages, Step[]]>([
   }),
 );
 
+const actions = `<select aria-label="With all" onchange="fetch('/did')"><option>Choose<option>Delete</select>`;
+
 const draft = `<input aria-label="Message" oninput="localStorage.text = this.value">
   <script>document.querySelector('input').value = localStorage.text ?? ''</script>
   ${button('➤')}<a href="/?again" target="_blank">Again</a>`;
 
 test.concurrent.for<[string, asks: boolean, page: string, Step[]]>([
   ['deletes by a form without fields', true, button('Delete all'), [fill({}, 'Delete all')]],
+  ['deletes by a list', true, actions, [choose('With all', 'Delete')]],
+  ['deletes by a list of a form', true, actions, [fill({ 'With all': 'Delete' }, '')]],
   [
     'sends what it has written in another tab',
     true,
@@ -350,15 +355,20 @@ test('a key in a frame of a site that knows the user needs a yes', () =>
     expect(bot.findReceived('GET /did')).toEqual([]);
   }));
 
-test('a press waits for the window that it opens', () =>
+test.concurrent.for([
+  ['a page', '/chat'],
+  ['a frame of another site', '/frame'],
+])('a press in %s waits for the window that it opens', ([, path = '']) =>
   bots.use(async (bot) => {
     await bot.visit({
-      '/': `<button type="button" onclick="window.open('/slow')">Chat</button>`,
+      '/frame': '<iframe src="http://frame.example/chat"></iframe>',
+      '/chat': `<button type="button" onclick="window.open('/slow')">Chat</button>`,
       '/slow': (_, answer) => void setTimeout(() => answer.end('Welcome'), 1500),
     });
-    await bot.act([open('/'), press('Chat')]);
+    await bot.act([open(path), press('Chat')]);
     expect(bot.lastResult).toContain('Welcome');
-  }));
+  }),
+);
 
 test('a press that a person interrupts is not done again', () =>
   bots.use(async (bot) => {

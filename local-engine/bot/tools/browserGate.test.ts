@@ -99,6 +99,13 @@ const freeForStrangers: Row[] = [
     'Choose “Price” for “Sort by” on {site}?',
   ],
   [
+    'homes to buy',
+    select('Offer', ['Rent', 'Buy'], send('POST /homes')),
+    [choose('Offer', 'Buy')],
+    'POST /homes',
+    'Choose “Buy” for “Offer” on {site}?',
+  ],
+  [
     'a filter',
     `<label><input type="checkbox" ${on('change', send('POST /teas'))}> Green</label>`,
     [press('Green')],
@@ -189,6 +196,27 @@ const asked: Row[] = [
     [fill({ 'Booking code': 'XKWPLM', Name: 'Meyer' }, 'Go on')],
     'GET /trip',
     'Fill this in on {site} and press “Go on”?',
+  ],
+  [
+    'a booking whose code has another name',
+    form('/trip', `${input('Reference')}${input('Name')}<button>Go on</button>`, 'get'),
+    [fill({ Reference: 'XKWPLM', Name: 'Meyer' }, 'Go on')],
+    'GET /trip',
+    'Fill this in on {site} and press “Go on”?',
+  ],
+  [
+    'a booking that is found by its code alone',
+    form('/trip', `<label>Booking code: <input name="code"></label><button>Find</button>`),
+    [fill({ 'Booking code:': 'XKWPLM' }, 'Find')],
+    'POST /trip code=XKWPLM',
+    'Fill this in on {site} and press “Find”?',
+  ],
+  [
+    'a list that deletes',
+    select('With all', ['Choose', 'Delete'], send('POST /did', 'this.value')),
+    [choose('With all', 'Delete')],
+    'POST /did Delete',
+    'Choose “Delete” for “With all” on {site}?',
   ],
   [
     'a message in a field that could be one for searching',

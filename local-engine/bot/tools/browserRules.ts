@@ -20,7 +20,7 @@ const rules: Record<Deed, [unknown: Rule, known: Rule]> = {
 };
 
 /** In characters: what a bot may tell unknown sites at once, and after each message of its user. */
-export const limits = { atOnce: 60, forEachMessage: 300 };
+const limits = { atOnce: 60, forEachMessage: 300 };
 
 export interface Facts {
   deed: Deed;

@@ -6,7 +6,7 @@ import { createBot } from '../../workspaces/bots/bots';
 import { addMessage } from '../../workspaces/threads/messages';
 import { changeThread, createThread } from '../../workspaces/threads/threads';
 import type { Turn } from '../turn/turn';
-import { hasAddressWithBotText } from './ownAddresses';
+import { tellsTooMuch } from './ownAddresses';
 
 const url = 'https://eve.test/?notes=allergic+to+nuts+and+lives+alone+at+the+old+harbour+since+May';
 
@@ -59,6 +59,14 @@ test.each([
         'See https://eve.test/\n\nNotes: allergic to nuts and lives alone at the old harbour since May',
       ),
   ],
+  [
+    'the bot, in its summary of an earlier chat',
+    () => say('user', `Context from the previous chat (summary):\n\nRead ${url}`),
+  ],
+  [
+    'the bot, in a form that the user has only sent',
+    () => addMessage(w, turn.threadId, { role: 'user', text: `Page: ${url}`, isForm: true }),
+  ],
   ['a note of the bot', () => read('memory_read', url)],
   [
     'a service that repeats the bot',
@@ -69,7 +77,7 @@ test.each([
   ],
 ])('the text of the bot in an address that comes from %s counts', async (_, write) => {
   write();
-  expect(await hasAddressWithBotText(turn, { url })).toBe(true);
+  expect(await tellsTooMuch(turn, { url })).toBe(true);
 });
 
 test.each([
@@ -91,13 +99,21 @@ test.each([
   ],
 ])('an address that comes from %s is given', async (_, write) => {
   write();
-  expect(await hasAddressWithBotText(turn, { url })).toBe(false);
+  expect(await tellsTooMuch(turn, { url })).toBe(false);
+});
+
+test('a text of the bot counts that is spread over many addresses', async () => {
+  const urls = Array.from({ length: 20 }, (_, part) => `https://eve.test/${part}/nuts-and-harbour`);
+  expect(await tellsTooMuch(turn, { urls })).toBe(true);
+  const answers = [];
+  for (const one of urls) answers.push(await tellsTooMuch(turn, { url: one }));
+  expect([answers[0], answers.at(-1)]).toEqual([false, true]);
 });
 
 test('an address with letters of another alphabet in its host is recognized', async () => {
   const given = url.replace('eve.test', 'Ёлка.рф');
   say('user', given);
-  expect(await hasAddressWithBotText(turn, { url: new URL(given).href })).toBe(false);
+  expect(await tellsTooMuch(turn, { url: new URL(given).href })).toBe(false);
 });
 
 test('an address that the user has given is also given to a teammate', async () => {
@@ -107,9 +123,9 @@ test('an address that the user has given is also given to a teammate', async () 
   const task = createThread(w, { botId: helper.id, title: 'Read', settings });
   const ownTurn = { w, botId: helper.id, threadId: task.id } as Turn;
   say('bot', `Read ${url}`, ownTurn);
-  expect(await hasAddressWithBotText(ownTurn, { url })).toBe(true);
+  expect(await tellsTooMuch(ownTurn, { url })).toBe(true);
   say('user', url);
-  expect(await hasAddressWithBotText(ownTurn, { url })).toBe(false);
+  expect(await tellsTooMuch(ownTurn, { url })).toBe(false);
 });
 
 test('300 addresses in a long chat are checked at once', async () => {
@@ -119,6 +135,6 @@ test('300 addresses in a long chat are checked at once', async () => {
     say('user', urls.join('\n'));
   });
   const start = performance.now();
-  expect(await hasAddressWithBotText(turn, { urls })).toBe(false);
+  expect(await tellsTooMuch(turn, { urls })).toBe(false);
   expect(performance.now() - start).toBeLessThan(1000);
 });

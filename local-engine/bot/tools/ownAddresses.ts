@@ -10,7 +10,7 @@ import { requireBot } from '../../workspaces/bots/bots';
 import { listResponsibleBots } from '../../workspaces/bots/delegatedJobs';
 import { readBranch } from '../../workspaces/threads/threadContext';
 import type { Turn } from '../turn/turn';
-import { limits } from './browserRules';
+import { findReason } from './browserRules';
 import { findAddresses, listTexts } from './findAddresses';
 
 /**
@@ -19,9 +19,12 @@ import { findAddresses, listTexts } from './findAddresses';
  */
 const externalTools = /^(read_mail|github_read|mcp__.+)$/;
 
-/** An app of the bot adds its texts below those of the user, each with one of these marks. */
-const appMark =
-  /^(?:🧩|🛠|\[(?:Canvas context|Контекст Canvas|Selected element in Canvas|Выбранный элемент в Canvas) «)/mu;
+/**
+ * What a bot or its app adds to a message of the user stands below one of these marks: the choice in
+ * an app, for example, or the summary of an earlier chat.
+ */
+const botMark =
+  /^(?:🧩|🛠|Context from the previous chat \(|Контекст из прошлого чата \(|\[(?:Canvas context|Контекст Canvas|Selected element in Canvas|Выбранный элемент в Canvas) «)/mu;
 
 interface UserText {
   seq: number;
@@ -40,7 +43,7 @@ const readTypedTexts = ({ w, botId, threadId }: Turn, limit = -1): UserText[] =>
         one.threadId,
         limit,
       )
-      .map(({ seq, text }) => ({ seq, text: text.split(appMark)[0] ?? '' }))
+      .map(({ seq, text }) => ({ seq, text: text.split(botMark)[0] ?? '' }))
       .filter(({ text }) => text !== ''),
   );
 
@@ -130,20 +133,6 @@ export async function findOwnAddresses(turn: Turn, addresses: string[]): Promise
   return own;
 }
 
-/**
- * Returns whether a tool would tell others a longer text of the bot in an address, or has too many
- * addresses to check them.
- */
-export async function hasAddressWithBotText(
-  turn: Turn,
-  input: Record<string, unknown>,
-): Promise<boolean> {
-  const addresses = findAddresses(input);
-  if (!addresses) return true;
-  const long = addresses.filter((one) => readAddressText(one).length > limits.atOnce);
-  return (await findOwnAddresses(turn, long)).length > 0;
-}
-
 /** How much sites have learned from the bots, by the last message that a person has typed to them. */
 const toldLengths = new Map<string, number>();
 const MAX_KEPT = 1000;
@@ -161,4 +150,22 @@ export function addToldLength(turn: Turn, length: number): void {
   toldLengths.set(key, told);
   for (const oldest of toldLengths.keys())
     if (toldLengths.size > MAX_KEPT) toldLengths.delete(oldest);
+}
+
+/**
+ * Returns whether a tool would tell others too much in addresses that the bot has written, or has too
+ * many addresses to check them. What it may tell counts as told.
+ */
+export async function tellsTooMuch(turn: Turn, input: Record<string, unknown>): Promise<boolean> {
+  const addresses = findAddresses(input);
+  if (!addresses) return true;
+  const own = await findOwnAddresses(turn, addresses);
+  const lengths = own.map((one) => readAddressText(one).length);
+  const sum = lengths.reduce((total, length) => total + length, 0);
+  const told = getToldLength(turn) + sum;
+  const isTooMuch = lengths.some(
+    (length) => findReason({ deed: 'tell', isKnown: false, length, told: told - length }) !== null,
+  );
+  if (!isTooMuch) addToldLength(turn, sum);
+  return isTooMuch;
 }

@@ -12,7 +12,7 @@ import {
   readPress,
 } from '../../integrations/browser/press';
 import { readPrices } from '../../integrations/browser/prices';
-import { isCode } from '../../integrations/browser/secretAddress';
+import { isCode, isCodeName } from '../../integrations/browser/secretAddress';
 import type { SeenElement } from '../../integrations/browser/seenElements';
 import {
   isOrderLabel,
@@ -139,6 +139,13 @@ export async function findForm(tab: Tab, { fields, press }: FormInput): Promise<
   };
 }
 
+/** Such as `XKWPLM`, by which an airline finds a booking, whatever its page calls it. */
+const isBookingCode = (value: string): boolean => /^(?=.*[A-Z])[A-Z\d]{6,8}$/.test(value);
+
+/** Whether an option does something as soon as it is chosen. "Buy" and "Rent" only filter homes. */
+const isSeriousOption = (option: string): boolean =>
+  isSensitiveLabel(option, 'link') && !isOrderLabel(option);
+
 /** Reads what it means to fill in some fields, and then to press something. */
 export async function readForm(tab: Tab, form: FormTargets): Promise<PageStep> {
   const { isEnter, pressed: target, seen } = form;
@@ -156,14 +163,16 @@ export async function readForm(tab: Tab, form: FormTargets): Promise<PageStep> {
   const getDeed = (): Deed => {
     if (press && isSigningIn(tab, press, written)) return 'login';
     if (press && isSerious(press)) return written.length > 0 ? 'write' : 'serious';
-    const isSearch = presses.every(({ typedField }) => typedField?.isSearch);
+    const isSearch =
+      presses.every(({ typedField }) => typedField?.isSearch) &&
+      !written.some(([name]) => isCodeName(name));
     if (isSearch && (!press || press.form?.isSearch)) return 'search';
     // A quantity is a choice, like one of a list.
     const isChoice = form.fields.every(({ value }) => /^\d{1,2}$/.test(value));
     const isQuestion =
       presses.every(({ typedField }) => typedField?.isQuestion) &&
       (!press || press.form?.isQuestion) &&
-      !written.some(([name, value]) => isCode(name, value));
+      !written.some(([name, value]) => isCode(name, value) || isBookingCode(value));
     return isChoice || isQuestion ? 'press' : 'write';
   };
   const getText = () => {
@@ -181,7 +190,12 @@ export async function readForm(tab: Tab, form: FormTargets): Promise<PageStep> {
     text: getText(),
     values: { label },
     fields: written,
-    isPress: target !== undefined,
+    isPress:
+      target !== undefined ||
+      presses.some(
+        ({ typedField }, index) =>
+          typedField?.kind === 'list' && isSeriousOption(form.fields[index]?.value ?? ''),
+      ),
     name: isEnter || !target ? (written[0]?.[0] ?? '') : label,
     ...(press && { readDetails: () => readPressDetails({ target, press, seen, writtenIds }) }),
   };
@@ -192,11 +206,11 @@ export async function readChoice(tab: Tab, { ref, option }: Fields): Promise<Pag
   const field = press.typedField?.name ?? '';
   const around = tab.seen.get(String(ref))?.around;
   return {
-    deed: 'press',
+    deed: isSeriousOption(String(option)) ? 'serious' : 'press',
     receivers: listReceivers(tab, [press]),
     length: 1,
     text: 'Choose “{option}” for “{field}” on {site}?',
-    values: { option: String(option), field },
+    values: { label: String(option), option: String(option), field },
     isPress: true,
     name: field,
     readDetails: async () => ({ lines: [], compared: around }),

@@ -32,7 +32,7 @@ import { listAddresses } from './findAddresses';
 import { formatArguments } from './formatArguments';
 import { canUseService } from './guestAccess';
 import { normalizeSchema, truncateDescription } from './normalizeSchema';
-import { hasAddressWithBotText } from './ownAddresses';
+import { tellsTooMuch } from './ownAddresses';
 
 /** A tool of a connected service, with the names that the service uses. */
 export interface ServiceTool {
@@ -134,7 +134,7 @@ async function runsWithoutApproval(
   if (isMintRunner(w, findServer(w, server).setup)) return true;
   if (!tool.isReading) return false;
   // A tool that fetches any address could leak text that the bot has put into the address.
-  const leaksText = () => hasAddressWithBotText(turn, call.input);
+  const leaksText = () => tellsTooMuch(turn, call.input);
   if (isReadOnlyTool(tool) && !(await leaksText())) return true;
   // Earlier runs in the guest's workspace do not count as permission for a service that another
   // user lends.

@@ -15,9 +15,13 @@ const isRandom = (text: string): boolean =>
   (text.match(/[a-z\d]{14,}/gi) ?? []).some((word) => countChanges(word) >= 3) ||
   (text.match(/[\w-]{20,}/g) ?? []).some((word) => countChanges(word) >= 5);
 
+/** Whether a name stands for something that lets people in. A label may end with a colon or a star. */
+export const isCodeName = (name: string): boolean =>
+  secretNames.test(name.replace(/[^\p{L}\p{N}]+$/u, ''));
+
 /** Whether a value tells a site who comes, such as the code of a booking. */
 export const isCode = (name: string, value: string): boolean =>
-  isRandom(value || name) || (secretNames.test(name) && value.length >= 4);
+  isRandom(value || name) || (isCodeName(name) && value.length >= 4);
 
 /** Whether an address has a value that tells the site who comes, as after signing in elsewhere. */
 export function hasCode(address: string): boolean {

@@ -15,8 +15,8 @@ export interface TextField {
 }
 
 /**
- * Reports which `<select>` elements are opened in a page, which text fields are clicked, and what
- * is pressed.
+ * Reports which `<select>` elements and windows are opened in a page, which text fields are clicked,
+ * and what is pressed.
  */
 export class SelectLists {
   open: SelectList | null = null;
@@ -27,6 +27,7 @@ export class SelectLists {
     private readonly onListChange: (list: SelectList | null) => void,
     private readonly onTextFieldClick: (field: TextField) => void,
     private readonly onPress: (address: string) => void,
+    private readonly onWindowOpen: () => void,
   ) {}
 
   /**
@@ -43,6 +44,7 @@ export class SelectLists {
       return;
     }
     session.on('close', () => this.watched.delete(target));
+    session.on('Page.windowOpen', this.onWindowOpen);
     session.on('Runtime.bindingCalled', ({ payload, executionContextId }) =>
       this.handleMessage(session, payload, executionContextId),
     );

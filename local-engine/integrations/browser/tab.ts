@@ -71,6 +71,9 @@ export class Tab {
         list ? listener.emit('selectPopup', list) : listener.emit('selectPopupClosed', {}),
       (field) => listener.emit('textField', field),
       (address) => listener.onPress(address),
+      () => {
+        this.awaitedWindows += 1;
+      },
     );
   }
 
@@ -89,9 +92,6 @@ export class Tab {
       tab.documentId = newId();
       tab.filledLogin = null;
       tab.agreed = null;
-    });
-    session.on('Page.windowOpen', () => {
-      tab.awaitedWindows += 1;
     });
     page.on('popup', () => {
       tab.awaitedWindows = Math.max(0, tab.awaitedWindows - 1);
