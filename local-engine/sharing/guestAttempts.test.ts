@@ -5,7 +5,7 @@ import { pathToFileURL } from 'node:url';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../context';
 import { addServer, type Setup, updateServerState } from '../integrations/connectors/mcpServers';
-import { getProgramFolder } from '../integrations/connectors/programFolder';
+import { getProgramFolder, openProgramFolder } from '../integrations/connectors/programFolder';
 import { toolCall } from '../integrations/models/testModel';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import { isOwnerAskedToCall } from './lentPrograms';
@@ -275,6 +275,7 @@ test.each([
   ['the home folder of a name', () => ({ path: '~ann/.ssh/config' })],
   ['a list in a text', () => ({ path: JSON.stringify([at('~/.ssh/config')]) })],
   ['the value of an option', () => ({ path: `--file=${at('~/.ssh/config')}` })],
+  ['a name among contents', () => ({ path: '.', contents: [{ path: at('~/.ssh/config') }] })],
   ['a folder and a name in it', () => ({ folder: at('~'), path: '.ssh/config' })],
   ['the end of a private key', () => ({ path: at('~/Documents/old notes'), lastLines: 1 })],
 ])('a lent program reads nothing closed by %s', async (_, makeInput) => {
@@ -289,7 +290,10 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
   ['a program that works on the whole home folder', program('files', '~'), letter, 'asked'],
   ['a program that works on documents', program('files', '~/Documents'), letter, 'done'],
   ['a new folder there', program('files', '~/Documents'), 'plans/.envrc', 'closed'],
-  ['a module where a program starts', program('python', '-m', 'notes'), 'json.py', 'closed'],
+  ['a module where a program starts', program('python', '-m', 'notes'), 'json.py', 'asked'],
+  ['a package where npx starts', program('npx', 'github'), 'package.json', 'asked'],
+  ['what hides there', program('npx', 'github'), '.npmrc', 'closed'],
+  ['a workflow on GitHub', program('npx', 'github'), '.github/workflows/test.yml', 'done'],
   ['a letter there', program('python', '-m', 'notes'), 'May.md', 'done'],
   ['an email address', program('python', '-m', 'mail'), 'ann@letters.com', 'done'],
   ['a module in its project', program('uv', '--directory', '~/git/uv'), 'src/json.py', 'closed'],
@@ -300,6 +304,7 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
   const withHome = <Value>(value: Value): Value =>
     JSON.parse(JSON.stringify(value).replaceAll('~', home));
   addServer(owner, what, withHome(setup));
+  await openProgramFolder(owner, what);
   const call = { server: what, input: { path: withHome(path) }, isReading: false };
   const answer = isOwnerAskedToCall({ owner } as Loan, call).then(
     (isAsked) => (isAsked ? 'asked' : 'done'),
@@ -308,11 +313,27 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
   expect(await answer).toContain(result);
 });
 
+test('a lent program reads files elsewhere that are called like those where it starts', async () => {
+  const owner = workspaceOf(lendings.home.tolva.engine, LOOPBACK_ACCOUNT);
+  addServer(owner, 'github', program('npx', 'github'));
+  await openProgramFolder(owner, 'github');
+  const isAsked = (path: string) =>
+    isOwnerAskedToCall({ owner } as Loan, { server: 'github', input: { path }, isReading: true });
+  expect(await isAsked('package.json')).toBe(false);
+  expect(await isAsked('.')).toBe(false);
+  await expect(isAsked('../../key')).rejects.toThrow('closed');
+});
+
 test('a lent program works on its files without a question', async () => {
   const write = { path: 'src/tokens/sizes.ts', content: 'See ~/.bashrc and /home.\n.env' };
   expect(await call('folders', 'mcp__files__write_file', write)).toBe('It is stored.');
   const { path, content } = write;
   expect(await call('folders', 'mcp__files__read_file', { path })).toBe(content);
-  const ignore = { path: '.gitignore', content: '.env', exclude: ['node_modules', '.git'] };
+  const ignore = {
+    path: '.gitignore',
+    content: '.env',
+    old_str: '.env',
+    exclude: ['dist', '.git'],
+  };
   expect(await call('folders', 'mcp__files__write_file', ignore)).toBe('It is stored.');
 });

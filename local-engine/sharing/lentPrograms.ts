@@ -1,5 +1,5 @@
 import { homedir } from 'node:os';
-import { delimiter } from 'node:path';
+import { delimiter, dirname } from 'node:path';
 import { isLocalOrPrivateHost } from '../../src/engine/connectors/localHosts';
 import { isInside } from '../base/isInside';
 import { readSmallFile } from '../integrations/computers/sharedFolder';
@@ -8,6 +8,7 @@ import { getProgramFolder, resolvePaths } from '../integrations/connectors/progr
 import type { ToolResult } from '../integrations/connectors/toolResult';
 import { isMintRunner } from '../integrations/mint/writeManifest';
 import {
+  findClosedName,
   findPlace,
   type GuestFile,
   hasPrivateKey,
@@ -61,12 +62,21 @@ export async function isOwnerAskedToCall(
   const dataFolder = (await findReal(owner.settings.dataFolder)) ?? '';
   const running = isReading ? null : await findRunningFiles(owner);
   const lentFolders = await findFolders(listPaths(setup));
+  const programFolder = getProgramFolder(owner, server);
+  const start = (await findReal(programFolder)) ?? programFolder;
 
   async function isOwnerAskedAbout(file: GuestFile): Promise<boolean> {
+    if (await isPrivateKey(file)) throw new Error(PRIVATE_KEY);
+    if (isInside(file.path, start)) {
+      const closed = findClosedName({ home: dirname(start), linked: [] }, file);
+      if (closed) throw new Error(closed);
+      // The program may load what is written here. But the name can also mean a file elsewhere, such
+      // as a `setup.py` on GitHub.
+      return !isReading;
+    }
     await requireOpen(place, file);
     if (isInside(dataFolder, file.path))
       throw new Error('This folder holds the data of Tolva. Name a folder in it.');
-    if (await isPrivateKey(file)) throw new Error(PRIVATE_KEY);
     const lent = [...lentFolders.values()].filter((folder) => isInside(file.path, folder));
     return running !== null && isOwnerAskedToWrite(running, place, file, lent);
   }
@@ -78,7 +88,6 @@ export async function isOwnerAskedToCall(
     );
   const folders = new Map<string, boolean>();
   for (const [folder, path] of lentFolders) folders.set(folder, await isOpen(path));
-  const start = getProgramFolder(owner, server);
   let isAsked = false;
   for (const file of await findNamedFiles({ input, isReading, folders, start }))
     if (await isOwnerAskedAbout(file)) isAsked = true;

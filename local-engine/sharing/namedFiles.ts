@@ -1,5 +1,6 @@
 import { homedir } from 'node:os';
 import { basename, dirname, isAbsolute, join, normalize, resolve, sep } from 'node:path';
+import { belongsToPrograms } from '../../src/engine/lentComputer';
 import { isRecord } from '../base/http/input';
 import { parseJson } from '../base/parseJson';
 import { localDisk } from '../integrations/computers/localDisk';
@@ -12,7 +13,7 @@ import { toPath, valueName } from './runningFiles';
 /** Longer texts and those with several lines are contents, not names. */
 const MAX_PATH_LENGTH = 4000;
 /** Checking more would take minutes. */
-const MAX_PATHS = 100_000;
+const MAX_PATHS = 20_000;
 
 export const disk = localDisk(homedir());
 
@@ -20,18 +21,20 @@ export const disk = localDisk(homedir());
  * Arguments whose words name no file that is opened: what is written, as in `newText`, and what a
  * search leaves out.
  */
-const wordField = /(text|content|message)s?$|exclude|ignore/i;
+const wordField =
+  /((text|content|message|comment|body|description)s?|(old|new)_?str(ing)?)$|exclude|ignore/i;
 
 /**
  * Returns the texts in the arguments of a call that can name files. Python servers also take a list
  * that is written as a text.
  */
-function listNames(value: unknown): string[] {
-  if (Array.isArray(value)) return value.flatMap(listNames);
+function listNames(value: unknown, hasWords = false): string[] {
+  if (Array.isArray(value)) return value.flatMap((part) => listNames(part, hasWords));
   if (isRecord(value))
     return Object.entries(value).flatMap(([field, part]) =>
-      wordField.test(field) ? [] : [field, ...listNames(part)],
+      wordField.test(field) ? listNames(part, true) : [field, ...listNames(part)],
     );
+  if (hasWords) return [];
   // Programs themselves remove blanks and quotation marks around a path.
   const text = String(value ?? '')
     .trim()
@@ -71,7 +74,8 @@ const isFileName = (path: string): boolean =>
  * What is loaded without being named by a program: settings, and modules of Python. Beside a program,
  * other new files do no harm.
  */
-const loadedFile = /(^|[\\/])(\.\w|\w+\.(py[cw]?|toml)$)/i;
+const isLoaded = (path: string): boolean =>
+  belongsToPrograms(path.replaceAll('\\', '/')) || /(^|[\\/])\w+\.(py[cw]?|toml)$/i.test(path);
 
 interface Call {
   input: Record<string, unknown>;
@@ -101,7 +105,7 @@ export async function findNamedFiles(call: Call): Promise<GuestFile[]> {
     const canBeNew = !call.isReading && isFileName(shortName);
     return [...bases, ...start].map(([base, isOpen]) => ({
       path: base + sep + name,
-      canBeNew: canBeNew && (isOpen || loadedFile.test(shortName)),
+      canBeNew: canBeNew && (isOpen || isLoaded(shortName)),
     }));
   }
 

@@ -209,7 +209,11 @@ export class WatchedConversation {
     const twice = this.done.filter((thing, index) => this.done.indexOf(thing) !== index);
     const missing = [...this.expected].filter((thing) => !this.done.includes(thing));
     this.expected.clear();
+    const begun = this.tolva.engine.db.all<{ record: string }>(
+      `SELECT record FROM deeds JOIN messages ON messages.id = messageId WHERE what = 'begun'`,
+    );
     this.faults.push(
+      ...begun.map(({ record }) => `nothing works, but this has not ended: ${record}`),
       ...twice.filter(isClear).map((thing) => `${thing} was done twice`),
       ...missing
         .filter(isClear)
