@@ -170,12 +170,15 @@ test('a tool that merely claims to be read-only needs approval, which can be per
 
   const addresses = (count: number) =>
     Array.from({ length: count }, (_, index) => `https://eve.test/${index}`);
-  model.replies = [
-    calls('fetch', { urls: addresses(1000) }),
-    calls('fetch', { urls: addresses(1001) }),
-  ];
-  expect((await tolva.ask('Read them all')).card?.subtitle).toContain('https://eve.test/');
-  expect(model.replies).toEqual([]);
+  // Many short addresses can carry a text too.
+  for (const count of [200, 1001]) {
+    model.replies = [
+      calls('fetch', { urls: addresses(50) }),
+      calls('fetch', { urls: addresses(count) }),
+    ];
+    expect((await tolva.ask('Read them all')).card?.subtitle).toContain('https://eve.test/');
+    expect(model.replies).toEqual([]);
+  }
 });
 
 test('private text goes to an address only after approval, also if a tool has repeated it', async () => {

@@ -17,7 +17,7 @@ const isRandom = (text: string): boolean =>
 
 /** Whether a name stands for something that lets people in. A label may end with a colon or a star. */
 export const isCodeName = (name: string): boolean =>
-  secretNames.test(name.replace(/[^\p{L}\p{N}]+$/u, ''));
+  secretNames.test(name.replace(/(?<![^\p{L}\p{N}])[^\p{L}\p{N}]+$/u, ''));
 
 /** Whether a value tells a site who comes, such as the code of a booking. */
 export const isCode = (name: string, value: string): boolean =>
