@@ -124,6 +124,34 @@ test('a card that appears under the pointer ignores a click that was already und
   await expect(page.locator('[data-approval-r12]')).toContainText('Allowed');
 });
 
+test('a button of a card stays under the pointer when the feed has just reached its end', async ({
+  context,
+  engine,
+}) => {
+  const page = await openChat(context, engine);
+  await sendMessage(page, 'secret');
+  const save = page.getByRole('button', { name: 'Save to Vault' });
+  await expect(page.locator('[data-vault-r12]')).toHaveAttribute('data-new', 'false');
+  await expect(page.getByRole('button', { name: 'table' })).toBeVisible();
+  const feed = page.locator('.chat-feed');
+  await feed.hover();
+  await page.mouse.wheel(0, -200);
+  await expect(page.getByRole('button', { name: 'Jump to latest' })).toBeVisible();
+  // The press has to come before the page learns that the feed has scrolled.
+  const moved = await save.evaluate(async (button) => {
+    const getTop = () => button.getBoundingClientRect().top;
+    const scroller = button.closest('.chat-feed');
+    if (scroller) scroller.scrollTop = scroller.scrollHeight;
+    const top = getTop();
+    button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+    for (let frame = 0; frame < 5; frame += 1) await new Promise(requestAnimationFrame);
+    return getTop() - top;
+  });
+  expect(moved).toBe(0);
+  await page.mouse.up();
+  await expect(page.getByRole('button', { name: 'Jump to latest' })).toBeHidden();
+});
+
 test.describe('on a small phone', () => {
   test.use({ viewport: { width: 360, height: 640 }, hasTouch: true, isMobile: true });
 

@@ -121,7 +121,11 @@ export function createFeedControl(now: () => number = () => performance.now()): 
     const minDistance = intent.isHolding() ? NEAR_END_DISTANCE : LEAVE_END_DISTANCE;
     const isAway = !pin.isPinned || intent.isHolding();
     position.set({
-      isJumpShown: hasRowsBelow() || (isAway && distanceFromEnd(feed) > minDistance),
+      isJumpShown:
+        hasRowsBelow() ||
+        (isAway && distanceFromEnd(feed) > minDistance) ||
+        // The feed takes the button's room when it goes, and a pressed control would move away.
+        (position.get().isJumpShown && press?.isHeld() === true),
     });
   }
 
