@@ -1,4 +1,4 @@
-import { showDirectionMarks } from '../../../src/engine/showDirectionMarks';
+import { showHiddenCharacters } from '../../../src/engine/showHiddenCharacters';
 import { toMarkdown } from '../../../src/engine/toMarkdown';
 import { isUsableTime } from '../../../src/i18n/isUsableTime';
 import type { Workspace } from '../../context';
@@ -108,8 +108,10 @@ export const markLineBreaks = (text: string): string => text.replace(lineBreaks,
 export function formatCard(w: Workspace, { head, lines, note }: CardText) {
   const texts = [...(note ? [note, ''] : []), ...lines].map((line) => formatLine(w, line));
   return {
-    title: showDirectionMarks(formatLine(w, head)).replace(lineBreaks, ' '),
-    subtitle: showDirectionMarks((texts.length > 1 ? texts.map(markLineBreaks) : texts).join('\n')),
+    title: showHiddenCharacters(formatLine(w, head)).replace(lineBreaks, ' '),
+    subtitle: showHiddenCharacters(
+      (texts.length > 1 ? texts.map(markLineBreaks) : texts).join('\n'),
+    ),
   };
 }
 

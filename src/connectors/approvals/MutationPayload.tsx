@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { showDirectionMarks } from '../../engine/showDirectionMarks';
+import { showHiddenCharacters } from '../../engine/showHiddenCharacters';
 import { useI18n } from '../../i18n/I18nProvider';
 import { ShowAllButton } from '../../shell/kit/ShowAllButton';
 import type { MutationIntent } from './intent';
@@ -16,7 +16,7 @@ export function MutationPayload({ intent }: { intent: MutationIntent }) {
   const [start, all] = [redactedParamRows(previewParams), allParamRows(previewParams)];
   const isShortened = JSON.stringify(start) !== JSON.stringify(all);
   const params = isOpen ? all : start;
-  const address = showDirectionMarks(redactUrlForDisplay(displayUrl ?? normalizedUrl ?? ''));
+  const address = showHiddenCharacters(redactUrlForDisplay(displayUrl ?? normalizedUrl ?? ''));
   return (
     <section className="c9card558__payload" data-c9-payload="">
       <h4>{t('Что будет отправлено')}</h4>

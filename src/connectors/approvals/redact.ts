@@ -1,7 +1,7 @@
 import { decodeUrlPart } from '../../engine/decodeUrlPart';
 import { isRecord } from '../../engine/records/coerce';
 import { cutText } from '../../engine/shortenText';
-import { showDirectionMarks } from '../../engine/showDirectionMarks';
+import { showHiddenCharacters } from '../../engine/showHiddenCharacters';
 
 export const REDACTED_MARK = '••••';
 
@@ -70,7 +70,7 @@ export function redactForDisplay(value: unknown, depth = 0, limits = shortLimits
 }
 
 const formatValue = (value: unknown): string =>
-  showDirectionMarks(typeof value === 'string' ? value : (JSON.stringify(value) ?? ''));
+  showHiddenCharacters(typeof value === 'string' ? value : (JSON.stringify(value) ?? ''));
 
 interface ParamRow {
   key: string;
@@ -82,7 +82,7 @@ function formatParamRows(value: unknown, limits: Limits): ParamRow[] {
   if (redacted === null) return [];
   if (!isRecord(redacted)) return [{ key: '—', value: formatValue(redacted) }];
   return Object.entries(redacted).map(([key, member]) => ({
-    key: showDirectionMarks(key),
+    key: showHiddenCharacters(key),
     value: formatValue(member),
   }));
 }
