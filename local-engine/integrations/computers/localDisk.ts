@@ -105,7 +105,7 @@ export const localDisk = (root: string): Disk => ({
   },
   makeFolder: async (path) => void (await mkdir(path, { recursive: true, mode: 0o700 })),
   read: (path) => createReadStream(path),
-  write: (path, content) => writeFile(path, content, { flag: 'wx', mode: 0o600 }),
+  write: (path, content) => writeFile(path, content, { flag: 'wx' }),
   replace: replaceFile,
   rename: moveFile,
   remove: (path) => rm(path, { force: true }),

@@ -4,6 +4,7 @@ import {
   fileChanges,
   listServerFolder,
   replaceServerFile,
+  streamServerFile,
   toPromise,
   toVoidPromise,
 } from './serverFiles';
@@ -24,8 +25,10 @@ export const serverDisk = (files: SFTPWrapper): Disk => ({
   // `realpath` alone is not enough: some servers also resolve paths that do not exist.
   async resolve(path) {
     try {
-      const realPath = await toPromise<string>((done) => files.realpath(path, done));
-      await toPromise<Stats>((done) => files.stat(realPath, done));
+      const [realPath] = await Promise.all([
+        toPromise<string>((done) => files.realpath(path, done)),
+        toPromise<Stats>((done) => files.stat(path, done)),
+      ]);
       return realPath;
     } catch (error) {
       if ((error as { code?: unknown }).code === NO_SUCH_FILE) return null;
@@ -39,7 +42,7 @@ export const serverDisk = (files: SFTPWrapper): Disk => ({
     return entries.map(({ filename, attrs }) => describe(filename, attrs));
   },
   makeFolder: (path) => toVoidPromise((done) => files.mkdir(path, done)),
-  read: (path) => files.createReadStream(path),
+  read: (path) => streamServerFile(files, path),
   ...fileChanges(files),
   replace: (path, content) => replaceServerFile(files, path, content),
 });

@@ -11,13 +11,14 @@ import files from 'node:fs/promises';
 import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../../context';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
 import { localDisk } from './localDisk';
 import { serverDisk } from './serverDisk';
-import { withSftp, writeServerFile } from './serverFiles';
+import { readServerFile, withSftp, writeServerFile } from './serverFiles';
 import type { Disk } from './sharedFolder';
 import { findSshServer } from './sshServers';
 import { SshHost } from './testing/sshHost';
@@ -57,6 +58,7 @@ test.each([
     expect([readFileSync(path, 'utf8'), statSync(path).mode & 0o777]).toEqual(['new', 0o754]);
 
     await disk.write(join(folder, 'other'), text('other'));
+    expect(statSync(join(folder, 'other')).mode & 0o777).toBe(0o666 & ~process.umask());
     await expect(disk.rename(join(folder, 'other'), path)).rejects.toThrow('EEXIST');
     await disk.rename(join(folder, 'other'), join(folder, 'third'));
     expect(readFileSync(path, 'utf8')).toBe('new');
@@ -91,6 +93,11 @@ test('a file on a server is replaced as a whole, with its permissions, or not at
   await writeServerFile(server, { path, content: 'newest' }, signal);
   expect([readFileSync(path, 'utf8'), statSync(path).mode & 0o777]).toEqual(['newest', 0o754]);
   chmodSync(folder, 0o700);
+
+  // An error that nobody hears would end the engine.
+  host.closingMs = 200;
+  expect(await readServerFile(server, path, signal)).toBe('newest');
+  await wait(300);
 
   host.isDiskFull = true;
   for (const name of ['run.sh', 'new.txt']) {

@@ -144,6 +144,10 @@ export async function listServerFolder(
   throw new Error('The folder has too many files to list them all.');
 }
 
+/** The connection may end before the server has confirmed that the file is closed, which harms nothing. */
+export const streamServerFile = (files: SFTPWrapper, path: string) =>
+  files.createReadStream(path).on('error', () => {});
+
 export const readServerFile = (server: SshServer, path: string, signal: AbortSignal) =>
   withSftp(server, signal, async (files) => {
     const filePath = toHomeRelative(path);
@@ -159,7 +163,7 @@ export const readServerFile = (server: SshServer, path: string, signal: AbortSig
         `The file is ${Math.round(stats.size / KB)} KB: read a part of it with a command.`,
       );
     }
-    const content = await readSmallFile(files.createReadStream(filePath), MAX_FILE_BYTES);
+    const content = await readSmallFile(streamServerFile(files, filePath), MAX_FILE_BYTES);
     if (content.includes(0)) throw new Error('This is not a text file.');
     return content.toString('utf8');
   });

@@ -41,6 +41,8 @@ export class SshHost {
   isDiskFull = false;
   /** If set, files and folders go on after their end. */
   isEndless = false;
+  /** If set, the answer to closing a file comes later, as from a server that is far away. */
+  closingMs = 0;
   private readonly programs = join(this.folder, 'programs');
   private readonly userKey = newKey();
   private server = this.makeServer();
@@ -234,6 +236,7 @@ function serveSftp(files: SFTPWrapper, host: SshHost): void {
   files.on('CLOSE', (id, handle) => {
     const file = fromHandle(handle);
     if (file !== 0) closeSync(file);
-    files.status(id, OK);
+    if (host.closingMs) setTimeout(() => files.status(id, OK), host.closingMs);
+    else files.status(id, OK);
   });
 }
