@@ -192,3 +192,21 @@ test('if everybody must sign in, the owner’s cookie does not count', async () 
   expect(body).toHaveProperty('session');
   expect(cookies.join()).not.toContain('tolva_owner_');
 });
+
+// Browsers share cookies between ports.
+test('the session of a guest counts in the owner’s browser only if it was opened there', async () => {
+  tolva = await TestEngine.start();
+  const { engine, ownerCookie } = tolva;
+  const visitor = new TestVisitor(tolva);
+  await visitor.signIn('guest@tolva.test');
+  const accountId = String((await visitor.session()).person);
+  const planted = openSession(engine, { accountId, scopes: ['client'], agent: '' });
+  const cookie = `tolva_session_${tolva.port}=${planted.token}`;
+  expect(await readKind({ cookie })).toBe('session');
+  expect(await readKind({ cookie: `${cookie}; ${ownerCookie}` })).toBe('loopback');
+
+  const pairing = { scopes: ['client'], ttlMs: DAY };
+  const { code } = createPairingCode(workspaceOf(engine, accountId), pairing);
+  const { cookies } = await pairBrowser('/api/auth/pair', code, ownerCookie);
+  expect(await readKind({ cookie: [ownerCookie, ...cookies].join('; ') })).toBe('session');
+});

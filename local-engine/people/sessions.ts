@@ -93,6 +93,24 @@ export function findCaller(engine: Engine, token: string): Caller | null {
   return { accountId: row.accountId, sessionId: row.id, scopes: JSON.parse(row.scopes) };
 }
 
+/** Notes in which of the owner's browsers a session was opened, if in any. */
+export const noteOwnerBrowser = ({ db }: Pick<Engine, 'db'>, id: string, browser: string | null) =>
+  db.run('UPDATE sessions SET ownerBrowser = ? WHERE id = ?', browser, id);
+
+/** Whether a session belongs to somebody else and was not opened in this browser of the owner. */
+export const isOpenedElsewhere = (
+  { db }: Pick<Engine, 'db'>,
+  token: string,
+  browser: string,
+): boolean =>
+  db.first(
+    `SELECT 1 FROM sessions
+      WHERE tokenHash = ? AND accountId <> ? AND ifnull(ownerBrowser, '') NOT IN ('*', ?)`,
+    hashOf(token),
+    LOOPBACK_ACCOUNT,
+    browser,
+  ) !== undefined;
+
 /** Whether a caller is still signed in. A session can end while its stream is open. */
 export const isSignedIn = (
   engine: Pick<Engine, 'db' | 'clock'>,

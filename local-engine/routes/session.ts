@@ -41,6 +41,7 @@ import {
   endSession,
   findCaller,
   listSessions,
+  noteOwnerBrowser,
   type OpenedSession,
   readSessionCookie,
   sessionCookie,
@@ -79,6 +80,7 @@ export function saveSessionInBrowser(c: Context<ApiEnv>, { id, token }: OpenedSe
   const w = c.var.workspace;
   const previous = findCaller(w, readSessionCookie(w, c.req.header('cookie')) ?? '');
   if (previous) replaceSession(w, previous, id, c.env.outgoing);
+  noteOwnerBrowser(w, id, findOwnerBrowser(w, c));
   c.header('set-cookie', sessionCookie(w, token) + (isSecure(c) ? '; Secure' : ''));
   rememberBrowser(w, c, id, isSecure(c));
 }

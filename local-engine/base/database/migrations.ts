@@ -1241,4 +1241,9 @@ export const migrations = [
   `,
   earlierDeeds,
   earlierImports,
+  `
+  -- Nobody knows where the earlier ones were opened, so they count in every browser.
+  ALTER TABLE sessions ADD COLUMN ownerBrowser TEXT;
+  UPDATE sessions SET ownerBrowser = '*';
+  `,
 ];
