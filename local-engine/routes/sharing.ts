@@ -1,7 +1,9 @@
 import { type Context, Hono } from 'hono';
+import { MAX_LENT_APPS, MAX_LENT_FOLDERS } from '../../src/engine/lentComputer';
 import { notFound } from '../base/http/apiError';
 import { readInput } from '../base/http/input';
 import { requireOwnScript } from '../base/http/requestGuard';
+import { listUsableServices } from '../bot/tools/services';
 import { type ApiEnv, workspaceOf } from '../context';
 import { activateCode, listBorrowedBots, previewRoomLink } from '../rooms/accessCodes';
 import {
@@ -22,6 +24,7 @@ import {
   describePreview,
   describeRedeemed,
 } from '../sharing/describeSharing';
+import { findMissingFolders } from '../sharing/findMissingFolders';
 import { listCurrentGrants, listGrantsOfInvite, requireOwnGrant } from '../sharing/grants';
 import { limitCodeGuesses } from '../sharing/limitCodeGuesses';
 import {
@@ -77,6 +80,19 @@ export const invites = new Hono<ApiEnv>()
     const input = await readInput(c);
     const [instanceId, model] = [input.text('instance_id'), input.optionalText('model_id')];
     return c.json({ ok: true, ...(await testSubscription(c.var.workspace, instanceId, model)) });
+  })
+  .post('/bot-invites/sponsor/missing-folders', async (c) => {
+    const input = await readInput(c);
+    const [botId, folders] = [input.text('bot_id'), input.texts('names', MAX_LENT_FOLDERS)];
+    const missing = await findMissingFolders(c.var.workspace, botId, folders);
+    return c.json({ ok: true, missing });
+  })
+  .post('/bot-invites/sponsor/missing-apps', async (c) => {
+    const input = await readInput(c);
+    const [botId, apps] = [input.text('bot_id'), input.texts('names', MAX_LENT_APPS)];
+    const services = await listUsableServices({ w: c.var.workspace, botId });
+    const known = new Set(services.map(({ name }) => name.toLowerCase()));
+    return c.json({ ok: true, missing: apps.filter((name) => !known.has(name.toLowerCase())) });
   })
   .post('/bot-invites/:id/top-up', async (c) => {
     const [w, id] = [c.var.workspace, c.req.param('id')];

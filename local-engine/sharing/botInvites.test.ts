@@ -340,17 +340,19 @@ test.each([
   expect(await guest.lease()).toMatchObject({ share_kind: kind });
 });
 
-test.each([
-  [{ apps: { enabled: true, allowed: ['Tracker'] } }, 'Tracker'],
-  [{ browser: { enabled: true, mode: 'browse' } }, 'browser'],
-  [{ browser: { enabled: true }, files: { enabled: true } }, 'browser, files'],
-  [{}, 'access off'],
-])('an invitation names what is lent on the computer: %o', async (computer_scopes, words) => {
-  const overrides = { allow_owner_bridge: true, computer_scopes };
-  const invite = await lending.invite({ capability_overrides: overrides });
-  const path = `/api/bot-invites/preview?code=${invite.code}`;
-  const { preview } = (await lending.guest.call<{ preview: Json }>('GET', path)).body;
-  expect(preview.summary_lines).toEqual(['With the bot · Chat', `This computer · ${words}`]);
+test('an invitation says what is lent on the owner’s computer, and nothing about the guest’s', async () => {
+  const preview = async (overrides: Json) => {
+    const invite = await lending.invite({ capability_overrides: overrides });
+    const path = `/api/bot-invites/preview?code=${invite.code}`;
+    return (await lending.guest.call<{ preview: Json }>('GET', path)).body.preview;
+  };
+  expect(await preview({ allow_owner_bridge: true, computer_scopes: scopes })).toMatchObject({
+    summary_lines: ['With the bot · Chat'],
+    computer_scopes: scopes,
+  });
+  expect(await preview({})).toMatchObject({
+    summary_lines: ['With the bot · Chat', 'This computer · access off'],
+  });
 });
 
 test('shows the same end date before and after a guest accepts the bot', async () => {

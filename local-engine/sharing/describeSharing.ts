@@ -80,19 +80,6 @@ function describeContents(terms: Terms, chosen?: string) {
 const getShareKind = ({ tier, cap }: Terms) =>
   cap.amount !== 0 && tier === 'public_sealed' ? 'rent' : 'gift';
 
-function formatComputerLine(w: Workspace, { computer }: Terms): string {
-  const lentParts = computer
-    ? [
-        computer.browser && translate(w, 'browser'),
-        computer.files && translate(w, 'files'),
-        ...computer.apps,
-        computer.hasLocalAi && translate(w, 'AI subscriptions'),
-      ].filter(Boolean)
-    : [];
-  // The client recognizes the beginning of the line, and "access off".
-  return `This computer · ${lentParts.join(', ') || 'access off'}`;
-}
-
 function formatEndDate(w: Workspace, { id, terms }: Invite): string[] {
   const grant = listGrantsOfGuest(w).find(({ inviteId }) => inviteId === id);
   const endsAt = grant ? grant.endsAt : terms.days && w.clock.now() + terms.days * DAY;
@@ -111,7 +98,8 @@ export function describePreview(w: Workspace, invite: Invite) {
     ...(terms.sponsorName && { invited_by: terms.sponsorName }),
     summary_lines: [
       ['With the bot', 'Chat', ...formatEndDate(w, invite)].join(' · '),
-      formatComputerLine(w, terms),
+      // The client recognizes this line. What is lent of the owner's computer is in `computer_scopes`.
+      ...(terms.computer ? [] : ['This computer · access off']),
     ],
     cta_label: 'Add bot',
     requires_telegram_confirm: terms.needsTelegram === true,

@@ -1,6 +1,5 @@
 import type { JSONSchema7 } from 'ai';
 import { type Fields, getText, requireText } from '../../base/http/input';
-import { translate } from '../../base/texts/language';
 import {
   findClosedPath,
   isWritingLent,
@@ -20,7 +19,6 @@ const text: JSONSchema7 = { type: 'string' };
 interface LentTool
   extends Omit<BotTool, 'schema' | 'isReady' | 'askFirst' | 'run' | 'describeStep'> {
   fields: string[];
-  stepText: string;
   askFirst: (
     turn: Turn,
     loan: Loan,
@@ -46,7 +44,6 @@ const readTool: LentTool = {
     "Reads a text file on your owner's computer, or lists a folder there. Only the folders that they have opened.",
   isReading: true,
   fields: ['path'],
-  stepText: "Read files on the owner's computer",
   askFirst: requestReading,
   run(turn, loan, input, agreed) {
     // The owner's approval is permanent. `folder` may also be a single file.
@@ -61,7 +58,6 @@ const writeTool: LentTool = {
   description:
     "Writes a text file in an opened folder on your owner's computer; an existing file is replaced as a whole.",
   fields: ['path', 'content'],
-  stepText: "Wrote a file on the owner's computer",
   async askFirst(turn, loan, call) {
     const path = getText(call.input, 'path');
     const subtitle = requireText(call.input, 'content');
@@ -81,10 +77,10 @@ export function lentTools(turn: Turn): BotTool[] {
   const files = loan?.invite.terms.computer?.files;
   if (!loan || !files) return [];
   const tools = files.mode === 'read_write' ? [readTool, writeTool] : [readTool];
-  const folders = files.folders.join(', ');
-  return tools.map(({ fields, stepText, askFirst, run, description, ...tool }) => ({
+  const folders = files.folders.join('\n');
+  return tools.map(({ fields, askFirst, run, description, ...tool }) => ({
     ...tool,
-    description: folders ? `${description} They are: ${folders}` : description,
+    description: folders ? `${description} They are:\n${folders}` : description,
     schema: {
       type: 'object',
       properties: Object.fromEntries(fields.map((field) => [field, text])),
@@ -92,7 +88,7 @@ export function lentTools(turn: Turn): BotTool[] {
       additionalProperties: false,
     },
     isReady: () => getTurnResources(turn).folders !== null,
-    describeStep: () => translate(turn.w, stepText),
+    describeStep: (input) => getText(input, 'path'),
     askFirst: (_, __, call) => askFirst(turn, loan, call),
     run: (_, input, agreed) => run(turn, loan, input, agreed),
   }));

@@ -18,7 +18,8 @@ const TOOL_LIST_TIMEOUT = 10_000;
 const RETRY_INTERVAL = 60_000;
 const DAY = 24 * 3600_000;
 
-const listUsableServices = async (owner: ResourceOwner): Promise<McpServer[]> =>
+/** Returns the connected services that a bot may use. */
+export const listUsableServices = async (owner: ResourceOwner): Promise<McpServer[]> =>
   (await listServersInSteps(owner.w)).filter((server) => findServiceBlock(owner, server) === null);
 
 /** Returns what the user has to do before the server can be used, or null. */

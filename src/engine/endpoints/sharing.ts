@@ -79,6 +79,13 @@ export const SharingApi = {
   testSponsorSubscription: async (body: object): Promise<SubscriptionTest> =>
     normalizeSubscriptionTest(await sharingPost(`${invitesPath}/sponsor/subscriptions/test`, body)),
 
+  /** Returns those of the names that an owner cannot lend with a bot, because they don't exist. */
+  async findMissing(kind: 'folders' | 'apps', botId: string, names: string[]): Promise<string[]> {
+    const request = { bot_id: botId, names };
+    const { missing } = await sharingPost(`${invitesPath}/sponsor/missing-${kind}`, request);
+    return collect(missing, nonEmptyText);
+  },
+
   topUp: (inviteId: string, delta: number, key?: string) =>
     sharingPost(`${invitesPath}/${encode(inviteId)}/top-up`, {
       delta_cap_amount: delta,

@@ -79,7 +79,7 @@ function SealedRows(part: SheetPartProps) {
 
 function OpenRows(part: SheetPartProps) {
   const { t } = useI18n();
-  const { form, change } = part;
+  const { botId, form, change } = part;
   const isOffice = form.preset?.id === 'team_office';
   return (
     <>
@@ -93,7 +93,11 @@ function OpenRows(part: SheetPartProps) {
         />
       </SettingsGroup>
       {form.sharesComputer && (
-        <ComputerScopesEditor value={form.computer} onChange={(computer) => change({ computer })} />
+        <ComputerScopesEditor
+          botId={botId}
+          value={form.computer}
+          onChange={(computer) => change({ computer })}
+        />
       )}
       <SettingsGroup>
         <ToggleRow

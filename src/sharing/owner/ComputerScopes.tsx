@@ -1,11 +1,13 @@
 import { Lock } from 'lucide-react';
 import { useState } from 'react';
-import { belongsToPrograms, MAX_LENT_APPS, MAX_LENT_FOLDERS } from '../../engine/lentComputer';
+import { belongsToPrograms } from '../../engine/lentComputer';
 import { useI18n } from '../../i18n/I18nProvider';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { TextField } from '../../shell/kit/TextField';
 import type { ComputerScopeChoice } from '../sharePresets';
+import { parseApps, parseFolders } from './lentNames';
 import { ChoiceRow, Choices, ToggleRow } from './shareSheetRows';
+import { useMissingNames } from './useMissingNames';
 
 /** Adds the data attributes by which code outside the client finds a choice and its options. */
 const withDataAttributes = <const T extends string>(
@@ -21,17 +23,35 @@ const withDataAttributes = <const T extends string>(
 });
 
 interface ComputerScopesEditorProps {
+  botId: string;
   value: ComputerScopeChoice;
   onChange: (value: ComputerScopeChoice) => void;
 }
 
 /** Selects what the shared bot can do on the owner's computer. */
-export function ComputerScopesEditor({ value, onChange }: ComputerScopesEditorProps) {
+export function ComputerScopesEditor({ botId, value, onChange }: ComputerScopesEditorProps) {
   const { t } = useI18n();
   const { files, browser, apps, localAi, approval } = value;
-  const closedFolders = files.folders.filter((path) =>
-    belongsToPrograms(path.replaceAll('\\', '/')),
+  const isClosed = (path: string) => belongsToPrograms(path.replaceAll('\\', '/'));
+  const closedFolders = files.folders.filter(isClosed);
+  const missingFolders = useMissingNames('folders', botId, files.folders).filter(
+    (path) => !isClosed(path),
   );
+  const missingApps = useMissingNames('apps', botId, apps.allowed);
+  const folderNotes = [
+    files.folders.length === 0 && t('seq88.cs_folders_all'),
+    closedFolders.length > 0 &&
+      t('Гости не откроют {folders}: там программы хранят настройки и ключи.', {
+        folders: closedFolders.join(', '),
+      }),
+    missingFolders.length > 0 &&
+      t('Не найдено на компьютере: {folders}.', { folders: missingFolders.join(', ') }),
+  ];
+  const appNotes = [
+    t('seq88.cs_apps_note'),
+    missingApps.length > 0 &&
+      t('К этому боту не подключено: {apps}.', { apps: missingApps.join(', ') }),
+  ];
   return (
     <SettingsGroup title={t('seq88.cs_title')} testId="seq88-scopes">
       <section data-seq88-scope="files">
@@ -57,15 +77,9 @@ export function ComputerScopesEditor({ value, onChange }: ComputerScopesEditorPr
             <NamesField
               label={t('seq88.cs_folders')}
               placeholder={t('seq88.cs_folders_ph')}
-              hint={
-                closedFolders.length > 0
-                  ? t('Гости не откроют {folders}: там программы хранят настройки и ключи.', {
-                      folders: closedFolders.join(', '),
-                    })
-                  : files.folders.length === 0 && t('seq88.cs_folders_all')
-              }
+              hint={folderNotes.filter(Boolean).join(' ')}
               names={files.folders}
-              maxNames={MAX_LENT_FOLDERS}
+              parse={parseFolders}
               onChange={(folders) => onChange({ ...value, files: { ...files, folders } })}
               fieldAttributes={{ 'data-seq88-folders': '' }}
               tagAttributes={{ 'data-seq88-folder-tags': '' }}
@@ -105,9 +119,9 @@ export function ComputerScopesEditor({ value, onChange }: ComputerScopesEditorPr
           <NamesField
             label={t('seq88.cs_apps')}
             placeholder={t('seq88.cs_apps_ph')}
-            hint={t('seq88.cs_apps_note')}
+            hint={appNotes.filter(Boolean).join(' ')}
             names={apps.allowed}
-            maxNames={MAX_LENT_APPS}
+            parse={parseApps}
             onChange={(allowed) => onChange({ ...value, apps: { ...apps, allowed } })}
             fieldAttributes={{ 'data-seq88-apps': '' }}
             tagAttributes={{ 'data-seq88-app-tags': '' }}
@@ -147,18 +161,18 @@ type DataAttributes = Record<`data-${string}`, string>;
 interface NamesFieldProps {
   label: string;
   placeholder: string;
-  hint: string | false;
+  hint: string;
   names: string[];
-  maxNames: number;
+  parse: (text: string) => string[];
   onChange: (names: string[]) => void;
   fieldAttributes: DataAttributes;
   tagAttributes: DataAttributes;
 }
 
-/** A text field for names separated by commas. The parsed names are shown below it. */
+/** A text field for several names. The parsed names are shown below it. */
 function NamesField({
   names,
-  maxNames,
+  parse,
   onChange,
   fieldAttributes,
   tagAttributes,
@@ -175,7 +189,7 @@ function NamesField({
         spellCheck={false}
         onChange={({ target }) => {
           setText(target.value);
-          onChange(parseScopeList(target.value, maxNames));
+          onChange(parse(target.value));
         }}
       />
       {names.length > 0 && (
@@ -187,10 +201,4 @@ function NamesField({
       )}
     </div>
   );
-}
-
-/** Parses a typed list of names and removes duplicates. */
-export function parseScopeList(text: string, maxNames: number): string[] {
-  const names = text.split(/[,;\n\r]/).map((name) => name.trim().slice(0, 200));
-  return [...new Set(names.filter(Boolean))].slice(0, maxNames);
 }

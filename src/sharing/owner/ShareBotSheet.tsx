@@ -95,7 +95,7 @@ function OwnBotSheet({ bot, chatUrl, onClose }: OwnBotSheetProps) {
   const invite = useCreateInvite(bot, form, plan);
   const { create, isCreating, canCreate, error, created } = invite;
   const change = (fields: Partial<ShareForm>) => setForm((before) => ({ ...before, ...fields }));
-  const stepProps = { form, plan, payingAccounts, change };
+  const stepProps = { botId: bot.id, form, plan, payingAccounts, change };
   const title = t('Поделиться ботом {value0}', { value0: bot.name });
 
   const footer = created ? (

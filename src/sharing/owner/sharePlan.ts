@@ -49,6 +49,7 @@ export interface SharePlan extends ShareModelResolution {
 
 /** The props of each step of the share sheet. */
 export interface SheetPartProps {
+  botId: string;
   form: ShareForm;
   plan: SharePlan;
   payingAccounts: PayingAccounts;

@@ -29,7 +29,7 @@ export function summarizeShare(
   const parts = [
     translate(historyTexts[history]),
     form.hasKnowledge && isOpen && translate('то, что бот помнит и умеет'),
-    form.sharesComputer && isOpen && translate('работа на вашем компьютере'),
+    form.sharesComputer && isOpen && translate('доступ к компьютеру'),
     describeLimit(limit),
     form.people > 1
       ? translate('до {value0} человек', { value0: form.people })

@@ -87,10 +87,13 @@ export function ConnectedInviteCard(props: ConnectedInviteCardProps) {
             <MessageCircle aria-hidden="true" />
             {chat}
           </li>
-          <li data-iux-line="computer" data-seq81-what-on={canUseComputer ? '1' : '0'}>
-            <Laptop aria-hidden="true" />
-            {computerAccessLabel(canUseComputer, computerLine)}
-          </li>
+          {/* What the bot may do on its owner's computer is listed below. */}
+          {!computer && (
+            <li data-iux-line="computer" data-seq81-what-on={canUseComputer ? '1' : '0'}>
+              <Laptop aria-hidden="true" />
+              {computerAccessLabel(canUseComputer, computerLine)}
+            </li>
+          )}
         </ul>
         <SharedContentsList contents={contents} place="connected" />
         <InviteLimitCard limit={limit} place="connected" />

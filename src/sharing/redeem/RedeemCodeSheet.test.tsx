@@ -199,6 +199,18 @@ it('sends the history choice of the guest, and continues after the Telegram conf
   expect(onRedeemed.mock.calls).toEqual([[null], ['b']]);
 });
 
+it('says nothing about the guest’s computer when the owner lends theirs', async () => {
+  const computer_scopes = { browser: { enabled: true } };
+  const lent = { ...invitation, allow_owner_bridge: true, computer_scopes };
+  answers.preview = [200, { preview: { ...lent, summary_lines: ['With the bot · Chat'] } }];
+  answers.redeem = [200, { status: 'active', redeemer_bot_id: 'b', local_bridge_allowed: true }];
+  await open('token');
+  await press('Add bot');
+  expect(screen.getByText('Bot connected')).toBeTruthy();
+  expect(screen.getByText("On the author's computer")).toBeTruthy();
+  expect(screen.queryByText(/your computer ·/i)).toBeNull();
+});
+
 it('offers to connect a computer on a desktop, but not on a phone', async () => {
   answers.redeem = [200, { status: 'active', redeemer_bot_id: 'b', grant_id: 'g' }];
   const isOffered = async () => {

@@ -28,9 +28,6 @@ export const russianSharing: Record<string, string> = {
   'The owner said yes': 'Владелец разрешил',
   'The owner said no': 'Владелец отказал',
   'until {day}': 'до {day}',
-  browser: 'браузер',
-  files: 'файлы',
-  'AI subscriptions': 'подписки на ИИ',
   'Questions from guests': 'Вопросы гостей',
   'A guest': 'Гость',
   '**{guest}** is working with me and needs your approval:':
@@ -41,6 +38,4 @@ export const russianSharing: Record<string, string> = {
     'Открыть навсегда папку {path} и всё, что в ней?',
   'Open the file {path} for good?': 'Открыть навсегда файл {path}?',
   'Write the file {path}?': 'Записать файл {path}?',
-  "Read files on the owner's computer": 'Чтение файлов на компьютере владельца',
-  "Wrote a file on the owner's computer": 'Запись файла на компьютере владельца',
 };
