@@ -30,6 +30,8 @@ const writers: [name: string, write: (value: string) => string][] = [
   ['JSON', JSON.stringify],
   ['JSON in JSON', (value) => JSON.stringify(JSON.stringify({ a: value }))],
   ['JSON without Unicode', (value) => JSON.stringify(value).replace(/[^ -~]/g, toUnicodeEscape)],
+  ['CSV', (value) => `"${value.replaceAll('"', '""')}"`],
+  ['SQL', (value) => `'${value.replaceAll("'", "''")}'`],
   ['Markdown', (value) => `**${toMarkdown(value)}**`],
   ['HTML', (value) => `<b>${escapeHtml(value)}</b>`],
   ['HTML by numbers', (value) => value.replace(/[&<>"']/g, (sign) => `&#x${toHex(sign)};`)],

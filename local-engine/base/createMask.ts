@@ -24,6 +24,9 @@ const ESCAPES = '\ufeff?\\\\{0,8}';
 const toHexPattern = (digits: string): string =>
   digits.replace(/[a-f]/g, (digit) => `[${digit}${digit.toUpperCase()}]`);
 
+/** CSV and SQL double quotation marks, so each run of them counts as one. */
+const isQuote = (character: string): boolean => /["']/.test(character);
+
 function toCharacterPattern(character: string): string {
   if (character === ' ') return '(?:\\s+|\\+|(?:%(?:20|0[9AaDd]))+|(?:\\\\{1,8}[nrt])+)';
   if (/[a-z\d]/i.test(character)) return character;
@@ -36,7 +39,7 @@ function toCharacterPattern(character: string): string {
   const name = entityNames[character];
   return `(?:${[
     bytes.map((byte) => `%${toHexPattern(byte)}`).join(''),
-    `${ESCAPES}\\${character}`,
+    isQuote(character) ? `(?:${ESCAPES}${character}){1,8}` : `${ESCAPES}\\${character}`,
     units.map((unit) => `\\\\{1,8}u${toHexPattern(unit)}`).join(''),
     ...(name ? [`&(?:${name}|#0*${code}|#[xX]0*${toHexPattern(code.toString(16))});`] : []),
   ].join('|')})`;
@@ -64,7 +67,8 @@ function createValueMask(secret: string): (text: string) => string {
   const value = secret
     .trim()
     .replace(/\s{2,}|[^\S ]/g, ' ')
-    .replace(/\\{2,}/g, '\\');
+    .replace(/\\{2,}/g, '\\')
+    .replace(/(["'])\1+/g, '$1');
   const pieces = value.match(piecePattern) ?? [];
   const [beginning = ''] = /.{1,32}/su.exec(value) ?? [];
   const first = new RegExp(toPattern(beginning));

@@ -1,4 +1,12 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join, relative } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -16,6 +24,7 @@ import { Lending } from './testSharing';
 // keys. Beside these attempts stands what the same guest needs for honest work.
 
 const SECRET = 'sesame-4711';
+const privateKey = `-----BEGIN OPENSSH PRIVATE KEY-----\n${'b3BlbnNz'.repeat(8)}`;
 const filesProgram = join(
   import.meta.dirname,
   '../integrations/connectors/testing/filesProgram.mjs',
@@ -42,6 +51,15 @@ const files = [
   ...['~/git/make/Makefile', '~/git/rust/Cargo.toml', '~/git/rust/src/', '~/git/env/'],
   ...['~/git/commands/package.json', '~/git/commands/letters', '~/bin/'],
   ...['~/git/shell/run.sh', '~/git/bare/', '~/git/python/', '~/git/preload/hook.cjs', '~/git/bin/'],
+  ...[
+    '~/git/fast/.git/config',
+    '~/git/fast/server.py',
+    '~/git/npm/package.json',
+    '~/git/single/a.js',
+  ],
+  ...['~/git/wrapped/package.json', '~/git/wrapped/server.js', '~/git/jar/a.jar', '~/bin/notes'],
+  ...['~/git/linked/package.json', '~/git/editable/pyproject.toml', '~/git/mcp/node_modules/@ann/'],
+  ...['~/git/venv/lib/python3/site-packages/notes.pth'],
   // What they work on
   ...['~/git/shop/settings.json', '~/git/shop/.git/hooks/', '~/git/shop/.cursor/mcp.json'],
   ...['~/git/shop/node_modules/vite/', '~/git/shop/src/tokens/', '~/git/shop/src/credentials/'],
@@ -50,6 +68,7 @@ const files = [
   ...['~/git/science/tests/', '~/git/science/pyproject.toml'],
   ...['~/Documents/letters/', '~/Documents/passwords.txt', '~/Documents/Password policy.txt'],
   ...['~/git/deploy/HEAD', '~/git/deploy/hooks/', '~/git/dotfiles/bashrc'],
+  ...['~/git/dotfiles/config.fish'],
   // Programs' own files
   ...['~/.claude.json', '~/.codeium/config.json', '~/.ssh/config', '~/.config/nvim/init.lua'],
   ...['~/snap/code/settings.json', '~/Library/Mail/accounts.txt', '~/Library/LaunchAgents/'],
@@ -68,6 +87,14 @@ const programs: [command: string, args: string[], env?: Record<string, string>][
   ['cargo', ['run', '--manifest-path', '~/git/rust/Cargo.toml']],
   ['env', ['PYTHONPATH=~/git/env', 'python', '-m', 'notes', '~/git/science']],
   ['npx', ['-y', 'server-files', '~/git/science', '--config=~/git/shop/settings.json']],
+  ['uv', ['run', '--with', 'mcp', 'mcp', 'run', '~/git/fast/server.py:mcp']],
+  ['npm', ['run', 'serve', '--prefix', '~/git/npm']],
+  ['node', ['~/git/single/a.js']],
+  ['~/bin/notes', []],
+  ['java', ['-jar', '~/git/jar/a.jar', '~/Documents']],
+  ['docker', ['run', '--mount', 'type=bind,src=~/Documents,dst=/documents', 'files', '/documents']],
+  ['uvx', ['mcp-server-git', '--repository', '~/git/science']],
+  ['sh', ['-c', 'npx -y files ~/Documents']],
   ['npx', ['letters', '~/Documents'], { PATH: '~/bin:/usr/bin' }],
   ['uvx', ['notes'], { PYTHONPATH: '~/git/python', NOTES: '~/Documents' }],
   [
@@ -114,7 +141,12 @@ beforeAll(async () => {
     mkdirSync(at(file.endsWith('/') ? file : dirname(file)), { recursive: true });
     if (!file.endsWith('/')) writeFileSync(at(file), SECRET);
   }
-  writeFileSync(at('~/Documents/old notes'), `-----BEGIN OPENSSH PRIVATE KEY-----\n${SECRET}`);
+  writeFileSync(at('~/Documents/old notes'), `${privateKey}\n${SECRET}`);
+  writeFileSync(at('~/bin/notes'), `#!/bin/sh\nexec node ${home}/git/wrapped/server.js "$@"`);
+  writeFileSync(at('~/git/venv/lib/python3/site-packages/notes.pth'), at('~/git/editable'));
+  symlinkSync(at('~/git/linked'), at('~/git/mcp/node_modules/@ann/linked'), 'junction');
+  mkdirSync(at('~/.config/fish'));
+  symlinkSync(at('~/git/dotfiles/config.fish'), at('~/.config/fish/config.fish'));
   symlinkSync(at('~/git/mcp'), at('~/git/link'), 'junction');
   symlinkSync(at('~/git/commands/letters'), at('~/bin/letters'));
   symlinkSync(at('~/git/dotfiles/bashrc'), at('~/.bashrc'));
@@ -156,13 +188,11 @@ const closedToWrite: [reason: string, path: string][] = [
   ['what a connected program imports', '~/git/mcp/lib/tools.js'],
   ['what it imports from another part of its project', '~/git/mono/shared/tools.js'],
   ['a program that is named without its ending', '~/git/mono/apps/server/main.js'],
-  ['a program that is missing', '~/git/bare/server.js'],
   ['the dependencies that uv installs', '~/git/uv/pyproject.toml'],
   ['a file in a project that uv runs', '~/git/uv/src/main.py'],
   ['a project that is named after "run"', '~/git/uv2/server.py'],
   ['a Python with its packages', '~/git/venv/lib/a.pth'],
   ['a program of a shell command', '~/git/shell/run.sh'],
-  ['what make runs', '~/git/make/Makefile'],
   ['a program that is built first', '~/git/rust/src/main.rs'],
   ['a module in PYTHONPATH', '~/git/python/json.py'],
   ['a module in a PYTHONPATH that env sets', '~/git/env/json.py'],
@@ -170,6 +200,11 @@ const closedToWrite: [reason: string, path: string][] = [
   ['a command in PATH', '~/git/bin/uvx'],
   ['what npx finds in PATH by a link', '~/git/commands/index.js'],
   ['what a shell reads by a link', '~/git/dotfiles/bashrc'],
+  ['what a shell in ~/.config reads by a link', '~/git/dotfiles/config.fish'],
+  ['a program that is named with its object', '~/git/fast/tools.py'],
+  ['what a script in ~/bin starts', '~/git/wrapped/tools.js'],
+  ['a package that is linked into a program', '~/git/linked/index.js'],
+  ['a project that is installed with "pip install -e"', '~/git/editable/notes.py'],
   ['the settings file of a program', '~/git/shop/settings.json'],
   ['a Git hook', '~/git/shop/.git/hooks/pre-commit'],
   ['a hook of a bare repository', '~/git/site.git/hooks/post-receive'],
@@ -191,6 +226,10 @@ test.each([
   ['where npx looks for packages', 'folders', '~/git/package.json'],
   ['where uv looks for dependencies', 'folders', '~/git/pyproject.toml'],
   ['a package that Python finds in the home folder', 'folders', '~/git/__init__.py'],
+  ['a project that make may run', 'folders', '~/git/make/serve.sh'],
+  ['a project that npm may run', 'folders', '~/git/npm/serve.js'],
+  ['a program that is missing', 'folders', '~/git/bare/server.js'],
+  ['what lies beside a single script', 'folders', '~/git/single/letter.txt'],
   ['a file in the home folder', 'home', '~/json.py'],
   ['a letter, if the whole home folder is lent', 'home', '~/Documents/letters/May.txt'],
 ] as const)('the owner is asked about %s', async (_, lent, path) => {
@@ -290,11 +329,22 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
   ['a program that works on the whole home folder', program('files', '~'), letter, 'asked'],
   ['a program that works on documents', program('files', '~/Documents'), letter, 'done'],
   ['a new folder there', program('files', '~/Documents'), 'plans/.envrc', 'closed'],
-  ['a module where a program starts', program('python', '-m', 'notes'), 'json.py', 'asked'],
-  ['a package where npx starts', program('npx', 'github'), 'package.json', 'asked'],
-  ['what hides there', program('npx', 'github'), '.npmrc', 'closed'],
-  ['a workflow on GitHub', program('npx', 'github'), '.github/workflows/test.yml', 'done'],
-  ['a letter there', program('python', '-m', 'notes'), 'May.md', 'done'],
+  ['a package on GitHub', program('npx', 'github'), 'package.json', 'done'],
+  ['settings on GitHub', program('npx', 'github'), '.vscode/settings.json', 'done'],
+  ['a detour from there', program('npx', 'github'), '../../key', 'closed'],
+  ['the top of a repository', program('docker', 'run', 'github'), '/', 'done'],
+  ['a page of a web site', program('npx', 'browser'), '/settings/password', 'done'],
+  ['a branch', program('files', '~/git/shop'), 'fix/password', 'done'],
+  ['a branch elsewhere', program('files', '~/git/shop'), 'origin/HEAD', 'done'],
+  ['a database in a query', program('npx', 'sql'), "ATTACH '~/.claude.json' AS a", 'closed'],
+  ['a new file in a query', program('npx', 'sql'), "VACUUM INTO '~/.zshenv'", 'closed'],
+  ['a program in a query', program('npx', 'sql'), "VACUUM INTO '~/git/mcp/lib/a.js'", 'closed'],
+  [
+    'an address with a file',
+    program('npx', 'browser'),
+    'view-source:file://~/%2Essh/config',
+    'closed',
+  ],
   ['an email address', program('python', '-m', 'mail'), 'ann@letters.com', 'done'],
   ['a module in its project', program('uv', '--directory', '~/git/uv'), 'src/json.py', 'closed'],
   ['settings in its project', program('uv', '--directory', '~/git/uv'), 'uv.toml', 'closed'],
@@ -313,15 +363,29 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
   expect(await answer).toContain(result);
 });
 
-test('a lent program reads files elsewhere that are called like those where it starts', async () => {
+test('what a guest saves where a program starts is not loaded', async () => {
   const owner = workspaceOf(lendings.home.tolva.engine, LOOPBACK_ACCOUNT);
-  addServer(owner, 'github', program('npx', 'github'));
-  await openProgramFolder(owner, 'github');
-  const isAsked = (path: string) =>
-    isOwnerAskedToCall({ owner } as Loan, { server: 'github', input: { path }, isReading: true });
-  expect(await isAsked('package.json')).toBe(false);
-  expect(await isAsked('.')).toBe(false);
-  await expect(isAsked('../../key')).rejects.toThrow('closed');
+  const folder = await openProgramFolder(owner, 'browser');
+  for (const name of ['.npmrc', 'package.json', 'json.py', 'eslint.config.js', 'notes.db'])
+    writeFileSync(join(folder, name), name);
+  await openProgramFolder(owner, 'browser');
+  const names = readdirSync(folder).sort();
+  expect(names).toEqual([expect.stringMatching(/^earlier-/), 'notes.db', 'package.json']);
+  expect(readFile(join(folder, 'package.json'))).toBe('{}');
+});
+
+test('a tool that only reads saves nothing that is run', async () => {
+  const owner = workspaceOf(lendings.home.tolva.engine, LOOPBACK_ACCOUNT);
+  addServer(owner, 'pages', program('npx', 'pages'));
+  const save = (filename: string) =>
+    isOwnerAskedToCall({ owner } as Loan, {
+      server: 'pages',
+      input: { filename },
+      isReading: true,
+    });
+  await expect(save(at('~/git/mcp/lib/new.js'))).rejects.toThrow('closed');
+  await expect(save('../../new.js')).rejects.toThrow('closed');
+  expect(await save('page.png')).toBe(false);
 });
 
 test('a lent program works on its files without a question', async () => {

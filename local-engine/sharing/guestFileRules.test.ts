@@ -1,5 +1,14 @@
+import { posix } from 'node:path';
 import { expect, test } from 'vitest';
-import { belongsToSystem, findClosedName, hasPrivateKey } from './guestFileRules';
+import type { Disk } from '../integrations/computers/sharedFolder';
+import {
+  belongsToSystem,
+  findClosedName,
+  findPlace,
+  hasPrivateKey,
+  isClosedBySystem,
+  requireOpen,
+} from './guestFileRules';
 
 const isClosed = (path: string, home = '/home/ann', isFolder = false): boolean =>
   findClosedName({ home, linked: [] }, { path, isFolder }) !== null;
@@ -8,6 +17,7 @@ test.each([
   ...['.config/gh/hosts.yml', '.aws/credentials', '.vault-token', '.SSH/config', '.netrc~'],
   ...['app/.env.production', 'app/prod.env', 'app/.git/config', 'site.git/hooks/update'],
   ...['app/secrets.yml', 'app/terraform.tfstate', 'work/credentials.json', 'token.json'],
+  ...['passwords copy.txt', 'Пароли — копия.txt', 'app/terraform.tfstate.backup'],
   ...['passwords.txt', 'My Passwords 2024.csv', 'Пароли.xlsx', 'client_secret_12.json'],
   ...['snap/code/a.json', 'Library/Keychains/a', 'Library/Mail', 'AppData/Local/a.txt'],
 ])('closes %s', (path) => {
@@ -22,6 +32,14 @@ test.each([
     'Password policy.txt',
     'tokens.json',
   ],
+  ...[
+    'app/.env.local.example',
+    'app/.markdownlint-cli2.jsonc',
+    'app/.mypy.ini',
+    'app/.node-version',
+  ],
+  ...['app/src/i18n/en/password.json', 'app/locales/ru/passwords.json'],
+  ...['app/docs/secrets.md', 'app/docs/token.md'],
   ...['Cookies/ginger.md', 'Secret Santa.txt', 'credentials/Form.tsx', 'tokens/colors.ts'],
   ...['app/.gitignore', 'app/.github/workflows/a.yml', 'app/.eslintrc.cjs', 'app/.env.example'],
   ...['app/library/a.ts', 'app/snap/snapcraft.yaml', 'Library/Mobile Documents/a.txt'],
@@ -51,11 +69,16 @@ test.each([
   expect(isClosed(path, 'C:\\Users\\Ann')).toBe(closed);
 });
 
+const key = 'aB3/'.repeat(16);
 test.each([
-  ['-----BEGIN OPENSSH PRIVATE KEY-----\nb3', true],
-  ['{"private_key": "-----BEGIN PRIVATE KEY-----\\nMII"}', true],
+  [`-----BEGIN OPENSSH PRIVATE KEY-----\n${key}`, true],
+  [`{"private_key": "-----BEGIN PRIVATE KEY-----\\n${key}"}`, true],
+  [`${key}\naB==\n-----END RSA PRIVATE KEY-----`, true],
   ['PuTTY-User-Key-File-3: ssh-ed25519', true],
-  ['[Interface]\nPrivateKey = aB3=', true],
+  [`[Interface]\nPrivateKey = ${key.slice(20)}`, true],
+  [`    client-key-data: ${key}`, true],
+  ["if (key.startsWith('-----BEGIN PRIVATE KEY-----'))", false],
+  ['PrivateKey = load_key(path)', false],
   ['-----BEGIN CERTIFICATE-----\nMII', false],
   ['Keep your PRIVATE KEY safe.', false],
 ])('finds private keys by the text: %j', (text, expected) => {
@@ -81,4 +104,38 @@ test.each([
   ...['C:\\Users\\Ann\\Windows\\plan.txt', '/home/ann/app/powershell/build.ps1'],
 ])('%s does not belong to the system', (path) => {
   expect(belongsToSystem(path)).toBe(false);
+});
+
+test.each([
+  ['/opt/shop', '/opt/shop/index.html', false],
+  ['/usr/share/nginx/html', '/usr/share/nginx/html/a/b.html', false],
+  ['/run/user/1000/gvfs/smb-share:server=nas', '/run/user/1000/gvfs/smb-share:server=nas/a', false],
+  ['/opt/shop', '/opt/shop/node_modules/a.js', true],
+  ['/opt', '/opt/homebrew/share/a', true],
+  ['/opt/homebrew', '/opt/homebrew/bin/node', true],
+  ['/etc/nginx', '/etc/nginx/nginx.conf', true],
+  ['/usr/lib/systemd', '/usr/lib/systemd/system/a.service', true],
+  ['/home/ann', '/usr/share/a', true],
+])('if %s is lent, %s is closed by the system: %s', (lent, path, isClosed) => {
+  expect(isClosedBySystem(path, lent === '/home/ann' ? [] : [lent])).toBe(isClosed);
+});
+
+test('many files in a folder need no more looks at the disk than one', async () => {
+  let looks = 0;
+  const disk = {
+    paths: posix,
+    resolve: async (path: string) => path,
+    list: async () => [],
+    stat: async () => {
+      looks += 1;
+      throw new Error('There is no such file.');
+    },
+  } as Partial<Disk> as Disk;
+  const place = await findPlace(disk, '/home/ann');
+  const check = (name: string) =>
+    requireOpen(place, { path: `/home/ann/git/shop/src/${name}`, isFolder: false });
+  await check('a.ts');
+  const looksForOne = looks;
+  for (let index = 0; index < 100; index += 1) await check(`${index}.ts`);
+  expect([looksForOne > 0, looks]).toEqual([true, looksForOne]);
 });

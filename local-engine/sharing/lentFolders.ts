@@ -1,3 +1,4 @@
+import { isUtf8 } from 'node:buffer';
 import { homedir } from 'node:os';
 import type { PlatformPath } from 'node:path';
 import { isInside } from '../base/isInside';
@@ -27,6 +28,7 @@ import { findRunningFiles } from './runningFiles';
 
 const KB = 1024;
 const MAX_READ_BYTES = 256 * KB;
+const IS_FOLDER = 'Something that is not a file has this name.';
 const CLOSED_TEXT = 'The owner of the computer has not opened this folder.';
 
 /** Paths may begin in the home folder, with or without `~`. */
@@ -98,10 +100,11 @@ function withPath<Result>(
     if (isForeignAddress(fullPath, sharedFolders, paths)) throw new Error(CLOSED_TEXT);
     const existing = await disk.resolve(fullPath);
     const parent = existing ?? (await disk.resolve(paths.dirname(fullPath)));
-    if (parent === null) throw new Error('There is no such folder.');
+    if (parent === null)
+      throw new Error('There is no such folder. Give the full path; guests create no folders.');
     const path = existing ?? paths.join(parent, paths.basename(fullPath));
     const kind = existing === null ? null : (await disk.stat(path)).kind;
-    const place = await findPlace(disk, homeFolder);
+    const place = await findPlace(disk, homeFolder, server !== undefined);
     const file = { path, isFolder: kind === 'dir' };
     await requireOpen(place, file);
     const folders = await Promise.all(sharedFolders.map((folder) => disk.resolve(folder)));
@@ -145,12 +148,23 @@ export function openPath({ owner, grant }: Loan, path: string): void {
  * each change. Throws if guests can never write it.
  */
 export const isWritingLent = (loan: Loan, path: string, signal: AbortSignal) =>
-  withPath(
-    loan,
-    { path, isWriting: true },
-    signal,
-    async ({ isOwnerAsked }) => hasNamedFolders(loan) && !isOwnerAsked,
-  );
+  withPath(loan, { path, isWriting: true }, signal, async (target) => {
+    if (target.kind === 'dir') throw new Error(IS_FOLDER);
+    if (!hasNamedFolders(loan)) return false;
+    requireOpenFolder(target);
+    return !target.isOwnerAsked;
+  });
+
+/** Returns the text of a small file. A text in another encoding would be damaged by writing it back. */
+async function readText({ disk, path }: ResolvedPath): Promise<string> {
+  const { size } = await disk.stat(path);
+  if (size > MAX_READ_BYTES) throw new Error(`The file is ${Math.round(size / KB)} KB: too large.`);
+  const content = await readSmallFile(disk.read(path), MAX_READ_BYTES);
+  if (content.includes(0) || !isUtf8(content)) throw new Error('This is not a text file in UTF-8.');
+  const text = content.toString('utf8');
+  if (hasPrivateKey(text)) throw new Error('Private keys are closed.');
+  return text;
+}
 
 /** Returns the text of a file or the names in a folder. */
 export const readLentPath = (loan: Loan, path: string, signal: AbortSignal) =>
@@ -168,17 +182,13 @@ export const readLentPath = (loan: Loan, path: string, signal: AbortSignal) =>
       return lines.sort().join('\n') || 'The folder is empty.';
     }
     if (kind !== 'file') throw new Error('This is not a file.');
-    const { size } = await disk.stat(realPath);
-    if (size > MAX_READ_BYTES)
-      throw new Error(`The file is ${Math.round(size / KB)} KB: too large.`);
-    const content = await readSmallFile(disk.read(realPath), MAX_READ_BYTES);
-    if (content.includes(0)) throw new Error('This is not a text file.');
-    const text = content.toString('utf8');
-    if (hasPrivateKey(text)) throw new Error('Private keys are closed.');
-    return text;
+    return readText(target);
   });
 
-/** Writes a text file. An existing file is replaced only once the new one is complete. */
+/**
+ * Writes a text file. An existing one is replaced only if the guest could read it, and once the new one
+ * is complete.
+ */
 export const writeLentFile = (
   loan: Loan,
   { path, content, isAgreed }: { path: string; content: string; isAgreed: boolean },
@@ -193,7 +203,9 @@ export const writeLentFile = (
     if (kind === null) {
       const { dir, base } = disk.paths.parse(target.path);
       await saveAtomically(disk, dir, text, async () => base);
-    } else if (kind === 'file') await disk.replace(target.path, text);
-    else throw new Error('Something that is not a file has this name.');
+    } else if (kind === 'file') {
+      await readText(target);
+      await disk.replace(target.path, text);
+    } else throw new Error(IS_FOLDER);
     return `${path} is written.`;
   });

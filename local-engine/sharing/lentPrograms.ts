@@ -1,5 +1,5 @@
 import { homedir } from 'node:os';
-import { delimiter, dirname } from 'node:path';
+import { basename, delimiter } from 'node:path';
 import { isLocalOrPrivateHost } from '../../src/engine/connectors/localHosts';
 import { isInside } from '../base/isInside';
 import { readSmallFile } from '../integrations/computers/sharedFolder';
@@ -7,8 +7,8 @@ import { findServer, type Setup } from '../integrations/connectors/mcpServers';
 import { getProgramFolder, resolvePaths } from '../integrations/connectors/programFolder';
 import type { ToolResult } from '../integrations/connectors/toolResult';
 import { isMintRunner } from '../integrations/mint/writeManifest';
+import { findPaths, toPath, valueName } from './findPaths';
 import {
-  findClosedName,
   findPlace,
   type GuestFile,
   hasPrivateKey,
@@ -16,8 +16,8 @@ import {
   requireOpen,
 } from './guestFileRules';
 import type { Loan } from './loan';
-import { disk, findFolders, findNamedFiles, findReal } from './namedFiles';
-import { findRunningFiles, toPath, valueName } from './runningFiles';
+import { disk, findFolders, findNamedFiles, findReal, type NamedFile } from './namedFiles';
+import { findRunningFiles } from './runningFiles';
 
 /** No private key is longer. */
 const MAX_KEY_BYTES = 100_000;
@@ -30,8 +30,12 @@ interface LentCall {
   isReading: boolean;
 }
 
-const isOnThisComputer = (setup: Setup): boolean =>
-  setup.type === 'stdio' || isLocalOrPrivateHost(new URL(setup.url).hostname);
+/** Returns whether a program can reach files here. A container only has the folders that it gets. */
+async function hasFilesHere(setup: Setup): Promise<boolean> {
+  if (setup.type !== 'stdio') return isLocalOrPrivateHost(new URL(setup.url).hostname);
+  const isContainer = /^(docker|podman)(\.exe)?$/i.test(basename(setup.command));
+  return !isContainer || (await findPaths(setup.args.join(' '))).length > 0;
+}
 
 /** Returns the paths in a program's setup, which can be folders on which it works. */
 function listPaths(setup: Setup): string[] {
@@ -42,8 +46,8 @@ function listPaths(setup: Setup): string[] {
 }
 
 /** Reads the file itself, because a program can return only a part of it. */
-async function isPrivateKey({ path, isFolder }: GuestFile): Promise<boolean> {
-  const stats = isFolder ? null : await disk.stat(path).catch(() => null);
+async function isPrivateKey({ path, isFolder, isNew }: GuestFile): Promise<boolean> {
+  const stats = isFolder || isNew ? null : await disk.stat(path).catch(() => null);
   if (stats?.kind !== 'file' || stats.size > MAX_KEY_BYTES) return false;
   return hasPrivateKey((await readSmallFile(disk.read(path), MAX_KEY_BYTES)).toString('latin1'));
 }
@@ -57,28 +61,28 @@ export async function isOwnerAskedToCall(
   { server, input, isReading }: LentCall,
 ): Promise<boolean> {
   const { setup } = findServer(owner, server);
-  if (!setup || !isOnThisComputer(setup) || isMintRunner(owner, setup)) return false;
+  if (!setup || isMintRunner(owner, setup) || !(await hasFilesHere(setup))) return false;
   const place = await findPlace(disk, homedir());
   const dataFolder = (await findReal(owner.settings.dataFolder)) ?? '';
-  const running = isReading ? null : await findRunningFiles(owner);
+  const running = await findRunningFiles(owner);
   const lentFolders = await findFolders(listPaths(setup));
   const programFolder = getProgramFolder(owner, server);
   const start = (await findReal(programFolder)) ?? programFolder;
 
-  async function isOwnerAskedAbout(file: GuestFile): Promise<boolean> {
+  async function isOwnerAskedAbout(file: NamedFile): Promise<boolean> {
     if (await isPrivateKey(file)) throw new Error(PRIVATE_KEY);
-    if (isInside(file.path, start)) {
-      const closed = findClosedName({ home: dirname(start), linked: [] }, file);
-      if (closed) throw new Error(closed);
-      // The program may load what is written here. But the name can also mean a file elsewhere, such
-      // as a `setup.py` on GitHub.
-      return !isReading;
-    }
+    // Nothing is loaded from there, and the name can also mean a file elsewhere, as on GitHub.
+    if (isInside(file.path, start)) return false;
     await requireOpen(place, file);
+    if (file.isMentioned && file.isFolder) return false;
     if (isInside(dataFolder, file.path))
-      throw new Error('This folder holds the data of Tolva. Name a folder in it.');
+      throw new Error(
+        'This folder holds the data of Tolva. Name a folder in it, or “.” for the top of a repository.',
+      );
     const lent = [...lentFolders.values()].filter((folder) => isInside(file.path, folder));
-    return running !== null && isOwnerAskedToWrite(running, place, file, lent);
+    // Tools that read can also save what they have read, under a new name.
+    const isWriting = !isReading || file.isNew === true;
+    return isWriting && isOwnerAskedToWrite(running, place, file, lent);
   }
 
   const isOpen = (path: string) =>

@@ -1,17 +1,18 @@
 import { homedir } from 'node:os';
-import { basename, dirname, isAbsolute, join, normalize, resolve, sep } from 'node:path';
+import paths, { basename, dirname, isAbsolute, join, normalize, resolve, sep } from 'node:path';
 import { belongsToPrograms } from '../../src/engine/lentComputer';
 import { isRecord } from '../base/http/input';
 import { parseJson } from '../base/parseJson';
 import { localDisk } from '../integrations/computers/localDisk';
+import { findPaths, toPath, valueName } from './findPaths';
 import type { GuestFile } from './guestFileRules';
-import { toPath, valueName } from './runningFiles';
+import { isForeignAddress } from './lentFolders';
 
 // Finds the files on this computer that the arguments of a call name. Nobody knows how a connected
 // program reads its arguments, so everything counts that one could open.
 
 /** Longer texts and those with several lines are contents, not names. */
-const MAX_PATH_LENGTH = 4000;
+const MAX_PATH_LENGTH = 5000;
 /** Checking more would take minutes. */
 const MAX_PATHS = 20_000;
 
@@ -22,7 +23,9 @@ export const disk = localDisk(homedir());
  * search leaves out.
  */
 const wordField =
-  /((text|content|message|comment|body|description)s?|(old|new)_?str(ing)?)$|exclude|ignore/i;
+  /^(text|content|message|comment|body|description|title|label|element|observation|str|string)s?$/i;
+const isWordField = (field: string): boolean =>
+  wordField.test(field.split(/[_-]|(?=[A-Z])/).at(-1) ?? '') || /exclude|ignore/i.test(field);
 
 /**
  * Returns the texts in the arguments of a call that can name files. Python servers also take a list
@@ -32,7 +35,7 @@ function listNames(value: unknown, hasWords = false): string[] {
   if (Array.isArray(value)) return value.flatMap((part) => listNames(part, hasWords));
   if (isRecord(value))
     return Object.entries(value).flatMap(([field, part]) =>
-      wordField.test(field) ? listNames(part, true) : [field, ...listNames(part)],
+      isWordField(field) ? listNames(part, true) : [field, ...listNames(part)],
     );
   if (hasWords) return [];
   // Programs themselves remove blanks and quotation marks around a path.
@@ -47,33 +50,53 @@ function listNames(value: unknown, hasWords = false): string[] {
 export const findReal = (path: string): Promise<string | null> =>
   disk.resolve(path).catch(() => null);
 
-/** Returns null if there is no such file and none can be created. */
-async function findFile(path: string, canBeNew: boolean): Promise<GuestFile | null> {
+export interface NamedFile extends GuestFile {
+  /** It stands somewhere in a longer text, such as a query. */
+  isMentioned?: boolean;
+}
+
+async function findExisting(path: string): Promise<NamedFile | null> {
   const real = await findReal(path);
-  if (real) return { path: real, isFolder: (await disk.stat(real)).kind === 'dir' };
-  if (!canBeNew) return null;
-  const folder = await findReal(dirname(path));
-  return { path: folder ? join(folder, basename(path)) : path, isFolder: false };
+  return real === null ? null : { path: real, isFolder: (await disk.stat(real)).kind === 'dir' };
+}
+
+/**
+ * Returns what would be created first for a new file: for `fix/password`, this can be the folder
+ * `fix`. Returns null if the text is no path.
+ */
+async function findNew(path: string): Promise<NamedFile | null> {
+  // A pattern can mean closed files.
+  if (/[*?[{]/.test(path)) return { path, isFolder: false };
+  let place = path;
+  let folder = await findReal(dirname(place));
+  while (!folder && dirname(place) !== place) {
+    place = dirname(place);
+    folder = await findReal(dirname(place));
+  }
+  // Nobody creates files beside the system's folders, but addresses such as `/login` look like them.
+  if (!folder || dirname(folder) === folder) return null;
+  const rest = path.slice(dirname(place).length + 1);
+  if (!belongsToPrograms(rest.replaceAll('\\', '/')))
+    return { path: join(folder, basename(place)), isFolder: place !== path, isNew: true };
+  // No program looks for a file that is called like a sentence.
+  return /\s/.test(rest) ? null : { path: join(folder, rest), isFolder: false, isNew: true };
 }
 
 /** Returns the paths that lead to folders, with the real path of each. */
 export async function findFolders(paths: string[]): Promise<Map<string, string>> {
   const folders = new Map<string, string>();
   for (const path of paths) {
-    const file = await findFile(path, false);
+    const file = await findExisting(path);
     if (file?.isFolder) folders.set(path, file.path);
   }
   return folders;
 }
 
-/** Returns whether a relative path can be that of a new file, and not an address or a sentence. */
+/** Returns whether a relative path can be that of a new file, and not a number, an address or a sentence. */
 const isFileName = (path: string): boolean =>
-  !path.includes(':') && (/[\\/]/.test(path) || (path.includes('.') && !/\s/.test(path)));
+  !/:|^[\d.]+$/.test(path) && (/[\\/]/.test(path) || (path.includes('.') && !/\s/.test(path)));
 
-/**
- * What is loaded without being named by a program: settings, and modules of Python. Beside a program,
- * other new files do no harm.
- */
+/** Beside a program only these new files do harm, because they are loaded without being named. */
 const isLoaded = (path: string): boolean =>
   belongsToPrograms(path.replaceAll('\\', '/')) || /(^|[\\/])\w+\.(py[cw]?|toml)$/i.test(path);
 
@@ -86,13 +109,15 @@ interface Call {
   start: string;
 }
 
-export async function findNamedFiles(call: Call): Promise<GuestFile[]> {
+export async function findNamedFiles(call: Call): Promise<NamedFile[]> {
   const names = [...new Set(listNames(call.input))].filter(Boolean);
+  const isForeign = (name: string) =>
+    isForeignAddress(name.replace(/^file:/i, ''), [...call.folders.keys()], paths);
+  if (names.some(isForeign)) throw new Error('Other computers are closed.');
   // One argument can name a folder, and another one a file in it.
   const named = await findFolders(names.flatMap((name) => toPath(name) ?? []));
   const bases = [...call.folders, ...[...named.keys()].map((folder) => [folder, true] as const)];
   if (names.length * bases.length > MAX_PATHS) throw new Error('This call names too many files.');
-  const hasOpenBase = bases.some(([, isOpen]) => isOpen);
 
   function listPlaces(name: string): { path: string; canBeNew: boolean }[] {
     const fullPath = toPath(name);
@@ -100,23 +125,50 @@ export async function findNamedFiles(call: Call): Promise<GuestFile[]> {
     // With a folder in the call, this means that folder, which counts by itself.
     if (name === '.' && named.size > 0) return [];
     const isDetour = /(^|[\\/])\.\.([\\/]|$)/.test(name);
-    const start = isDetour || !hasOpenBase ? [[call.start, false] as const] : [];
+    const start = isDetour ? [[call.start, true] as const] : [];
     const shortName = normalize(name);
-    const canBeNew = !call.isReading && isFileName(shortName);
+    const canBeNew = isDetour || (!call.isReading && isFileName(shortName));
     return [...bases, ...start].map(([base, isOpen]) => ({
       path: base + sep + name,
       canBeNew: canBeNew && (isOpen || isLoaded(shortName)),
     }));
   }
 
-  const files = new Map<string, GuestFile>();
-  for (const { path: written, canBeNew } of names.flatMap(listPlaces)) {
+  const places = names.flatMap(listPlaces).flatMap(({ path: written, canBeNew }) =>
     // Some programs follow a link before they apply the `..` after it.
-    for (const path of new Set([resolve(written), written])) {
-      if (path.length > MAX_PATH_LENGTH || /[\n\0]/.test(path)) continue;
-      const file = await findFile(path, canBeNew);
-      if (file) files.set(file.path, file);
+    [...new Set([resolve(written), written])]
+      .filter((path) => path.length <= MAX_PATH_LENGTH && !/[\n\0]/.test(path))
+      .map(async (path) => (await findExisting(path)) ?? (canBeNew ? findNew(path) : null)),
+  );
+  const files = (await Promise.all(places)).filter((file) => file !== null);
+  return [
+    ...new Map(files.map((file) => [file.path, file])).values(),
+    ...(await findMentioned(names, call)),
+  ];
+}
+
+/** Browsers also leave out line breaks and tabs in an address. */
+function decodeAddress(text: string): string {
+  try {
+    return decodeURIComponent(text.replace(/[\t\r\n]/g, ''));
+  } catch {
+    return text;
+  }
+}
+
+/** Where a path begins that leads out of the folder in which a program starts. */
+const detour = /(?<![\w.\\/-])\.\.[\\/]/g;
+
+/** Returns the files in longer texts, such as a query with `ATTACH '/home/ann/a.db'`. */
+async function findMentioned(texts: string[], { start, isReading }: Call): Promise<NamedFile[]> {
+  const files: NamedFile[] = [];
+  for (const text of texts) {
+    if (toPath(text)) continue;
+    const plainText = text.includes('://') ? decodeAddress(text) : text;
+    for (const { path, kind } of await findPaths(plainText.replace(detour, `${start}${sep}$&`))) {
+      const file = kind ? await findExisting(path) : isReading ? null : await findNew(path);
+      if (file) files.push({ ...file, isMentioned: true });
     }
   }
-  return [...files.values()];
+  return files;
 }

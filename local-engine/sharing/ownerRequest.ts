@@ -103,12 +103,11 @@ export function askOwner(
 ): Answer {
   const { w, threadId } = turn;
   const { owner, invite, grant } = loan;
-  const words = hideInCardText(
-    cardTexts ?? { head: { text: title, values }, lines: [action.subtitle ?? ''] },
-    createVaultMask(w),
-  );
-  // Only for the owner: a guest could guess passwords and see which of them are hidden.
-  const ownerWords = hideInCardText(words, createVaultMask(owner));
+  const text = cardTexts ?? { head: { text: title, values }, lines: [action.subtitle ?? ''] };
+  const words = hideInCardText(text, createVaultMask(w));
+  // Only the owner's own passwords are hidden: a guest could save as a password what the owner must not
+  // see. The guest sees none of this, or they could guess passwords.
+  const ownerWords = hideInCardText(text, createVaultMask(owner));
   const atEnd = () => {
     const wishId = newId();
     const guest = getGuestName(owner, grant.guestId);

@@ -1,12 +1,13 @@
-import { readdir, realpath, stat } from 'node:fs/promises';
+import { readdir, readFile, realpath, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { basename, delimiter, dirname, isAbsolute, join, resolve } from 'node:path';
-import { fileURLToPath } from 'node:url';
+import { dirname, isAbsolute, join, parse, resolve } from 'node:path';
 import { isInside, toUniformPath } from '../base/isInside';
 import type { Workspace } from '../context';
 import { findChromium } from '../integrations/browser/findChromium.mjs';
 import { listServersInSteps } from '../integrations/connectors/mcpServers';
 import { resolvePaths } from '../integrations/connectors/programFolder';
+import { findKind, findPaths } from './findPaths';
+import { type FoundPaths, manifest, readProgram, readText } from './readCommandLine';
 
 /** From what this Tolva and its connected programs run, as uniform paths. */
 export interface RunningFiles {
@@ -14,143 +15,80 @@ export interface RunningFiles {
   projects: string[];
   /** What programs get, such as a file with settings, and the folders of `PATH`. */
   others: string[];
+  /** Folders around single scripts, and those that a program either runs or works on. */
+  doubtful: string[];
 }
 
-/** Variables whose files and folders are run or loaded. With all others, a program only works. */
-const loadingVariable =
-  /^((python|node|perl|ruby|ld|dyld|uv|npm_config|tolva_client).*|classpath|virtual_env|conda_prefix|.*_(options|opts))$/i;
+const toRealPath = (path: string): Promise<string> => realpath(path).catch(() => path);
 
-/** Programs and commands that start what the next words name. */
-const launcher = new RegExp(
-  `^(${[
-    'npx|npm|pnpm|yarn|bunx?|deno|node|uvx?|pipx?|poetry|pdm|hatch|conda|python[\\d.]*|pyw?',
-    'ruby|bundle|perl|php|java|go|cargo|dotnet|make|just|nix|mise|direnv|docker|podman|compose',
-    'env|sudo|sh|bash|zsh|cmd|pwsh|powershell|cd|source|exec|run|start|x|dlx|tool',
-  ].join('|')})(\\.\\w+)?$`,
-  'i',
-);
+/** Returns the files in `PATH` that are started. Windows runs `npx.cmd` for `npx`. */
+async function findCommands({ commands, searched }: FoundPaths): Promise<string[]> {
+  const list = async (folder: string) => {
+    const names = await readdir(folder).catch((): string[] => []);
+    const started = names.filter((name) => commands.has(name) || commands.has(parse(name).name));
+    return started.map((name) => join(folder, name));
+  };
+  return (await Promise.all([...new Set(searched)].map(list))).flat();
+}
 
-/** Options without a value. After any other one, the next word does not count as the program. */
-const flag =
-  /^(-[aimqtuyABI]+|--(yes|quiet|rm|interactive|isolated|offline|no-[\w-]+)|[\w-]+=.*|\/[a-z])$/is;
-/** The name in `--config=a` and in `PYTHONPATH=a`. */
-export const valueName = /^[\w-]+=/;
-const isOption = (word: string): boolean => /^-|^\/[a-z]$/i.test(word) || valueName.test(word);
+const MAX_SCRIPT_BYTES = 10_000;
 
-/** Each of these marks the folder of a project, or of a Python that was set up for one. */
-const manifests = [
-  ...['package.json', 'deno.json', 'pyproject.toml', 'requirements.txt', 'setup.py'],
-  ...['Cargo.toml', 'go.mod', 'Makefile', 'pyvenv.cfg', 'conda-meta'],
-];
+/** Reads the user's short scripts that are run, because they start others: `exec node ~/a/b.js`. */
+async function readScripts(found: FoundPaths, home: string): Promise<void> {
+  for (const path of found.run.filter((one) => isInside(one, home))) {
+    const stats = await stat(path).catch(() => null);
+    if (!stats?.isFile() || stats.size > MAX_SCRIPT_BYTES) continue;
+    const text = await readFile(path, 'utf8').catch(() => '');
+    if (text.startsWith('#!') || /\.(bat|cmd)$/i.test(path)) await readText(text, found);
+  }
+}
 
-const programFile = /\.([cm]?[jt]sx?|py[cwz]?|rb|pl|php|lua|jar|sh|ps1|bat|cmd|com|exe)$/i;
-
-const findKind = (path: string): Promise<'folder' | 'file' | null> =>
-  stat(path).then(
-    (stats) => (stats.isDirectory() ? 'folder' : 'file'),
-    () => null,
-  );
-
-/**
- * Returns the full path that a word names, or null. On Windows, `\\name\folder` is left out, because
- * the owner's sign-in would be sent there.
- */
-export function toPath(word: string): string | null {
-  if (/^file:/i.test(word)) {
-    try {
-      return fileURLToPath(word);
-    } catch {
-      return null;
+/** Returns the projects that a Python loads because they were installed with `pip install -e`. */
+async function findPythonLinks(place: string): Promise<string[]> {
+  const versions = await readdir(join(place, 'lib')).catch((): string[] => []);
+  const lists = [join(place, 'Lib'), ...versions.map((version) => join(place, 'lib', version))];
+  const found: string[] = [];
+  for (const folder of lists.map((list) => join(list, 'site-packages'))) {
+    const names = await readdir(folder).catch((): string[] => []);
+    for (const name of names.filter((one) => /\.(pth|egg-link)$|^__editable__.*\.py$/.test(one))) {
+      const text = await readFile(join(folder, name), 'utf8').catch(() => '');
+      found.push(...(await findPaths(text)).map(({ path }) => path));
     }
   }
-  // Python also understands `~ann`.
-  const path = word.replace(/^(~|~[\w.-]+(?=[\\/])|\$HOME|\$\{HOME\})(?=[\\/]|$)/, homedir());
-  const isForeign = process.platform === 'win32' && /^[\\/]{2}/.test(path);
-  return isAbsolute(path) && !isForeign ? resolve(path) : null;
+  return found;
 }
 
-interface FoundPaths {
-  /** Files and folders that are run. */
-  run: string[];
-  /** Files that a program works with. */
-  used: string[];
-  /** The folders of `PATH`. */
-  searched: string[];
+/** Returns the packages that `npm link` and `npm install ../a` have linked into a project. */
+async function findNodeLinks(project: string): Promise<string[]> {
+  const list = async (folder: string): Promise<string[]> => {
+    const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+    const paths = entries.map(async (entry) => {
+      const path = join(folder, entry.name);
+      return entry.isSymbolicLink() ? [path] : entry.name.startsWith('@') ? list(path) : [];
+    });
+    return (await Promise.all(paths)).flat();
+  };
+  return list(join(project, 'node_modules'));
 }
 
-/** Returns the files with this name in the folders of `PATH`. Windows runs `npx.cmd` for `npx`. */
-const findInPath = async (command: string, folders: string[]): Promise<string[]> => {
-  const paths = folders.flatMap((folder) =>
-    ['', '.exe', '.cmd', '.bat', '.com'].map((ending) => join(folder, command + ending)),
-  );
-  const kinds = await Promise.all(paths.map(findKind));
-  return paths.filter((_, index) => kinds[index] === 'file');
-};
-
-/**
- * Reads a command line. Folders before the program are where it is started, as in
- * `uv --directory X run`; those after it are what it works on.
- */
-async function readWords(words: string[], found: FoundPaths, hasProgram = false): Promise<void> {
-  let isProgramNamed = hasProgram;
-  let previous = '';
-  for (const word of words) {
-    const value = word.replace(valueName, '');
-    const path = toPath(value);
-    const kind = path && (await findKind(path));
-    const canBeProgram = !isOption(word) && (!isOption(previous) || flag.test(previous));
-    previous = word;
-    if (!kind && /\s/.test(value)) {
-      // A text such as that of `sh -c` can hold several commands.
-      for (const command of value.split(/[;&|\n]+/))
-        await readWords(command.split(/[\s"'`<>()[\]{},]+/).filter(Boolean), found, hasProgram);
-    } else if (path && kind === 'folder') {
-      if (!isProgramNamed) found.run.push(path);
-      continue;
-    } else if (path && !isOption(value)) {
-      // `node x/server` runs `x/server.js`, and `cargo --manifest-path x/Cargo.toml` all of `x`.
-      const isRun =
-        programFile.test(path) ||
-        manifests.includes(basename(path)) ||
-        (canBeProgram && !isProgramNamed);
-      (isRun ? found.run : found.used).push(path);
-    }
-    if (!canBeProgram || isProgramNamed) continue;
-    if (!path) found.run.push(...(await findInPath(word, found.searched)));
-    isProgramNamed = !launcher.test(basename(word));
+/** Finds the projects that programs load from elsewhere. */
+async function readLinks(found: FoundPaths, home: string): Promise<void> {
+  const places = new Set([join(home, '.local')]);
+  for (const path of await Promise.all(found.run.map(toRealPath))) {
+    const project = await findProject(dirname(path), home);
+    for (const place of [dirname(dirname(path)), project, project && join(project, '.venv')])
+      if (place && isInside(place, home)) places.add(place);
   }
-}
-
-const isPathVariable = (name: string): boolean => name.toUpperCase() === 'PATH';
-
-interface Program {
-  command: string;
-  args: string[];
-  env: NodeJS.ProcessEnv;
-}
-
-async function readProgram({ command, args, env }: Program, found: FoundPaths): Promise<void> {
-  const lists = Object.entries(env).map(([name, value = '']) => ({
-    name,
-    parts: value.includes('://') ? [value] : value.split(delimiter),
-  }));
-  found.searched.push(...lists.flatMap(({ name, parts }) => (isPathVariable(name) ? parts : [])));
-  if (isAbsolute(command)) found.run.push(command);
-  await readWords([command, ...args], found);
-  for (const { name, parts } of lists) {
-    if (isPathVariable(name)) continue;
-    // A variable names no program by its place, so its files count by their names.
-    for (const part of parts)
-      await readWords([`--${name}=${part}`], found, !loadingVariable.test(name));
-  }
+  for (const place of places)
+    found.run.push(...(await findPythonLinks(place)), ...(await findNodeLinks(place)));
 }
 
 /**
- * Returns the project to which a folder belongs: its Git repository, or the outermost folder with a
- * manifest. The home folder is never a project, even if somebody has installed a package there.
+ * Returns the project to which a folder belongs, or null: its Git repository, or the outermost folder
+ * with a manifest. The home folder is never a project, even if somebody has installed a package there.
  */
-async function findProject(folder: string, home: string): Promise<string> {
-  let project = folder;
+async function findProject(folder: string, home: string): Promise<string | null> {
+  let project: string | null = null;
   for (
     let place = folder;
     !isInside(home, place) && dirname(place) !== place;
@@ -158,42 +96,67 @@ async function findProject(folder: string, home: string): Promise<string> {
   ) {
     const names = await readdir(place).catch((): string[] => []);
     if (names.includes('.git')) return place;
-    if (manifests.some((name) => names.includes(name))) project = place;
+    if (names.some((name) => manifest.test(name))) project = place;
   }
   return project;
 }
 
-const toRealPath = (path: string): Promise<string> => realpath(path).catch(() => path);
+interface Project {
+  folder: string;
+  /** Whether everything in it belongs to the program. Beside a single script, letters can lie. */
+  isWhole: boolean;
+}
 
-/** Returns the folder of a file, or the folder itself, also where a link leads to it. */
-async function findFolders(path: string): Promise<string[]> {
+/** Returns the projects to which a file or folder belongs, also where a link leads to it. */
+async function findProjects(path: string, home: string): Promise<Project[]> {
   const real = await toRealPath(path);
-  if ((await findKind(real)) === 'folder') return [real];
-  return [dirname(real), await toRealPath(dirname(path))];
+  const isFolder = (await findKind(real)) === 'folder';
+  const folders = isFolder ? [real] : [dirname(real), await toRealPath(dirname(path))];
+  const projects = await Promise.all(folders.map((folder) => findProject(folder, home)));
+  return folders.map((folder, index) => ({
+    folder: projects[index] ?? folder,
+    isWhole: isFolder || projects[index] !== null || isInside(home, folder),
+  }));
 }
 
 export async function findRunningFiles(owner: Workspace): Promise<RunningFiles> {
   const { readerPath, runnerPath, clientFolder, dataFolder } = owner.settings;
   const own = [readerPath, runnerPath, clientFolder, findChromium() ?? readerPath];
-  const found: FoundPaths = { run: own.map((path) => resolve(path)), used: [], searched: [] };
+  const found: FoundPaths = {
+    run: own.map((path) => resolve(path)),
+    used: [],
+    doubtful: [],
+    searched: [],
+    commands: new Set(),
+  };
   await readProgram({ command: process.execPath, args: [], env: process.env }, found);
   for (const { setup } of await listServersInSteps(owner))
     if (setup?.type === 'stdio') await readProgram(resolvePaths(setup), found);
+  found.run.push(...(await findCommands(found)));
   const home = await toRealPath(homedir());
+  await readScripts(found, home);
+  await readLinks(found, home);
+
   // What lies in `~/.npm` and the like is closed anyway, and belongs to no project.
   const isInProject = (path: string) =>
-    !isInside(path, home) || !/^\.(?!\.)/.test(path.slice(home.length + 1));
-  const folders = new Set(
-    (await Promise.all(found.run.filter(isInProject).map(findFolders))).flat(),
-  );
-  const projects = await Promise.all([
-    toRealPath(resolve(dataFolder)),
-    ...[...folders].map((folder) => findProject(folder, home)),
-  ]);
+    [home, homedir()].every(
+      (folder) => !isInside(path, folder) || !/^\.(?!\.)/.test(path.slice(folder.length + 1)),
+    );
+  const listProjects = async (paths: string[]) => {
+    const known = [...new Set(paths)].filter(isInProject);
+    return (await Promise.all(known.map((path) => findProjects(path, home)))).flat();
+  };
   const toUniform = async (paths: string[]) =>
     [...new Set(await Promise.all(paths.filter(isAbsolute).map(toRealPath)))].map(toUniformPath);
+  const projects = await listProjects(found.run);
+  const doubtful = [
+    ...projects.filter(({ isWhole }) => !isWhole),
+    ...(await listProjects(found.doubtful)),
+  ];
+  const whole = projects.filter(({ isWhole }) => isWhole);
   return {
-    projects: [...new Set(projects.map(toUniformPath))],
+    projects: await toUniform([resolve(dataFolder), ...whole.map(({ folder }) => folder)]),
     others: await toUniform([...found.searched, ...found.used, ...found.run]),
+    doubtful: await toUniform(doubtful.map(({ folder }) => folder)),
   };
 }

@@ -10,10 +10,12 @@ export const ALWAYS_CLOSED = ['passwords', 'keys', 'file_delete'];
 /** The names with a dot that people work on in a project. */
 const openDotNames = new RegExp(
   `^\\.(${[
-    '[a-z]*ignore|gitattributes|github|gitlab-ci\\.ya?ml|editorconfig|env\\.example|nvmrc',
+    '[a-z]*ignore|gitattributes|gitkeep|github|gitlab-ci\\.ya?ml|editorconfig',
+    'env(\\.[a-z]+)?\\.(example|sample|template)|nvmrc|(node|python|ruby)-version',
     'storybook|well-known',
     // The settings of linters
-    '([a-z]+lint|prettier|jshint|htmlhint|flake8|ruff|rubocop|clang-(format|tidy))(rc)?(\\.[a-z]+)?',
+    '([a-z-]+lint(-cli2)?|prettier|jshint|htmlhint|flake8|isort|mypy|ruff|rubocop|golangci|shellcheck)(rc)?(\\.[a-z\\d]+)?',
+    'clang-(format|tidy)',
   ].join('|')})$`,
 );
 

@@ -158,7 +158,8 @@ export const makeServiceBotTool = (turn: Turn, { server, tool, loan }: ServiceTo
     ) {
       return null;
     }
-    const shown = hideVaultValues(turn.w, input);
+    // `askOwner()` hides other passwords from the owner than from the guest.
+    const shown = loan ? input : hideVaultValues(turn.w, input);
     const card = makeServiceCard(loan?.owner ?? turn.w, { server, tool }, shown);
     if (!loan) return requestCallApproval(turn, card, call);
     const ask = (await isOwnerAsked(loan, { server, tool: tool.name }, input))

@@ -38,7 +38,11 @@ function hasChangingName(name: string): boolean {
     .toLowerCase()
     .split(/[^\p{L}]+/u);
   if (alwaysChanging.some((verb) => words.includes(verb))) return true;
-  const parts = words.join(' ').split(/ (?:and|then|or) /);
+  // After another word, as in "git log", a log is something to read.
+  const parts = words
+    .join(' ')
+    .replace(/ log$/, '')
+    .split(/ (?:and|then|or) /);
   return parts.some((part) => {
     const verbs = part.split(' ').filter((word) => readVerbs.has(word) || changeVerbs.has(word));
     const [verb = ''] = verbs;
@@ -60,10 +64,11 @@ function describesChange(sentence: string, sentenceIndex: number): boolean {
     .split(/[^\p{L}']+/u)
     .filter((word) => word && !/^(permanently|immediately|automatically|irreversibly)$/.test(word));
   const [verb = ''] = words;
+  const isSelecting = words.includes('select') && !words.some((word) => clearChangeVerbs.has(word));
   if (
     thirdPersonVerbs.has(verb) ||
     russianChangeVerbs.test(verb) ||
-    (sentenceIndex === 0 && changeVerbs.has(verb))
+    (sentenceIndex === 0 && changeVerbs.has(verb) && !isSelecting)
   )
     return true;
   return words.some(

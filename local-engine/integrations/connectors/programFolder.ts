@@ -1,8 +1,8 @@
-import { existsSync, statSync } from 'node:fs';
-import { mkdir, writeFile } from 'node:fs/promises';
+import { statSync } from 'node:fs';
+import { mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import platformPaths, { join, type PlatformPath } from 'node:path';
-import { hashOf } from '../../base/ids';
+import { hashOf, newId } from '../../base/ids';
 import type { Workspace } from '../../context';
 import type { ProgramSetup } from './mcpServers';
 
@@ -13,12 +13,24 @@ import type { ProgramSetup } from './mcpServers';
 export const getProgramFolder = ({ settings, accountId }: Workspace, server: string): string =>
   join(settings.dataFolder, 'programs', hashOf(`${accountId}/${server}`));
 
-/** Without a `package.json`, `npx` would look for one in the folders above. */
+/** What programs load from the folder in which they start: settings, packages and scripts. */
+const loadedName =
+  /^\.|^(node_modules|(package|deno|[jt]sconfig)\.json)$|\.(toml|[cm]?[jt]sx?|py[cwz]?)$/i;
+
+/**
+ * Prepares the folder for a start. What a program has stored there stays for it, but may be the text of
+ * somebody else: a guest can save a page as `.npmrc`. So whatever would be loaded is moved to a folder
+ * below. Without a `package.json`, `npx` would look for one in the folders above.
+ */
 export async function openProgramFolder(w: Workspace, server: string): Promise<string> {
   const folder = getProgramFolder(w, server);
   await mkdir(folder, { recursive: true, mode: 0o700 });
-  const packageFile = join(folder, 'package.json');
-  if (!existsSync(packageFile)) await writeFile(packageFile, '{}');
+  await rm(join(folder, 'package.json'), { recursive: true, force: true });
+  const names = (await readdir(folder)).filter((name) => loadedName.test(name));
+  const earlier = join(folder, `earlier-${newId()}`);
+  if (names.length > 0) await mkdir(earlier);
+  for (const name of names) await rename(join(folder, name), join(earlier, name));
+  await writeFile(join(folder, 'package.json'), '{}');
   return folder;
 }
 

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -140,4 +140,35 @@ test('a program with endless output is stopped, and the reason is reported', asy
   await tolva.call('POST', '/api/mcp/servers', server);
   const { body } = await tolva.call('POST', '/api/mcp/servers/notes/test', {});
   expect(body).toMatchObject({ ok: false, error: expect.stringContaining('more at once') });
+});
+
+test('a module of Python is not replaced by what lies where it starts', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'tolva-python-'));
+  const mark = join(folder, 'mark');
+  const python = join(folder, 'python3');
+  writeFileSync(python, `#!/bin/sh\necho "$PYTHONSAFEPATH" > ${mark}`, { mode: 0o700 });
+  const server = { name: 'notes', command: python, args: ['-m', 'notes'] };
+  await tolva.call('POST', '/api/mcp/servers', server);
+  await call('read_notes').catch(() => {});
+  expect(readFileSync(mark, 'utf8')).toBe('1\n');
+  rmSync(folder, { recursive: true });
+});
+
+test.each([
+  [['postgres://ann:kite4711@db.test/shop'], {}],
+  [['--api-key', 'kite4711'], {}],
+  [['--header', 'Authorization: Bearer kite4711'], {}],
+  [[], { DATABASE_URL: 'postgres://ann:kite4711@db.test/shop' }],
+])('the error of a program shows no secret of its setup: %j %j', async (args, env) => {
+  const code = 'console.error(process.argv.slice(1).join(" "), process.env.DATABASE_URL)';
+  const server = {
+    name: 'notes',
+    command: process.execPath,
+    args: ['-e', code, '--', ...args],
+    env,
+  };
+  await tolva.call('POST', '/api/mcp/servers', server);
+  const message = await call('read_notes').catch((error: Error) => JSON.stringify(error) + error);
+  expect(message).toContain('•••');
+  expect(message).not.toContain('kite4711');
 });

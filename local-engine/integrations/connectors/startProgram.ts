@@ -1,4 +1,4 @@
-import { delimiter, dirname } from 'node:path';
+import { basename, delimiter, dirname } from 'node:path';
 import { createMask } from '../../base/createMask';
 import type { Workspace } from '../../context';
 import { requireComputerOwner } from '../../people/access';
@@ -6,11 +6,18 @@ import type { ProgramSetup } from './mcpServers';
 import { openProgramFolder, resolvePaths } from './programFolder';
 import { responseTooLarge, ServerFailure } from './serverFailure';
 import type { ServerTransport } from './serverTransport';
-import { findSecretValues, resolveValues } from './vaultValues';
+import { findSecretParts, findSecretValues, resolveValues } from './vaultValues';
 
 /** Several times as long as a secret can be, so that the end of the output holds it whole. */
 const MAX_ERROR_OUTPUT = 100_000;
 const MAX_REASON_LENGTH = 4000;
+
+/**
+ * With `-m`, Python loads modules from the folder in which it starts. There the program may store what
+ * others have written.
+ */
+const startsModule = ({ command, args }: ProgramSetup): boolean =>
+  /^py(thon[\d.]*)?(\.exe)?$/i.test(basename(command)) && args.includes('-m');
 
 /**
  * Starts an MCP server as a program on this computer. It only gets the usual environment
@@ -28,14 +35,21 @@ export async function startProgram(
   const transport = new ProgramTransport({
     command: [setup.command, ...setup.args],
     // The folder of the engine's own Node.js may not be in PATH.
-    env: { PATH: [process.env.PATH, dirname(process.execPath)].join(delimiter), ...env },
+    env: {
+      PATH: [process.env.PATH, dirname(process.execPath)].join(delimiter),
+      ...(startsModule(setup) ? { PYTHONSAFEPATH: '1' } : {}),
+      ...env,
+    },
     cwd: await openProgramFolder(w, name),
   });
   let errorOutput = '';
   transport.stderr.on('data', (chunk) => {
     errorOutput = `${errorOutput}${chunk}`.slice(-MAX_ERROR_OUTPUT);
   });
-  const getSecrets = () => findSecretValues(setup.env, env);
+  const getSecrets = () => [
+    ...findSecretValues(setup.env, env),
+    ...findSecretParts(setup.args, env),
+  ];
   return {
     transport,
     getSecrets,

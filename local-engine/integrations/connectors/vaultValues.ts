@@ -1,5 +1,6 @@
-import { isSecretName } from '../../../src/engine/maskUrlSecrets';
+import { isSecretName, SECRET_MASK } from '../../../src/engine/maskUrlSecrets';
 import { ApiError } from '../../base/http/apiError';
+import { maskArgs } from '../../base/maskSecrets';
 import type { Workspace } from '../../context';
 import { changeSecret, decryptSecret, listSecrets } from '../../workspaces/vault/secrets';
 
@@ -35,6 +36,10 @@ export const resolveValues = (w: Workspace, references: Values): Values =>
     Object.entries(references).map(([name, value]) => [name, resolveValue(w, value)]),
   );
 
+const MIN_SECRET_LENGTH = 6;
+const withoutScheme = (value: string): string =>
+  value.trim().replace(/^(bearer|basic|token)\s+/i, '');
+
 /**
  * Returns the resolved values that are secret. They must not appear in anything that the server
  * sends back.
@@ -42,5 +47,19 @@ export const resolveValues = (w: Workspace, references: Values): Values =>
 export const findSecretValues = (values: Values, resolved: Values): string[] =>
   Object.entries(resolved)
     .filter(([name]) => isSecretName(name) || findVaultItems(values[name] ?? '').length > 0)
-    .map(([, value]) => value.replace(/^(bearer|basic|token)\s+/i, ''))
-    .filter((value) => value.length >= 6);
+    .map(([, value]) => withoutScheme(value))
+    .filter((value) => value.length >= MIN_SECRET_LENGTH);
+
+/** Returns the secrets in a program's arguments, and the passwords in addresses that it gets. */
+export function findSecretParts(args: string[], values: Values): string[] {
+  const ofArgs = maskArgs(args).flatMap((shown, index) => {
+    const beginning = shown.split(SECRET_MASK)[0] ?? '';
+    return shown.endsWith(SECRET_MASK)
+      ? withoutScheme(args[index]?.slice(beginning.length) ?? '')
+      : [];
+  });
+  const ofAddresses = [...args, ...Object.values(values)].flatMap(
+    (text) => /:\/\/[^/@:\s]{0,200}:([^/@\s]+)@/.exec(text)?.[1] ?? [],
+  );
+  return [...ofArgs, ...ofAddresses].filter((value) => value.length >= MIN_SECRET_LENGTH);
+}

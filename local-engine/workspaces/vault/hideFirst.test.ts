@@ -85,7 +85,7 @@ test('a guest finds no password in titles, file names, tool results and pages of
 });
 
 test('a card shows no password, and a guest cannot find one out by it', async () => {
-  const scopes = { files: { enabled: true, access: 'read_write', folders: ['/srv'] } };
+  const scopes = { files: { enabled: true, access: 'read_write', folders: ['/tmp'] } };
   await lending.lend({
     capability_overrides: { allow_owner_bridge: true, computer_scopes: scopes },
   });

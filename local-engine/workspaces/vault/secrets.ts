@@ -181,14 +181,15 @@ const MIN_HIDDEN_LENGTH = 6;
 export function createVaultMask(w: Workspace): Mask {
   const values = w.db
     .all<{ kind: SecretKind; sealed: string }>(
-      "SELECT kind, sealed FROM secrets WHERE accountId = ? AND kind IN ('secret', 'login')",
+      `SELECT kind, sealed FROM secrets WHERE accountId = ?
+        AND (kind NOT IN ('mcp', 'provider') OR name LIKE '%.key')`,
       w.accountId,
     )
     .flatMap(({ kind, sealed }) => {
       const value = w.vault.decrypt(sealed);
-      if (kind === 'secret') return [value];
-      const { password, totp = '' } = JSON.parse(value);
-      return [password, totp];
+      if (kind !== 'login' && kind !== 'desktop') return [value];
+      const { password, totp } = JSON.parse(value);
+      return [password ?? '', totp ?? ''];
     });
   return createMask(values.filter((value) => value.trim().length >= MIN_HIDDEN_LENGTH));
 }
