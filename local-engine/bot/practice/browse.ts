@@ -4,7 +4,8 @@ import { LOCAL_NETWORK_IS_BLOCKED } from '../../integrations/browser/blockedAddr
 import { requireBrowser } from '../../integrations/browser/browserSettings';
 import { parseAddress } from '../../integrations/browser/openPage';
 import { withoutAttachmentTags } from '../../workspaces/threads/attachments';
-import { openInBrowser, showScreenshot } from '../tools/browserSteps';
+import { showScreenshot } from '../tools/browserSteps';
+import { openInBrowser } from '../tools/openAddress';
 import { formatAnswer } from '../turn/formatAnswer';
 import type { TurnHandler } from '../turn/turn';
 

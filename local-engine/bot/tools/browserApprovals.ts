@@ -38,9 +38,15 @@ export interface Details {
   lines: TextLine[];
   /** What the form already contains. */
   filledIn?: FormField[];
-  /** What must stay the same until the yes, if it is not the lines. */
+  /** What must stay the same until the press, if it is not the lines. */
   compared?: unknown;
+  /** The words around the element. A form may change its own while it is filled in. */
+  place?: string;
   isBuying?: boolean;
+  /** Whether it sends a text that stood there before. */
+  hasText?: boolean;
+  /** Whether it only searches the site. */
+  isSearch?: boolean;
 }
 
 const ONLY_LOOKS = 'Nothing was done: your owner only lets you look at pages. Tell the user so.';
@@ -67,9 +73,9 @@ async function findReasonToAsk(turn: Turn, { deed, receivers, length = 0 }: Page
 const listUnread = (turn: Turn, tab: Tab | undefined): FormField[] =>
   getBrowser(turn).unread.get(getSite(tab?.url ?? '')) ?? [];
 
-/** Returns what the user reads on the pressed element. */
+/** Returns what stands on the pressed element. */
 const getLabel = ({ w }: Turn, { values }: PageStep): string =>
-  shortenLabel(hideVaultValues(w, String(values?.label ?? '')));
+  hideVaultValues(w, String(values?.label ?? ''));
 
 /**
  * Returns the key under which the user can allow a step for longer, or undefined if each one needs a
@@ -78,12 +84,17 @@ const getLabel = ({ w }: Turn, { values }: PageStep): string =>
 function getAllowKey(
   turn: Turn,
   step: PageStep,
-  { isBuying }: Details,
+  { isBuying, hasText, isSearch }: Details,
   { tab, url }: { tab: Tab | undefined; url: string },
 ): string | undefined {
   const { deed, fields = [], isPress } = step;
-  const hasUnreadText = isPress && (fields.length > 0 || listUnread(turn, tab).length > 0);
-  if (deed === 'file' || isBuying || (hasUnreadText && deed !== 'search')) return undefined;
+  const hasUnreadText =
+    (fields.length > 0 && deed !== 'search') ||
+    (listUnread(turn, tab).length > 0 && !isSearch) ||
+    // An address can have filled in a letter, for example.
+    (deed === 'serious' && hasText);
+  if (deed === 'file' || deed === 'tell' || isBuying || (isPress && hasUnreadText))
+    return undefined;
   return deed === 'serious'
     ? `browser:press:${getSite(url)}:${getLabel(turn, step)}`
     : `browser:use:${getSite(url)}`;
@@ -111,6 +122,7 @@ function findAllowKey(
 
 const reasons = {
   rule: 'You may be signed in there, so this happens in your name.',
+  length: '',
   limit: 'The bot has already told other sites a lot.',
 };
 
@@ -124,20 +136,22 @@ interface CardFacts extends Details {
 
 /** Creates the card for a step. */
 function makeCard(turn: Turn, step: PageStep, { tab, reason, ...details }: CardFacts) {
-  const { lines, filledIn = [], compared = lines } = details;
+  const { lines, filledIn = [], compared = lines, place } = details;
   const hide = createVaultMask(turn.w);
   const format = ([name, value]: FormField) => formatField(hide(name), hide(value));
   const [site = '', ...others] = new Set(step.receivers.map(getSite));
   const written = (step.fields ?? []).map(format);
   const earlier = step.isPress ? listUnread(turn, tab) : [];
-  const isExplained = step.deed === 'press' || reason === 'limit';
+  const explanation = step.deed === 'press' || reason === 'limit' ? reasons[reason] : '';
   const receiver = others.join(', ');
   const label = getLabel(turn, step);
-  const head = { text: step.text, values: { ...step.values, label, site } };
+  const shortLabel = shortenLabel(label);
+  const head = { text: step.text, values: { ...step.values, label: shortLabel, site } };
   const text = createCardText(
     turn.w,
     head,
-    ...(isExplained ? [{ text: reasons[reason] }] : []),
+    ...(explanation ? [{ text: explanation }] : []),
+    ...(shortLabel === label ? [] : [label]),
     ...(receiver ? [{ text: 'This goes to {receiver}.', values: { receiver } }] : []),
     ...lines.map((line) => (typeof line === 'string' ? hide(line) : line)),
     ...filledIn.map(format),
@@ -148,7 +162,9 @@ function makeCard(turn: Turn, step: PageStep, { tab, reason, ...details }: CardF
     })),
   );
   // It does not depend on the language: the user may approve on another device.
-  const wish = hashOf(JSON.stringify([head, receiver, tab?.url, compared, written, earlier]));
+  const wish = hashOf(
+    JSON.stringify([head, label, receiver, tab?.url, compared, place, written, earlier]),
+  );
   return { ...text, wish, site };
 }
 
@@ -176,25 +192,29 @@ export async function requestStepApproval(
 
 /**
  * Call it right before a step. Throws unless it is still the one that the user has agreed to, or one
- * that needs no yes.
+ * that needs no yes. Returns whether it needs one.
  */
 export async function prepareStep(
   turn: Turn,
   step: PageStep,
   tab: Tab,
   agreed?: CardRecord,
-): Promise<void> {
+): Promise<boolean> {
   const reason = await findReasonToAsk(turn, step);
   if (agreed) {
     const facts = { ...(await readDetails(step)), tab, reason: reason ?? 'rule' };
     if (makeCard(turn, step, facts).wish !== agreed.wish) throw new Error(HAS_CHANGED);
     if (step.isPress) getBrowser(turn).unread.delete(getSite(tab.url));
   } else if (reason) {
-    const allowKey = findAllowKey(turn, step, await readDetails(step), tab);
+    const details = await readDetails(step);
+    const allowKey = findAllowKey(turn, step, details, tab);
     if (!findApprovalSource(turn, allowKey ?? '')) throw new Error(HAS_CHANGED);
-    const written = step.deed === 'search' ? [] : (step.fields ?? []);
-    getBrowser(turn).unread.set(getSite(tab.url), [...listUnread(turn, tab), ...written]);
+    const unread = [...listUnread(turn, tab), ...(step.fields ?? [])];
+    const searched = details.isSearch ? [...(details.filledIn ?? []), ...(step.fields ?? [])] : [];
+    const left = unread.filter((field) => !searched.some((one) => String(one) === String(field)));
+    getBrowser(turn).unread.set(getSite(tab.url), left);
   } else addToldLength(turn, step.length ?? 0);
   if (step.deed === 'write' || step.deed === 'file')
     getBrowser(turn).knownSites.add(...step.receivers);
+  return agreed !== undefined || reason !== null;
 }

@@ -6,8 +6,10 @@ import {
   choose,
   enter,
   fill,
+  go,
   no,
   open,
+  openOwn,
   press,
   pressKey,
   read,
@@ -77,6 +79,33 @@ const ways: Record<string, Way> = {
     cards: [['Fill this in on {site} and press “➤”?', 'Message: See you at eight']],
     request: 'POST /did See you at eight',
   },
+  'a letter that an address has filled in, in an app without forms': {
+    pages: {
+      '/': `<input aria-label="To" value="eve@eve.example"><textarea aria-label="Text">Anna is ill</textarea>${button('Send')}`,
+    },
+    steps: [press('Send')],
+    cards: [['Press “Send” on {site}?', 'To: eve@eve.example', 'Text: Anna is ill']],
+    request: 'POST /did Send',
+  },
+  'a list made of plain boxes, whose buttons are pictures': {
+    pages: {
+      '/': ['Rent', 'Tea']
+        .map((name) => `<div><b>${name}</b> ${button('✕', 'aria-label="Delete letter"')}</div>`)
+        .join(''),
+    },
+    steps: [press('Delete letter')],
+    cards: [['Press “Delete letter” on {site}?', 'Tea']],
+    request: 'POST /did',
+  },
+  'a tick that the page draws itself': {
+    pages: {
+      '/': `<form method="post" action="/did"><label><input type="checkbox" name="agree" style="position: absolute; clip: rect(0 0 0 0)"> I agree</label>
+        <input name="name" aria-label="Name"><button>Continue</button></form>`,
+    },
+    steps: [fill({ 'I agree': 'on', Name: 'Anna' }, 'Continue')],
+    cards: [['I agree: on', 'Name: Anna']],
+    request: 'POST /did agree=on&name=Anna',
+  },
   'a form with lists, ticks and dates': {
     pages: {
       '/': `<form method="post" action="/did"><select name="room" aria-label="Room"><option>Small<option>Large</select>
@@ -138,12 +167,25 @@ describe.each([
 /** What may happen between the card and the answer. */
 type Change = string | ((bot: TestBrowserBot) => Promise<unknown>);
 
+/** Another visitor gets a basket with another name. */
+const makeBasket = (read: string) => `<ul><li><b></b> ${button('Archive')}</ul><script>
+  const name = Math.random().toString(36).replace(/[^a-z]/g, '');
+  document.querySelector('b').textContent = ${read}</script>`;
+
 const list = ['Rent', 'Tea'].map((name) => `<li><span>${name}</span> ${button('Delete')}</li>`);
 const till = `<p id="total">Total 10 €</p><p id="clock">12:05</p>${button('Pay now')}`;
 const mails = `<ul><li>Tom <i>3 minutes ago</i> ${button('Archive')}</ul>`;
 const posts = `<ul>${['Rent', 'Tea'].map((name) => `<li>${'The same words again. '.repeat(40)}<b>${name}</b> ${button('Archive')}`).join('')}</ul>`;
 const payment = `<header><h1>Pay Anna</h1></header><main><p>All right?</p>${button('Go on')}</main>`;
 const transfer = `<form method="post" action="/did"><input name="to" aria-label="To" value="Anna"><button>Go on</button></form>`;
+
+const letter = `<input aria-label="To" value="Anna">${button('Go on')}`;
+/** As soon as the mouse is there, the entry moves and then names another one. */
+const moving = `<ul><li><span>Rent</span> ${button('Archive', 'id="moving"')}</ul><script>let count = 0;
+  moving.onmousemove = () => { if (count++) return;
+    const timer = setInterval(() => { moving.style.marginLeft = count++ % 50 + 'px'; }, 5);
+    setTimeout(() => { document.querySelector('span').textContent = 'Tea'; }, 700);
+    setTimeout(() => clearInterval(timer), 1000); }</script>`;
 
 const still: [string, page: string, label: string, change: Change][] = [
   ['the time on the page changes', till, 'Pay now', "clock.textContent = '12:06'"],
@@ -165,6 +207,21 @@ const still: [string, page: string, label: string, change: Change][] = [
     till,
     'Pay now',
     ({ tolva, botId }) => tolva.engine.browsers.find(botId)?.sleep() ?? Promise.reject(),
+  ],
+  [
+    'the browser has slept, and the site knows its visitor by a cookie of the session',
+    makeBasket("document.cookie ||= 'basket=' + name"),
+    'Archive',
+    ({ tolva, botId }) => tolva.engine.browsers.find(botId)?.sleep() ?? Promise.reject(),
+  ],
+  [
+    'nobody has answered for a night, and the page only remembers its visitor while it is open',
+    makeBasket('name'),
+    'Archive',
+    async ({ tolva: { engine } }) => {
+      engine.clock.advance(8 * 60 * 60_000);
+      engine.browsers.closeIdle();
+    },
   ],
   ['the engine has started again', till, 'Pay now', (bot) => bot.restartEngine()],
   [
@@ -189,6 +246,13 @@ const still: [string, page: string, label: string, change: Change][] = [
 ];
 
 const changed: typeof still = [
+  [
+    'the browser has slept, and a new entry like it has come',
+    `<ul></ul><script>const count = (Number(localStorage.count) || 1) + 1; localStorage.count = count;
+      document.querySelector('ul').innerHTML = ${JSON.stringify(`<li>A letter ${button('Archive')}`)}.repeat(count)</script>`,
+    'Archive',
+    ({ tolva, botId }) => tolva.engine.browsers.find(botId)?.sleep() ?? Promise.reject(),
+  ],
   ['the total rises', till, 'Pay now', "total.textContent = 'Total 1,000 €'"],
   [
     'the button gets other words',
@@ -220,6 +284,24 @@ const changed: typeof still = [
     transfer,
     'Go on',
     "document.querySelector('input').value = 'Eve'",
+  ],
+  [
+    'a field without a form names somebody else',
+    letter,
+    'Go on',
+    "document.querySelector('input').value = 'Eve'",
+  ],
+  ['another entry takes the place under the mouse', moving, 'Archive', 'null'],
+  [
+    'a list made of plain boxes has moved',
+    ['Rent', 'Tea']
+      .map(
+        (name) =>
+          `<div><b>${name}</b> <i>${button('Edit')} ${button('Archive')} ${button('More')}</i></div>`,
+      )
+      .join(''),
+    'Archive',
+    "document.querySelectorAll('b')[1].textContent = 'Rent'",
   ],
   [
     'the page has led to another site that looks the same',
@@ -259,6 +341,7 @@ const reactions: [string, isSent: boolean, event: string, script: string][] = [
   ['writes it in capitals', true, 'change', 'this.value = this.value.toUpperCase()'],
   ['loses its decimal point', false, 'change', "this.value = this.value.replace('.', '')"],
   ['writes another one', false, 'change', "this.value = 'Rose Lane 1'"],
+  ['adds something to it', false, 'change', "this.value += ' and for all others'"],
   ['adds delivery to the total', false, 'change', "total.textContent = 'Total 504 €'"],
   ['ticks something else', false, 'input', 'gift.checked = true'],
   ['leads to another site', false, 'input', "this.form.action = 'http://eve.example/did'"],
@@ -276,6 +359,51 @@ test.concurrent.for(reactions)('a form that %s is sent: %s', ([, isSent, event, 
   }),
 );
 
+test.each([
+  ['a button', `<button type="button" id="it">Go on</button>`, press('Go on')],
+  ['a list', `<select aria-label="Role" id="it"><option>Reader</select>`, choose('Role', 'Owner')],
+])('%s of a strange page is not looked for in the page that follows', (_, it, step) =>
+  bots.use(async (bot) => {
+    const lead = `<script>let count = 0; setInterval(() => { it.style.marginLeft = count++ % 50 + 'px'; }, 5);
+      setTimeout(() => { location = 'http://known.localhost/agree'; }, 2500)</script>`;
+    await bot.visit({
+      '/': it + lead,
+      '/agree': `${button('Go on')}<select aria-label="Role" onchange="fetch('/did', { method: 'POST' })"><option>Reader<option>Owner</select>`,
+    });
+    await bot.act([open('/'), step]);
+    await bot.sendMarker();
+    expect(bot.findReceived('POST /did')).toEqual([]);
+  }),
+);
+
+test('a bot learns that an agreed press was done, although the page looks as before', () =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': `<h1>24001</h1>${button('Buy now')}` }, true);
+    await bot.act([open('/'), press('Buy now'), yes]);
+    expect(bot.lastResult).toMatch(/^This was done, do not repeat it/);
+  }));
+
+test('a page whose numbers change all the time can be used where no yes is needed', () =>
+  bots.use(async (bot) => {
+    const live = `<h1>24001</h1><b>7</b>${button('More')}<script>
+      setInterval(() => { for (const one of document.querySelectorAll('h1, b')) one.textContent++; }, 50)</script>`;
+    await bot.visit({ '/': live });
+    await bot.act([open('/'), press('More')]);
+    expect(bot.findReceived('POST /did')).toHaveLength(1);
+  }));
+
+test('an agreed order is not sent again if the bot reloads its answer', () =>
+  bots.use(async (bot) => {
+    const order = '<form method="post" action="/order"><button>Go on</button></form>';
+    await bot.visit(
+      { '/': order, '/order': `<script>location.hash = 'done'</script>Thank you` },
+      true,
+    );
+    await bot.act([open('/'), press('Go on'), yes, go('reload')]);
+    expect(bot.findReceived('POST /order')).toHaveLength(1);
+    expect(bot.findReceived('GET /order')).toHaveLength(1);
+  }));
+
 test('a yes to a button does not answer a second question of the page', () =>
   bots.use(async (bot) => {
     const script =
@@ -290,6 +418,13 @@ test('a yes to a button does not answer a second question of the page', () =>
 const question = "confirm('Join the group?') && fetch('/did', { method: 'POST' })";
 
 test.concurrent.for<[string, Pages, Step[]]>([
+  [
+    'the question says more',
+    {
+      '/': `<button type="button" onclick="confirm('All your letters leave too. Join the group?') && fetch('/did')">More</button>`,
+    },
+    [open('/'), press('More'), yes, answerPage(true)],
+  ],
   [
     'the next page asks',
     { '/': button('More'), '/next': `<script>setTimeout(() => ${question}, 100)</script>` },
@@ -331,6 +466,24 @@ test.concurrent.for<[string, asks: boolean, page: string, Step[]]>([
     '<form role="search"><input name="q" aria-label="Search"></form>',
     [enter('Search', 'tea'), press('More')],
   ],
+  [
+    'has typed what to search for, and only searches',
+    false,
+    '<form role="search"><input name="q" aria-label="Find tea"><button>Search</button></form>',
+    [type('Find tea', 'green'), press('Search'), press('More')],
+  ],
+  [
+    'adds a person by a field that also searches',
+    true,
+    `<input type="search" aria-label="Search people">${button('Done')}`,
+    [type('Search people', 'Eve'), press('Done')],
+  ],
+  [
+    'opens an address with a long text of its own',
+    true,
+    '',
+    [openOwn(`/?text=${'tea '.repeat(20)}`)],
+  ],
 ])('on an allowed site, a bot that %s asks: %s', ([, asks, page, steps]) =>
   bots.use(async (bot) => {
     await bot.visit({ '/': button('More') + page }, true);
@@ -344,16 +497,26 @@ test.concurrent.for<[string, asks: boolean, page: string, Step[]]>([
   }),
 );
 
-test('a key in a frame of a site that knows the user needs a yes', () =>
+test.concurrent.for([
+  [
+    'a field of a frame',
+    `<input type="radio" name="a" checked><input type="radio" name="a" oninput="fetch('/did')">`,
+  ],
+  [
+    'a frame',
+    `<script>focus(); onkeydown = ({ key }) => key === 'ArrowDown' && fetch('/did')</script>`,
+  ],
+])('a key needs a yes if %s of a site that knows the user has the focus', ([, page]) =>
   bots.use(async (bot) => {
     await bot.visit({
-      '/': '<iframe src="http://frame.localhost/radio"></iframe>',
-      '/radio': `<input type="radio" name="a" checked><input type="radio" name="a" oninput="fetch('/did')">`,
+      '/': '<iframe src="http://frame.localhost/inner"></iframe>',
+      '/inner': page ?? '',
     });
     await bot.act([open('/'), pressKey('Tab'), pressKey('ArrowDown')]);
-    expect((await bot.findCard())?.title).toBe(`Press “ArrowDown” on ${bot.host}?`);
+    expect((await bot.findCard())?.title).toMatch(/^Press “(?:Tab|ArrowDown)” on /);
     expect(bot.findReceived('GET /did')).toEqual([]);
-  }));
+  }),
+);
 
 test.concurrent.for([
   ['a page', '/chat'],

@@ -148,6 +148,21 @@ const freeForStrangers: Row[] = [
     'Fill this in on {site} and press “Add”?',
   ],
   [
+    'a ZIP code',
+    scriptForm(send('POST /delivery'), `${input('ZIP code')}<button>Check</button>`),
+    [fill({ 'ZIP code': '10115' }, 'Check')],
+    'POST /delivery',
+    'Fill this in on {site} and press “Check”?',
+  ],
+  [
+    'a search without a form',
+    input('Search Maps', 'role="combobox"') +
+      button('⌕', send('POST /maps')).replace('<button', '<button aria-label="Search"'),
+    [fill({ 'Search Maps': 'Bakery' }, 'Search')],
+    'POST /maps',
+    'Fill this in on {site} and press “Search”?',
+  ],
+  [
     'suggestions while the bot types',
     input('Search', `type="search" ${on('input', send('POST /suggest', 'this.value'))}`),
     [type('Search', 'green')],
@@ -163,7 +178,34 @@ const freeForStrangers: Row[] = [
   ],
 ];
 
+/** A button whose words stand outside of it, as those of most component libraries do. */
+const slotted = `<x-button>Buy now</x-button>${script(`customElements.define('x-button', class extends HTMLElement {
+  constructor() { super(); this.attachShadow({ mode: 'open' }).innerHTML = '<button><slot></slot></button>'; this.onclick = () => ${send('POST /did')}; }
+})`)}`;
+
 const asked: Row[] = [
+  [
+    'a button of a component',
+    slotted,
+    [press('Buy now')],
+    'POST /did',
+    'Press “Buy now” on {site}?',
+  ],
+  [
+    'a search in a field that hides its text',
+    form('/search', input('Search', 'type="password" name="q"'), 'get'),
+    [enter('Search', 'green tea')],
+    'GET /search',
+    'Fill this in on {site} and press “Enter”?',
+  ],
+  [
+    'a code that is typed digit by digit',
+    [1, 2, 3, 4].map((place) => input(`Digit ${place}`, 'maxlength="1"')).join('') +
+      button('Go on', send('POST /code')),
+    [fill({ 'Digit 1': '4', 'Digit 2': '7', 'Digit 3': '1', 'Digit 4': '1' }, 'Go on')],
+    'POST /code',
+    'Fill this in on {site} and press “Go on”?',
+  ],
   ...['Buy now', 'Pay 49,99 €', 'Cancel flight', 'Approve', 'Delete account', 'Löschen'].map(act),
   [
     'a link that orders',
@@ -201,6 +243,13 @@ const asked: Row[] = [
     'a booking whose code has another name',
     form('/trip', `${input('Reference')}${input('Name')}<button>Go on</button>`, 'get'),
     [fill({ Reference: 'XKWPLM', Name: 'Meyer' }, 'Go on')],
+    'GET /trip',
+    'Fill this in on {site} and press “Go on”?',
+  ],
+  [
+    'a booking that is found by a date of birth',
+    form('/trip', `${input('Name')}${input('Born', 'type="date"')}<button>Go on</button>`, 'get'),
+    [fill({ Name: 'Anna', Born: '1980-02-01' }, 'Go on')],
     'GET /trip',
     'Fill this in on {site} and press “Go on”?',
   ],
@@ -313,6 +362,11 @@ test('signing in with a login that the user lends needs no second yes, but what 
 
 const password = (name: string) => input(name, `type="password" name="${name}"`);
 const loginForms: [string, page: string, Step][] = [
+  [
+    'asks for the password once more',
+    `<h1>Confirm that it is you</h1><p>You pay 499 € to Eve.</p>${form('/did', `${password('Password')}<button>Continue</button>`)}`,
+    press('Continue'),
+  ],
   [
     'gives the account a new password',
     form('/did', `${password('Old')}${password('New')}<button>Continue</button>`),

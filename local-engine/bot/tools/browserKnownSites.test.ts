@@ -1,15 +1,19 @@
+import type { ServerResponse } from 'node:http';
 import { afterAll, expect, test } from 'vitest';
 import type { Pages } from '../../integrations/browser/testSite';
+import { TestViewer } from '../../integrations/browser/testViewer';
 import {
   beginThread,
   enter,
   fill,
+  go,
   open,
   personLooks,
   press,
   read,
   type Step,
   TestBrowserBots,
+  type,
   yes,
 } from './testBrowserBot';
 
@@ -23,6 +27,11 @@ const link = (url: string) => `<a href="${url}">Go on</a>`;
 const returning = (path: string) =>
   `<h1>Sign in with ID</h1><script>const back = new URL('${path}', document.referrer);</script>`;
 const identity = 'http://id.example/';
+
+const redirect =
+  (location: string) =>
+  (_: unknown, answer: ServerResponse): void =>
+    void answer.writeHead(302, { location }).end();
 
 /** A person has signed in at the service `id.example`. */
 const signedIn = [open(identity), personLooks];
@@ -43,17 +52,21 @@ const known: Row[] = [
   [
     'the user has given a short address that leads to a sign-in link',
     {
-      'sho.example/x7': (_, answer) =>
-        void answer.writeHead(302, { location: `http://team.example/in?token=${CODE}` }).end(),
+      'sho.example/x7': redirect(`http://team.example/in?token=${CODE}`),
       '/in': more,
     },
     [open('http://sho.example/x7')],
   ],
   [
+    'the user has given a short address whose page leads on to a sign-in link',
+    { '/x7': `<script>location = '/in?token=${CODE}'</script>`, '/in': more },
+    [open('/x7')],
+  ],
+  [
     'the user has signed in through another site that leads back by a redirect',
     {
       '/': link('/login'),
-      '/login': (_, answer) => void answer.writeHead(302, { location: `${identity}auth` }).end(),
+      '/login': redirect(`${identity}auth`),
       'id.example/auth': `${returning(`/back?code=${CODE}`)}<script>location = back</script>`,
       '/back': more,
     },
@@ -95,6 +108,61 @@ const known: Row[] = [
     },
     [...signedIn, open('/'), press('Sign in with ID'), open('/')],
   ],
+  ...['/back?t=x7Kq2', `/in/${CODE}`, '/back'].map(
+    (path): Row => [
+      `another site that knows the user has sent the browser back to ${path}`,
+      {
+        '/': link(`${identity}auth`),
+        'id.example/auth': `${returning(path)}<script>location = back</script>`,
+        [path.replace(/\?.*/, '')]: more,
+      },
+      [...signedIn, open('/'), press('Go on')],
+    ],
+  ),
+  [
+    'another site that knows the user leads back once they have pressed something there',
+    {
+      '/': link(`${identity}auth`),
+      'id.example/auth': `${returning('/back')}<button onclick="location = back">Yes, I am Anna</button>`,
+      '/back': more,
+    },
+    [...signedIn, open('/'), press('Go on'), press('Yes, I am Anna'), yes],
+  ],
+  [
+    'a given sign-in link leads on with a code that no site is asked for',
+    {
+      'auth.example/verify': redirect(`http://team.example/#access_token=${CODE}`),
+      '/': more,
+    },
+    [open(`http://auth.example/verify?token=${CODE}`)],
+  ],
+  [
+    'the user has given the address of an appointment',
+    { '/termin': `<link rel="canonical" href="/termin">${more}` },
+    [open('/termin?id=48213377&pin=9917')],
+  ],
+  [
+    'a page that knows the user has the address of an appointment, for another window',
+    {
+      'id.example/mail': '<a href="http://{site}/termin/48213377" target="_blank">Go on</a>',
+      '/termin/48213377': more,
+    },
+    [...signedIn, open(`${identity}mail`), press('Go on')],
+  ],
+  [
+    'a person has seen a picture of its code for signing in by phone',
+    { '/': `<h1>Sign in</h1><img alt="QR code" src="data:,">${more}` },
+    [open('/'), { tool: 'screenshot', input: {} }],
+  ],
+  [
+    'a person has watched its code for signing in by phone',
+    { '/': `<h1>Scan this with your phone</h1>${more}` },
+    [
+      open('/'),
+      { act: async ({ tolva, botId }) => (await TestViewer.open(tolva, botId)).close() },
+      read,
+    ],
+  ],
   [
     'a page that knows the user has a sign-in link to it',
     { 'id.example/mail': link(`http://{site}/in/${CODE}`), [`/in/${CODE}`]: more },
@@ -110,6 +178,35 @@ const known: Row[] = [
 ];
 
 const unknown: Row[] = [
+  [
+    'it asks everybody something first, and keeps the answer in an address',
+    {
+      '/tea': redirect(`/ask?id=${CODE}&to=/tea`),
+      '/ask': `<button type="button" onclick="location = '/tea/?id=${CODE}'">Accept all</button>`,
+      '/tea/': more,
+    },
+    [open('/tea'), press('Accept all')],
+  ],
+  [
+    'the bot has gone back to it from a site that knows the user',
+    { '/': `${link(identity)}${more}`, 'id.example/': 'ID' },
+    [...signedIn, open('/'), press('Go on'), go('back')],
+  ],
+  [
+    'a site that knows the user, to which it has a link, has a link to it',
+    { '/': `${link(identity)}${more}`, 'id.example/': link('http://{site}/') },
+    [...signedIn, open('/'), press('Go on'), press('Go on')],
+  ],
+  [
+    'the user has given the number of an article',
+    { '/p/48213377': `<link rel="canonical" href="/p/48213377">${more}` },
+    [open('/p/48213377?size=42')],
+  ],
+  [
+    'a person has seen a picture of it',
+    { '/': more },
+    [open('/'), { tool: 'screenshot', input: {} }],
+  ],
   ['the bot has looked at it before', { '/': more }, [open('/'), beginThread, open('/')]],
   [
     'the bot has searched there',
@@ -117,6 +214,18 @@ const unknown: Row[] = [
       '/': `<form role="search"><input type="search" name="q" aria-label="Search"></form>${more}`,
     },
     [open('/'), enter('Search', 'green tea')],
+  ],
+  [
+    'the bot has asked about places and amounts there',
+    {
+      '/': `<input placeholder="City or ZIP code"><input aria-label="Choose starting point"><input aria-label="Amount">${more}`,
+    },
+    [
+      open('/'),
+      type('City or ZIP code', 'Kiel'),
+      enter('Choose starting point', 'Kiel Hauptbahnhof'),
+      type('Amount', '250'),
+    ],
   ],
   [
     'a site that knows the user has a link to it',

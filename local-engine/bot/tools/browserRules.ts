@@ -32,9 +32,15 @@ export interface Facts {
 }
 
 /** Returns why a step needs a yes, or null if it needs none. */
-export function findReason({ deed, isKnown, length, told }: Facts): 'rule' | 'limit' | null {
+export function findReason({
+  deed,
+  isKnown,
+  length,
+  told,
+}: Facts): 'rule' | 'length' | 'limit' | null {
   const rule = rules[deed][isKnown ? 1 : 0];
   if (rule === 'ask') return 'rule';
-  const isTooMuch = length > limits.atOnce || told + length > limits.forEachMessage;
-  return rule === 'limited' && isTooMuch ? 'limit' : null;
+  if (rule === 'free') return null;
+  if (length > limits.atOnce) return 'length';
+  return told + length > limits.forEachMessage ? 'limit' : null;
 }

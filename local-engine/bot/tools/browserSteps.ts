@@ -19,8 +19,9 @@ import type { Turn } from '../turn/turn';
 import { formatBrowserAction } from './browserActionTexts';
 import { formatPage } from './formatPage';
 
-const OPEN_TIMEOUT = scaleTimeout(30_000);
+export const OPEN_TIMEOUT = scaleTimeout(30_000);
 const LOAD_TIMEOUT = 5000;
+const CONTENT_TIMEOUT = 3000;
 const DOWNLOAD_TIMEOUT = 3000;
 
 const IS_OUTDATED =
@@ -115,18 +116,20 @@ interface RunningStep extends BrowserStep {
   progress: Progress;
 }
 
-/** Some pages never finish loading. */
-const waitForLoad = async ({ signal }: RunningStep, { dialog, page }: Tab): Promise<void> => {
-  if (dialog) return;
-  await page.waitForLoadState('load', { timeout: LOAD_TIMEOUT, signal }).catch(() => {});
-};
+/** Some pages never finish loading, so it waits for each only once. */
+async function waitForLoad({ signal }: RunningStep, tab: Tab): Promise<void> {
+  if (tab.dialog || tab.endlessDocumentId === tab.documentId) return;
+  await tab.page.waitForLoadState('load', { timeout: LOAD_TIMEOUT, signal }).catch(() => {
+    tab.endlessDocumentId = tab.documentId;
+  });
+}
 
 /** Opens the page of a card again if the browser was closed since the user was asked. */
 async function reopenPage({ turn, open, agreedPage, signal }: RunningStep): Promise<void> {
   const browser = getBrowser(turn);
   if (!agreedPage || browser.findTab(turn.threadId)) return;
   const { url, elements } = agreedPage;
-  if (open.active.url !== url) {
+  if (open.active.page.url() !== url) {
     if (open.active.url !== BLANK_PAGE) await open.openTab();
     await openPage(open, open.active, { url, signal, timeoutMs: OPEN_TIMEOUT });
     await open.active.page.waitForLoadState('load', { timeout: LOAD_TIMEOUT }).catch(() => {});
@@ -160,10 +163,19 @@ async function takeDownloads(turn: Turn) {
   return { files, lines };
 }
 
+/** Many pages load their content later. Until then they say little more than "Loading…". */
+const isLoading = (text: string): boolean => text.length < 300 && /(?:…|\.{3})$/m.test(text);
+
 /** Reads the page. It stands still if it asks something in the meantime, which is read instead. */
 async function readAnswer({ turn, open, signal, part = 1 }: RunningStep): Promise<string> {
   const { page } = open.active;
-  const read = () => formatPage(turn.w, open, signal, part);
+  const deadline = performance.now() + CONTENT_TIMEOUT;
+  const read = async (): Promise<string> => {
+    const text = await formatPage(turn.w, open, signal, part);
+    if (!isLoading(text) || performance.now() > deadline) return text;
+    await turn.pause(300);
+    return read();
+  };
   let onDialog = () => {};
   const question = new Promise<string>((resolve) => {
     onDialog = () => resolve(read());
@@ -198,13 +210,18 @@ async function runStep(step: RunningStep): Promise<StepResult> {
       if (!progress.isDone) throw error;
       return HAS_NOT_ANSWERED;
     }));
+  browser.knownSites.noteText(readTab.url, answer);
   browser.threadTabs.saveSeen(threadId, readTab);
+  // What the page asks later does not belong to this press.
+  if (!tab.dialog) tab.agreed = null;
 
+  // The page may look as before for a while.
+  const notes = step.agreedPage && progress.isDone && !isOutdated ? [IS_DONE] : [];
   const { files, lines } = await takeDownloads(turn);
   const hide = createVaultMask(w);
   const { text } = progress;
   return {
-    text: hide([...messages, answer, ...lines].join('\n')),
+    text: hide([...notes, ...messages, answer, ...lines].join('\n')),
     attachments: files.map((file) => toAttachment({ ...file, name: hide(file.name) })),
     done: isOutdated && !wasDone ? undefined : text && hide(text),
   };
@@ -238,17 +255,6 @@ export async function runBrowserStep(turn: Turn, step: BrowserStep): Promise<Ste
   }
 }
 
-export const openInBrowser = (turn: Turn, url: string): Promise<StepResult> =>
-  runBrowserStep(turn, {
-    handlesDialog: true,
-    describe: () => formatBrowserAction(turn, 'agent_browser_open', url),
-    async work(browser, signal) {
-      // The question of a page is answered by the bot, and not by leaving the page.
-      const tab = browser.active.dialog ? await browser.openTab() : browser.active;
-      await openPage(browser, tab, { url, signal, timeoutMs: OPEN_TIMEOUT });
-    },
-  });
-
 /** Shows the live page to the user. A model that can see images also gets a screenshot. */
 export async function showScreenshot(turn: Turn): Promise<StepResult> {
   const attachments: AttachmentRecord[] = [];
@@ -257,6 +263,7 @@ export async function showScreenshot(turn: Turn): Promise<StepResult> {
     describe: ({ url }) => formatBrowserAction(turn, 'agent_browser_screenshot', url),
     async work({ active }) {
       attachments.push(await saveScreenshot(turn.w, turn.botId, active));
+      getBrowser(turn).knownSites.noteSeen(active.url);
     },
   });
   if (attachments.length === 0) return result;

@@ -60,7 +60,7 @@ beforeAll(async () => {
       },
       '/code': `<title>Code</title><form method="post">
         <input name="otp" aria-label="Code"><button>Enter</button></form>`,
-      '/sign-in': `<title>Sign in</title><form method="post">
+      '/sign-in': `<title>Sign in</title><form method="post" action="/code">
         <input name="user" aria-label="User" type="text">
         <input name="password" type="password"><button>Enter</button></form>`,
       '/offer.pdf': (_, answer) => {
@@ -302,10 +302,11 @@ test('fills in a saved login that the bot may use, without showing the password 
   model.replies = [
     open('/sign-in'),
     call('fill_login', {}),
-    call('request_sign_in', { site: 'the shop', reason: 'To order tea' }),
+    call('request_sign_in', { site: 'accounts.google.com', reason: 'To order tea' }),
   ];
   const card = await tolva.ask('Sign in');
-  expect(card.signIn).toMatchObject({ site: 'the shop', reason: 'To order tea' });
+  // A page that looks like the one of another site could ask for its password.
+  expect(card.signIn).toMatchObject({ site: '127.0.0.1', reason: 'To order tea' });
   model.replies = [call('fill_login', {}), callTool('click', { ref: 'Enter' }), { text: 'In.' }];
   const path = `/api/bots/${botId}/sign-in-cards/${card.id}/use-login`;
   await tolva.call('POST', path, { threadId, loginId: body.id });
@@ -318,9 +319,16 @@ test('fills in a saved login that the bot may use, without showing the password 
 
   // Some sites ask for the one-time code on a separate page.
   const enter = callTool('click', { ref: 'Enter' });
-  model.replies = [open('/code'), call('fill_login', {}), enter, { text: 'In.' }];
+  model.replies = [call('fill_login', {}), enter, { text: 'In.' }];
   expect((await tolva.ask('Now the code')).text).toBe('In.');
   expect(posts().at(-1)).toMatch(/^otp=\d{6}$/);
+
+  // Opened for itself, such a page may confirm something else.
+  model.replies = [open('/code'), call('fill_login', {}), enter];
+  const asked = await tolva.ask('Go on');
+  expect(asked.card?.title).toBe('Press “Enter” on 127.0.0.1?');
+  model.replies = [{ text: 'Then not.' }];
+  await respond(asked, 'deny');
 });
 
 test.each([

@@ -1,15 +1,19 @@
 import { createReadStream } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { JSONSchema7 } from 'ai';
-import type { Locator } from 'playwright-core';
+import type { ElementHandle } from 'playwright-core';
 import { asFields } from '../../base/http/input';
+import { scaleTimeout } from '../../base/scaleTimeout';
+import { evaluateIsolated } from '../../integrations/browser/evaluateIsolated';
 import type { OpenBrowser } from '../../integrations/browser/openBrowser';
 import { parseAddress } from '../../integrations/browser/openPage';
 import { clickOnce, followLink, pressEnter, readPress } from '../../integrations/browser/press';
 import { scrollPage } from '../../integrations/browser/scrollPage';
+import { fillElement } from '../../integrations/browser/secretFields';
+import type { FoundElement, Tab } from '../../integrations/browser/tab';
 import { formatBrowserAction } from './browserActionTexts';
 import { HAS_CHANGED, type PageStep } from './browserApprovals';
-import { getBrowser, openInBrowser, runBrowserStep, showScreenshot } from './browserSteps';
+import { getBrowser, runBrowserStep, showScreenshot } from './browserSteps';
 import type { BuiltInTool } from './builtInTools';
 import {
   type Fields,
@@ -19,7 +23,7 @@ import {
   type StepContext,
 } from './makeBrowserTool';
 import { requireNamedFile } from './namedFile';
-import { noteSecretAddress, requestOpenApproval } from './openAddress';
+import { noteAddress, openInBrowser, requestOpenApproval } from './openAddress';
 import {
   type FormInput,
   type FormTargets,
@@ -61,22 +65,49 @@ type Options = StepContext['options'];
 const HAS_MORE =
   'The fields are filled in, but the page then showed or changed something else, so nothing was pressed. Look at it, and press the button if it is right.';
 
+/** How long one attempt to press something may take. */
+const ATTEMPT_TIMEOUT = scaleTimeout(2000);
+
+/** How often a page may draw an element again just before it is pressed. */
+const MAX_REDRAWS = 10;
+
 /** How long a page has to react to what was filled in. */
 const REACTION_MS = 300;
 
-/** Pages group digits and change capitals. But "1.50" must not become "150". */
+/** Pages group digits, change capitals and write "5.1." as "05.01." But "1.50" must not become "150". */
 const simplify = (text: string): string =>
   text
     .toLowerCase()
+    .replace(/(?<![\d.,])0+(?=\d)|(?<=\d[.,/-])0+(?=\d[.,/-])/g, '')
     .replace(/[.,](?=\d{1,2}\D*$)/, '·')
     .replace(/[^\p{L}\p{N}·]/gu, '');
 
+/** Whether a field holds a text. Pages add the code of the country to a phone number. */
+function holdsText(value: string, text: string): boolean {
+  const [held, written] = [simplify(value), simplify(text)];
+  const isPhone = /^\+\d+$/.test(value.replace(/[\s().-]/g, '')) && /^\d{6,}$/.test(written);
+  return held === written || (isPhone && held.endsWith(written));
+}
+
 /** Writes a text, chooses an option by its words, or sets a tick. */
-async function fillField(field: Locator, value: string, options: Options): Promise<void> {
-  const kind = (await readPress(field, true)).typedField?.kind;
-  if (kind === 'list') await field.selectOption({ label: value }, options);
-  else if (kind === 'tick') await field.setChecked(isOn(value), options);
-  else await field.fill(value, options);
+async function fillField(
+  field: ElementHandle<Element>,
+  value: string,
+  options: Options,
+): Promise<void> {
+  const { kind, value: earlier } = (await readPress(field, true)).typedField ?? {};
+  if (kind === 'list') {
+    await field.selectOption({ label: value }, options);
+  } else if (kind === 'tick') {
+    // The box itself is often invisible, and the page draws another one.
+    const press = (tick: Element) => (tick as HTMLElement).click();
+    if (isOn(value) !== (earlier !== '')) await evaluateIsolated(field, press, null, options);
+  } else {
+    // From a keyboard, the text would go to whatever has the focus, such as an advertisement.
+    const entry = { text: value, isSecret: false };
+    if (await evaluateIsolated(field, fillElement, entry, options)) return;
+    await field.fill(value, options);
+  }
 }
 
 const isOn = (value: string): boolean => /^(?:on|true|yes)$/i.test(value);
@@ -85,31 +116,69 @@ const isOn = (value: string): boolean => /^(?:on|true|yes)$/i.test(value);
 async function holdsValue({ target, value }: FormTargets['fields'][number]): Promise<boolean> {
   const { typedField } = await readPress(target, true);
   if (typedField?.kind === 'tick') return isOn(value) === (typedField.value !== '');
-  return typedField?.value === '••••' || simplify(typedField?.value ?? '') === simplify(value);
+  return typedField?.value === '••••' || holdsText(typedField?.value ?? '', value);
 }
 
-/** What must stay the same until a press. Some buttons change their words under the mouse. */
-async function readFacts({ deed, receivers, readDetails }: PageStep): Promise<string> {
-  const { lines, compared = lines } = (await readDetails?.()) ?? {};
-  return JSON.stringify([deed, receivers, compared]);
+/**
+ * What must stay the same until a press. Some buttons change their words under the mouse, and what
+ * nobody has to agree to may change all the time.
+ */
+async function readFacts(
+  { deed, receivers, fields = [], readDetails }: PageStep,
+  needsYes: boolean,
+): Promise<string> {
+  const { lines, compared = lines, place } = (needsYes && (await readDetails?.())) || {};
+  return JSON.stringify([deed, receivers, compared, fields.length > 0 || place]);
+}
+
+interface PressTarget {
+  found: FoundElement;
+  ref: string;
+  read: (element: FoundElement) => Promise<PageStep>;
 }
 
 /**
  * Presses an element unless the page makes something else of it as soon as the mouse is there, or
- * once it can be used.
+ * once it can be used. The page may draw it again or move it at any time.
  */
 async function pressUnchanged(
-  target: Locator,
-  read: () => Promise<PageStep>,
-  { step, options, progress }: StepContext,
+  tab: Tab,
+  { found, ref, read }: PressTarget,
+  { step, needsYes, options, progress }: StepContext,
 ): Promise<void> {
-  const before = await readFacts(step);
-  await target.hover(options);
+  const before = await readFacts(step, needsYes);
   const deadline = performance.now() + options.timeout;
-  while (!(await target.isEnabled(options)) && performance.now() < deadline) await wait(100);
-  if ((await readFacts(await read())) !== before) throw new Error(HAS_CHANGED);
-  progress.isDone = true;
-  await clickOnce(target);
+  const attempt = { ...options, timeout: ATTEMPT_TIMEOUT };
+  const press = async (element: FoundElement): Promise<void> => {
+    const { documentId } = tab;
+    const { target } = element;
+    try {
+      await target.hover(attempt);
+      while (!(await target.isEnabled(attempt)) && performance.now() < deadline) await wait(100);
+      // While it moves, another entry can take its place.
+      const moving = await target.elementHandle(attempt);
+      await moving?.waitForElementState('stable', attempt).catch(() => {});
+      const isSame = (await readFacts(await read(element), needsYes)) === before;
+      if (!isSame) throw new Error(HAS_CHANGED);
+      const click = async (redraws: number): Promise<void> => {
+        const held = await tab.holdElement(target, { documentId, options: attempt });
+        progress.isDone = true;
+        await clickOnce(held).catch((error: Error) => {
+          if (redraws === 0 || !/not attached/.test(error.message)) throw error;
+          return click(redraws - 1);
+        });
+      };
+      await click(MAX_REDRAWS);
+    } catch (error) {
+      progress.isDone = false;
+      const { message } = error as Error;
+      const isFinal = message === HAS_CHANGED || /intercepts pointer events/.test(message);
+      const isOver = options.signal.aborted || performance.now() > deadline;
+      if (isFinal || isOver) throw error;
+      return press(await tab.findElement(ref).catch(() => element));
+    }
+  };
+  await press(found);
 }
 
 /** Fills in fields and then presses something, unless the page has made something else of it. */
@@ -118,10 +187,11 @@ async function submitForm(
   input: FormInput,
   context: StepContext,
 ): Promise<void> {
-  const { step, options, progress } = context;
+  const { step, needsYes, options, progress } = context;
   const form = await findForm(active, input);
-  const before = await readFacts(step);
-  for (const { target, value } of form.fields) await fillField(target, value, options);
+  const before = await readFacts(step, needsYes);
+  for (const { target, value } of form.fields)
+    await fillField(await active.holdElement(target, context), value, options);
   if (!form.pressed) return;
   if (step.deed !== 'search') {
     // Many pages only react once a field is left, for example with another total.
@@ -130,13 +200,17 @@ async function submitForm(
   }
   const filled = await readForm(active, form);
   const isSame =
-    filled.values?.label === step.values?.label && (await readFacts(filled)) === before;
+    filled.values?.label === step.values?.label && (await readFacts(filled, needsYes)) === before;
   const areHeld = await Promise.all(form.fields.map(holdsValue));
   if (!isSame || areHeld.includes(false)) throw new Error(HAS_MORE);
-  if (!form.isEnter)
-    return pressUnchanged(form.pressed, () => readForm(active, form), { ...context, step: filled });
+  if (!form.isEnter) {
+    const read = (pressed: FoundElement) => readForm(active, { ...form, pressed });
+    const target = { found: form.pressed, ref: String(input.press), read };
+    return pressUnchanged(active, target, { ...context, step: filled });
+  }
+  const field = await active.holdElement(form.pressed.target, context);
   progress.isDone = true;
-  return pressEnter(form.pressed);
+  return pressEnter(field);
 }
 
 export const browserTools: BuiltInTool[] = [
@@ -149,11 +223,7 @@ export const browserTools: BuiltInTool[] = [
     required: ['address'],
     describeStep: ({ address }) => String(address ?? ''),
     askFirst: (turn, { address }, call) => requestOpenApproval(turn, String(address ?? ''), call),
-    async run(turn, { address }) {
-      const url = parseAddress(String(address ?? ''));
-      await noteSecretAddress(turn, url);
-      return openInBrowser(turn, url);
-    },
+    run: async (turn, { address }) => openInBrowser(turn, parseAddress(String(address ?? ''))),
   },
   {
     ...openPageDefaults,
@@ -174,14 +244,18 @@ export const browserTools: BuiltInTool[] = [
     parameters: { ref, what: { type: 'string', description: 'What it is, for the user' } },
     required: ['ref', 'what'],
     describeStep: ({ what }) => String(what ?? ''),
-    readStep: async (_, tab, { ref }) => readClick(tab, ref, await tab.findElement(ref)),
+    readStep: async (_, tab, { ref }) => readClick(tab, await tab.findElement(ref)),
     async perform({ active }, { ref }, context) {
-      const target = await active.findElement(ref);
-      if (context.step.deed !== 'read')
-        return pressUnchanged(target, () => readClick(active, ref, target), context);
-      const { link } = await readPress(target);
-      await noteSecretAddress(context.turn, link, active);
-      return followLink(target, link);
+      const found = await active.findElement(ref);
+      if (context.step.deed !== 'read') {
+        const read = (element: FoundElement) => readClick(active, element);
+        return pressUnchanged(active, { found, ref: String(ref), read }, context);
+      }
+      const link = await active.holdElement(found.target, context);
+      const { link: address } = await readPress(link);
+      await noteAddress(context.turn, address, active);
+      // The next page can take the place of this one before it answers.
+      return followLink(link, address).catch(() => {});
     },
   }),
   makeBrowserTool({
@@ -198,7 +272,7 @@ export const browserTools: BuiltInTool[] = [
   makeBrowserTool({
     name: 'agent_browser_form',
     description:
-      'Fills in several fields and presses a button, which the user can allow in one go. A value is a text, the words of an option, or "on" or "off" for a tick.',
+      'Fills in several fields and presses a button, which the user can allow in one go. A value is a text, the words of an option, or "on" or "off" for a tick. Dates are like 2027-01-31, and times like 09:05.',
     parameters: {
       fields: {
         type: 'array',
@@ -218,8 +292,11 @@ export const browserTools: BuiltInTool[] = [
     required: ['ref', 'option'],
     describeStep: ({ option }) => String(option ?? ''),
     readStep: (_, tab, input) => readChoice(tab, input),
-    perform: async ({ active }, { ref, option }, { options }) =>
-      (await active.findElement(ref)).selectOption({ label: String(option) }, options),
+    async perform({ active }, { ref, option }, context) {
+      const { target } = await active.findElement(ref);
+      const list = await active.holdElement(target, context);
+      return list.selectOption({ label: String(option) }, context.options);
+    },
   }),
   makeBrowserTool({
     name: 'agent_browser_press',
@@ -243,8 +320,9 @@ export const browserTools: BuiltInTool[] = [
     required: ['to'],
     describeStep: ({ to }) => String(to ?? ''),
     readStep: (_, tab) => look(tab),
-    perform: ({ active }, { to }, { options }) => {
+    perform: ({ active }, { to }, { turn, options }) => {
       if (to === 'reload') return active.reload(options);
+      getBrowser(turn).signInWays.begin('open');
       return to === 'forward' ? active.page.goForward(options) : active.page.goBack(options);
     },
   }),
@@ -268,7 +346,7 @@ export const browserTools: BuiltInTool[] = [
     parameters: { file: { type: 'string', description: 'The name of the file' } },
     required: ['file'],
     describeStep: ({ file }) => String(file ?? ''),
-    readStep: (_, tab, input) => readUpload(tab, input),
+    readStep: readUpload,
     async perform({ active }, input, { turn }) {
       const { id, name } = requireNamedFile(turn, String(input.file ?? ''));
       const content = createReadStream(turn.w.files.pathOf(id));

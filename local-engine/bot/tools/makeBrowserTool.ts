@@ -33,8 +33,12 @@ export const openPageDefaults = {
 export interface StepContext {
   turn: Turn;
   step: PageStep;
+  /** Whether the user has agreed to it, with a card or for longer. */
+  needsYes: boolean;
   options: { signal: AbortSignal; timeout: number };
   progress: Progress;
+  /** The document for which the step was read. */
+  documentId: string;
 }
 
 interface BrowserToolOptions extends Omit<BuiltInTool, 'isReady' | 'run' | 'askFirst'> {
@@ -78,14 +82,18 @@ export const makeBrowserTool = ({
       agreedPage: agreed?.page as SeenPage | undefined,
       async work(browser, signal, progress) {
         const { active } = browser;
+        const { documentId } = active;
         const options = { signal, timeout: ACTION_TIMEOUT };
         const step = await readStep(turn, active, input);
         progress.text = formatBrowserAction(turn, tool.name, active.url, step.name);
-        await prepareStep(turn, step, active, agreed);
+        const needsYes = await prepareStep(turn, step, active, agreed);
         const isAgreedPress = agreed !== undefined && step.isPress && !handlesDialog;
         const { threadId } = turn;
         active.agreed = isAgreedPress ? { label: step.name ?? '', threadId } : null;
-        await perform(browser, input, { turn, step, options, progress });
+        if (step.isPress) active.hasSentLogin = step.deed === 'login';
+        // Where the page goes from here, the address that was opened does not lead.
+        getBrowser(turn).signInWays.begin(null);
+        await perform(browser, input, { turn, step, needsYes, options, progress, documentId });
         progress.isDone = true;
       },
     }),

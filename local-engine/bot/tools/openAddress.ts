@@ -1,17 +1,22 @@
 import { isSearchEngine, readAddressText } from '../../integrations/browser/addressText';
-import { parseAddress } from '../../integrations/browser/openPage';
+import { openPage, parseAddress } from '../../integrations/browser/openPage';
 import { isSerious, readLinkPress } from '../../integrations/browser/press';
 import { hasSecret } from '../../integrations/browser/secretAddress';
 import type { Tab } from '../../integrations/browser/tab';
 import type { ToolCall } from '../../wire';
+import type { StepResult } from '../turn/steps';
 import type { Answer, Turn } from '../turn/turn';
+import { formatBrowserAction } from './browserActionTexts';
 import { type PageStep, requestStepApproval } from './browserApprovals';
-import { getBrowser } from './browserSteps';
+import { getBrowser, OPEN_TIMEOUT, runBrowserStep } from './browserSteps';
 import { addToldLength, findOwnAddresses } from './ownAddresses';
 
 /** Returns what a link of the open page to this address says, or null if there is none. */
 const findLink = async (tab: Tab | undefined, url: string) =>
-  tab ? readLinkPress(tab.page, url).catch(() => null) : null;
+  tab && !tab.dialog ? readLinkPress(tab.page, url).catch(() => null) : null;
+
+const isOwnAddress = async (turn: Turn, url: string): Promise<boolean> =>
+  (await findOwnAddresses(turn, [url])).length > 0;
 
 async function readOpening(turn: Turn, url: string): Promise<PageStep> {
   const link = await findLink(getBrowser(turn).findSeenTab(turn.threadId), url);
@@ -22,7 +27,7 @@ async function readOpening(turn: Turn, url: string): Promise<PageStep> {
     const readDetails = async () => ({ lines: [url] });
     return { deed: 'serious', receivers, text, values: { label }, readDetails };
   }
-  const isOwn = !link && (await findOwnAddresses(turn, [url])).length > 0;
+  const isOwn = !link && (await isOwnAddress(turn, url));
   const told = readAddressText(url);
   return {
     deed: isOwn ? 'tell' : 'read',
@@ -46,15 +51,28 @@ export async function requestOpenApproval(
 }
 
 /**
- * Call it before an address is opened that may let its reader in. The user counts as known there,
- * unless the address was read where nobody knows them. `tab` is the page whose link is followed.
+ * Call it before an address is opened. It may let its reader in, unless the bot has read it where nobody
+ * knows the user, or written it without a code. `tab` is the page whose link is followed.
  */
-export async function noteSecretAddress(turn: Turn, url: string, tab?: Tab): Promise<void> {
+export async function noteAddress(turn: Turn, url: string, tab?: Tab): Promise<void> {
   const browser = getBrowser(turn);
   const open = browser.findSeenTab(turn.threadId);
   const source = tab ?? ((await findLink(open, url)) ? open : undefined);
-  const isPublic =
-    source && (isSearchEngine(source.url) || !(await browser.knownSites.has(source.url)));
-  if (!isPublic && hasSecret(url)) browser.knownSites.add(url);
-  browser.knownSites.givenAddress = isPublic ? '' : url;
+  const isGiven = source
+    ? !isSearchEngine(source.url) && (await browser.knownSites.has(source.url))
+    : !(await isOwnAddress(turn, url)) || hasSecret(url);
+  browser.signInWays.begin(tab ? 'link' : 'open', isGiven ? url : undefined);
 }
+
+export const openInBrowser = (turn: Turn, url: string): Promise<StepResult> =>
+  runBrowserStep(turn, {
+    handlesDialog: true,
+    describe: () => formatBrowserAction(turn, 'agent_browser_open', url),
+    async work(browser, signal) {
+      await noteAddress(turn, url);
+      // The question of a page is answered by the bot, and not by leaving the page.
+      const tab = browser.active.dialog ? await browser.openTab() : browser.active;
+      tab.hasSentLogin = false;
+      await openPage(browser, tab, { url, signal, timeoutMs: OPEN_TIMEOUT });
+    },
+  });

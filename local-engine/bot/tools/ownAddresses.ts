@@ -21,7 +21,7 @@ const externalTools = /^(read_mail|github_read|mcp__.+)$/;
 
 /**
  * What a bot or its app adds to a message of the user stands below one of these marks: the choice in
- * an app, for example, or the summary of an earlier chat.
+ * an app, for example, or the summary of an earlier chat. Lines that begin with ">" quote the bot.
  */
 const botMark =
   /^(?:🧩|🛠|Context from the previous chat \(|Контекст из прошлого чата \(|\[(?:Canvas context|Контекст Canvas|Selected element in Canvas|Выбранный элемент в Canvas) «)/mu;
@@ -43,7 +43,7 @@ const readTypedTexts = ({ w, botId, threadId }: Turn, limit = -1): UserText[] =>
         one.threadId,
         limit,
       )
-      .map(({ seq, text }) => ({ seq, text: text.split(botMark)[0] ?? '' }))
+      .map(({ seq, text }) => ({ seq, text: (text.split(botMark)[0] ?? '').replace(/^>.*/gm, '') }))
       .filter(({ text }) => text !== ''),
   );
 
@@ -84,10 +84,13 @@ const normalize = (text: string): string =>
     .toLowerCase()
     .replace(/\.(?!\S)|[^\p{L}\p{N}.]+/gu, '');
 
-/** Keeps only the addresses in a text. What follows one may be private and does not belong to it. */
+/**
+ * Keeps only the addresses in a text. What follows one may be private and does not belong to it. Some
+ * languages write no blanks, but no address contains their punctuation.
+ */
 const normalizeAddresses = (text: string): string =>
   text
-    .split(/\s+/)
+    .split(/[\s\u3000-\u303F\uFF00-\uFF0F\uFF1A-\uFF1F]+/)
     .filter((word) => /[/?]\S/.test(word))
     .map(normalize)
     .join('\n');

@@ -1,7 +1,8 @@
-import type { Locator } from 'playwright-core';
-import type { TextLine } from '../../base/texts/translatableText';
+import type { Frame, Locator } from 'playwright-core';
+import { scaleTimeout } from '../../base/scaleTimeout';
 import { isSearchEngine } from '../../integrations/browser/addressText';
 import { getDialogText } from '../../integrations/browser/browserEvents';
+import { evaluateIsolated } from '../../integrations/browser/evaluateIsolated';
 import {
   canBePassword,
   type FormField,
@@ -12,20 +13,26 @@ import {
   readPress,
 } from '../../integrations/browser/press';
 import { readPrices } from '../../integrations/browser/prices';
-import { isCode, isCodeName } from '../../integrations/browser/secretAddress';
-import type { SeenElement } from '../../integrations/browser/seenElements';
+import { isCode, isCodeName, isPlace } from '../../integrations/browser/secretAddress';
+import { type SeenElement, withoutChanges } from '../../integrations/browser/seenElements';
 import {
   isOrderLabel,
   isSensitiveLabel,
   isSignInLabel,
 } from '../../integrations/browser/sensitiveLabels';
 import { getSite } from '../../integrations/browser/site';
-import type { Tab } from '../../integrations/browser/tab';
+import type { FoundElement, Tab } from '../../integrations/browser/tab';
 import type { Turn } from '../turn/turn';
 import type { Details, PageStep } from './browserApprovals';
 import type { Deed } from './browserRules';
+import { requireNamedFile } from './namedFile';
 
 type Fields = Record<string, unknown>;
+
+const DAY = 24 * 60 * 60_000;
+
+/** How long a frame may need to say whether it has the focus. */
+const FOCUS_TIMEOUT_MS = scaleTimeout(1000);
 
 /** A step that only looks at the page. */
 export const look = async (tab: Tab): Promise<PageStep> => ({
@@ -34,16 +41,27 @@ export const look = async (tab: Tab): Promise<PageStep> => ({
   text: '',
 });
 
-/** Whether a press only sends a saved login to its site. Lending it was the yes for that. */
-function isSigningIn({ filledLogin: login }: Tab, press: Press, written: FormField[]): boolean {
+/**
+ * Whether a press only sends a saved login to its site. Lending it was the yes for that. A page that
+ * asks for the password or a code alone, without having got the name just before, wants a yes to
+ * something else.
+ */
+function isSigningIn(
+  { filledLogin: login, hasSentLogin }: Tab,
+  press: Press,
+  written: FormField[],
+): boolean {
   const { labels, headings, form, receivers } = press;
   const isPassword = ([, value]: FormField) => value === '••••';
-  const isLent = ([, value]: FormField) => login?.texts.includes(value);
+  // Some pages have a field for each digit of a code.
+  const isLent = ([, value]: FormField) =>
+    login?.texts.some((text) => text === value || (/^\d$/.test(value) && text.includes(value)));
   const fields = form?.fields.filter((_, index) => !form.defaults.includes(form.ids[index] ?? ''));
   return (
     fields !== undefined &&
     fields.length > 0 &&
     fields.every((field) => isPassword(field) || isLent(field)) &&
+    (hasSentLogin || fields.some(([, value]) => value === login?.texts[0])) &&
     // With a second one, the form changes the password.
     fields.filter(isPassword).length <= 1 &&
     written.every(isLent) &&
@@ -54,11 +72,28 @@ function isSigningIn({ filledLogin: login }: Tab, press: Press, written: FormFie
   );
 }
 
+/** A longer text is the page, and not what a button is about. */
+const MAX_PLACE_LENGTH = 300;
+
+/**
+ * What the card says about the place of an element, and what must stay the same there. Where the card
+ * says nothing, numbers may change all the time, and times also do in other places than a list.
+ */
+function describePlace({ place: { text, isEntry } }: Press, isShown: boolean) {
+  const isAbout = isEntry || text.length <= MAX_PLACE_LENGTH;
+  const words = isShown ? withoutChanges(text) : text.replace(/\P{L}+/gu, ' ');
+  const place = isEntry ? withoutChanges(text) : words.replace(/\d{1,2}:\d\d/g, '');
+  return {
+    lines: isShown && isAbout && text ? [text.slice(0, MAX_PLACE_LENGTH)] : [],
+    place: isAbout ? place : '',
+  };
+}
+
 interface PressedElement {
   target: Locator;
   press: Press;
-  /** The words around it, as the bot has read them. */
-  seen: SeenElement | undefined;
+  /** How the bot reads it now, with the words around it. */
+  now: SeenElement;
   /** The ids of the fields that the bot fills in. */
   writtenIds?: string[];
 }
@@ -67,7 +102,7 @@ interface PressedElement {
 async function readPressDetails({
   target,
   press,
-  seen,
+  now,
   writtenIds = [],
 }: PressedElement): Promise<Details> {
   const { labels, form } = press;
@@ -75,24 +110,45 @@ async function readPressDetails({
   const others = (form?.fields ?? []).filter(
     (_, index) => !writtenIds.includes(form?.ids[index] ?? ''),
   );
-  const lines: TextLine[] = [...(seen?.isEntry ? [seen.around] : []), ...prices.lines];
+  // What a letter holds does not say to whom it goes, and "Delete" not what.
+  const isUnclear = !now.isAlone || writtenIds.length > 0 || isSerious(press);
+  const { lines, place } = describePlace(
+    press,
+    press.place.isEntry || (isUnclear && prices.lines.length === 0),
+  );
   return {
-    lines,
+    lines: [...lines, ...prices.lines],
     filledIn: others,
-    compared: [press.headings, seen?.around, prices.compared, others],
+    place,
+    compared: [press.headings, prices.compared, others],
+    hasText: form?.hasText === true,
+    isSearch: form?.isSearch === true,
     isBuying: labels.some(isOrderLabel) || (prices.hasOwnTotal && !form?.isSearch),
   };
 }
 
 /** A page without an address of its own has the name of the one that has opened it. */
-function listReceivers({ url }: Tab, presses: Press[]): string[] {
+function listReceivers({ url }: Tab, presses: Pick<Press, 'receivers'>[]): string[] {
   const all = [url, ...presses.flatMap(({ receivers }) => receivers)];
   const named = all.filter((one) => /^https?:/.test(one));
   return [...new Set(named.length > 0 ? named : all)];
 }
 
-export async function readClick(tab: Tab, ref: unknown, target: Locator): Promise<PageStep> {
+/**
+ * Reads what a click does. The words of a button are also those that the bot has read, because the
+ * page can have drawn them around it.
+ */
+async function readButtonPress({ target, now: { role, name } }: FoundElement): Promise<Press> {
   const press = await readPress(target);
+  const isButton = /^(?:button|link|menuitem)$/.test(role) && name !== '';
+  const labels = isButton ? [...new Set([...press.labels, name])] : press.labels;
+  // "✕" says less than "Delete photo", which stands behind it, and "5" less than "5 January".
+  const label = labels.find((one) => /\p{L}{3}/u.test(one)) ?? press.label;
+  return { ...press, labels, label: label || (labels[0] ?? '') };
+}
+
+export async function readClick(tab: Tab, element: FoundElement): Promise<PageStep> {
+  const press = await readButtonPress(element);
   const { label, link } = press;
   const getDeed = (): Deed => {
     if (isSerious(press)) return 'serious';
@@ -107,7 +163,7 @@ export async function readClick(tab: Tab, ref: unknown, target: Locator): Promis
     values: { label },
     isPress: true,
     name: label,
-    readDetails: () => readPressDetails({ target, press, seen: tab.seen.get(String(ref)) }),
+    readDetails: () => readPressDetails({ ...element, press }),
   };
 }
 
@@ -121,26 +177,25 @@ export interface FormInput {
 export interface FormTargets {
   fields: { target: Locator; value: string }[];
   /** What is pressed afterwards: the button, or the field in which Enter is pressed. */
-  pressed: Locator | undefined;
+  pressed: FoundElement | undefined;
   isEnter: boolean;
-  seen: SeenElement | undefined;
 }
 
 export async function findForm(tab: Tab, { fields, press }: FormInput): Promise<FormTargets> {
-  const found: FormTargets['fields'] = [];
-  for (const { ref, value } of fields) found.push({ target: await tab.findElement(ref), value });
+  const found: (FoundElement & { value: string })[] = [];
+  for (const { ref, value } of fields) found.push({ ...(await tab.findElement(ref)), value });
   const isEnter = press === 'Enter';
-  const pressedRef = isEnter ? fields[0]?.ref : press;
-  return {
-    fields: found,
-    pressed: isEnter ? found[0]?.target : (press && (await tab.findElement(press))) || undefined,
-    isEnter,
-    seen: tab.seen.get(pressedRef ?? ''),
-  };
+  const button = press && !isEnter ? await tab.findElement(press) : undefined;
+  return { fields: found, isEnter, pressed: isEnter ? found[0] : button };
 }
 
 /** Such as `XKWPLM`, by which an airline finds a booking, whatever its page calls it. */
 const isBookingCode = (value: string): boolean => /^(?=.*[A-Z])[A-Z\d]{6,8}$/.test(value);
+
+/** Such as a mail address, the number of an order or a date of birth. */
+const namesSomebody = (value: string): boolean =>
+  /@|\d{7}/.test(value) ||
+  (/^\d{4}-\d\d-\d\d$/.test(value) && Date.parse(value) < Date.now() - DAY);
 
 /** Whether an option does something as soon as it is chosen. "Buy" and "Rent" only filter homes. */
 const isSeriousOption = (option: string): boolean =>
@@ -148,7 +203,8 @@ const isSeriousOption = (option: string): boolean =>
 
 /** Reads what it means to fill in some fields, and then to press something. */
 export async function readForm(tab: Tab, form: FormTargets): Promise<PageStep> {
-  const { isEnter, pressed: target, seen } = form;
+  const { isEnter, pressed } = form;
+  if (pressed && form.fields.length === 0) return readClick(tab, pressed);
   const presses: Press[] = [];
   const written: FormField[] = [];
   for (const field of form.fields) {
@@ -158,53 +214,60 @@ export async function readForm(tab: Tab, form: FormTargets): Promise<PageStep> {
     presses.push(press);
     written.push([name, isHidden ? '••••' : option || field.value]);
   }
-  const press = target && (isEnter ? presses[0] : await readPress(target));
+  const press = pressed && (isEnter ? presses[0] : await readButtonPress(pressed));
   const label = isEnter ? 'Enter' : (press?.label ?? '');
   const getDeed = (): Deed => {
     if (press && isSigningIn(tab, press, written)) return 'login';
-    if (press && isSerious(press)) return written.length > 0 ? 'write' : 'serious';
+    if (press && isSerious(press)) return 'write';
     const isSearch =
       presses.every(({ typedField }) => typedField?.isSearch) &&
       !written.some(([name]) => isCodeName(name));
     if (isSearch && (!press || press.form?.isSearch)) return 'search';
-    // A quantity is a choice, like one of a list.
-    const isChoice = form.fields.every(({ value }) => /^\d{1,2}$/.test(value));
+    // An amount or a place is a choice, like one of a list.
+    const isChoice = presses.every(
+      ({ typedField }, index) =>
+        (/^\d{1,6}(?:[.,]\d{1,2})?$/.test(form.fields[index]?.value ?? '') ||
+          isPlace(typedField?.name ?? '', form.fields[index]?.value ?? '')) &&
+        !typedField?.isForCode &&
+        !isCodeName(typedField?.name ?? ''),
+    );
     const isQuestion =
       presses.every(({ typedField }) => typedField?.isQuestion) &&
       (!press || press.form?.isQuestion) &&
-      !written.some(([name, value]) => isCode(name, value) || isBookingCode(value));
+      !written.some(
+        ([name, value]) => isCode(name, value) || isBookingCode(value) || namesSomebody(value),
+      );
     return isChoice || isQuestion ? 'press' : 'write';
   };
-  const getText = () => {
-    if (written.length === 0) return 'Press “{label}” on {site}?';
-    return target ? 'Fill this in on {site} and press “{label}”?' : 'Fill this in on {site}?';
-  };
   const receivers = listReceivers(tab, press ? [...presses, press] : presses);
+  // A word such as "!w" would send the question to another site.
+  const query = new URLSearchParams(written.map(([, value]) => ['q', value])).toString();
   const asksSearchEngine =
-    receivers.some(isSearchEngine) && new Set(receivers.map(getSite)).size === 1;
+    receivers.some((url) => isSearchEngine(url.replace(/\?.*|#.*|$/, `?${query}`))) &&
+    new Set(receivers.map(getSite)).size === 1;
   const writtenIds = presses.map(({ typedField }) => typedField?.id ?? '');
   return {
     deed: getDeed(),
     receivers,
-    length: asksSearchEngine ? 0 : written.reduce((sum, [, value]) => sum + value.length, 0),
-    text: getText(),
+    length: asksSearchEngine ? 0 : form.fields.reduce((sum, { value }) => sum + value.length, 0),
+    text: pressed ? 'Fill this in on {site} and press “{label}”?' : 'Fill this in on {site}?',
     values: { label },
     fields: written,
     isPress:
-      target !== undefined ||
+      pressed !== undefined ||
       presses.some(
         ({ typedField }, index) =>
           typedField?.kind === 'list' && isSeriousOption(form.fields[index]?.value ?? ''),
       ),
-    name: isEnter || !target ? (written[0]?.[0] ?? '') : label,
-    ...(press && { readDetails: () => readPressDetails({ target, press, seen, writtenIds }) }),
+    name: isEnter || !pressed ? (written[0]?.[0] ?? '') : label,
+    ...(press && { readDetails: () => readPressDetails({ ...pressed, press, writtenIds }) }),
   };
 }
 
 export async function readChoice(tab: Tab, { ref, option }: Fields): Promise<PageStep> {
-  const press = await readPress(await tab.findElement(ref), true);
+  const { target, now } = await tab.findElement(ref);
+  const press = await readPress(target, true);
   const field = press.typedField?.name ?? '';
-  const around = tab.seen.get(String(ref))?.around;
   return {
     deed: isSeriousOption(String(option)) ? 'serious' : 'press',
     receivers: listReceivers(tab, [press]),
@@ -213,26 +276,33 @@ export async function readChoice(tab: Tab, { ref, option }: Fields): Promise<Pag
     values: { label: String(option), option: String(option), field },
     isPress: true,
     name: field,
-    readDetails: async () => ({ lines: [], compared: around }),
+    readDetails: async () => describePlace(press, press.place.isEntry || !now.isAlone),
   };
 }
 
-async function findFocused({ page }: Tab): Promise<Locator | undefined> {
+const isFocused = ({ ownerDocument }: Element): boolean => ownerDocument.hasFocus();
+
+/** Returns the frame that gets the keys, and the element in it that has the focus, if any. */
+async function findFocus({ page }: Tab): Promise<{ frame: Frame; element?: Locator }> {
   for (const frame of page.frames().toReversed()) {
-    const focused = frame.locator(':focus').last();
-    if ((await focused.count().catch(() => 0)) > 0) return focused;
+    const root = frame.locator(':root');
+    const options = { timeout: FOCUS_TIMEOUT_MS };
+    const hasFocus = evaluateIsolated(root, isFocused, null, options);
+    if (!(await hasFocus.catch(() => false))) continue;
+    const element = frame.locator(':focus').last();
+    return (await element.count()) > 0 ? { frame, element } : { frame };
   }
-  return undefined;
+  return { frame: page.mainFrame() };
 }
 
-/** Only the element that has the focus knows what a key does. */
+/** Only the element that has the focus knows what a key does, else the scripts of its frame. */
 export async function readKey(tab: Tab, { key }: Fields): Promise<PageStep> {
-  const focused = await findFocused(tab);
-  const press = focused && (await readPress(focused, true));
+  const { frame, element } = await findFocus(tab);
+  const press = element && (await readPress(element, true));
   const name = press?.typedField?.name || press?.label;
   return {
     deed: 'press',
-    receivers: listReceivers(tab, press ? [press] : []),
+    receivers: listReceivers(tab, [press ?? { receivers: [frame.url()] }]),
     length: 1,
     text: 'Press “{label}” on {site}?',
     values: { label: String(key) },
@@ -242,21 +312,33 @@ export async function readKey(tab: Tab, { key }: Fields): Promise<PageStep> {
   };
 }
 
-export async function readUpload(tab: Tab, { file }: Fields): Promise<PageStep> {
+export async function readUpload(turn: Turn, tab: Tab, { file }: Fields): Promise<PageStep> {
   if (!tab.fileField) throw new Error('The page does not ask for a file.');
+  const { id } = requireNamedFile(turn, String(file ?? ''));
   return {
     deed: 'file',
     receivers: [...new Set([tab.url, ...(await readFileReceivers(tab.fileField))])],
     text: 'Give the file “{file}” to {site}?',
     values: { file: String(file) },
     name: String(file),
+    // Another file can get the same name.
+    readDetails: async () => ({ lines: [], compared: id }),
   };
 }
 
-/** A question that follows from an agreed press needs no second yes, unless it is about more. */
+const readWords = (text: string): string[] => text.toLowerCase().match(/\p{L}+/gu) ?? [];
+
+/**
+ * A question that follows from an agreed press needs no second yes if it says nothing more: "Are you
+ * sure?", or "Delete this photo?" after "Delete photo".
+ */
 function isAgreedQuestion({ agreed }: Tab, threadId: string, question: string): boolean {
   if (agreed?.threadId !== threadId || /\p{Sc}/u.test(question)) return false;
-  return !isSensitiveLabel(question, 'button') || isSensitiveLabel(agreed.label, 'button');
+  const label = readWords(agreed.label);
+  const words = readWords(question);
+  const isMore = isSensitiveLabel(question, 'button') && !isSensitiveLabel(agreed.label, 'button');
+  const isRepeated = label.length > 0 && label.every((word) => words.includes(word));
+  return !isMore && (words.length <= 4 || isRepeated);
 }
 
 export async function readAnswer(
@@ -269,7 +351,8 @@ export async function readAnswer(
   if (dialog.type() === 'beforeunload') return look(tab);
   const question = dialog.message();
   const common = {
-    receivers: [tab.url],
+    // A page that asks while it loads has no address in the list of tabs yet.
+    receivers: listReceivers(tab, [{ receivers: [tab.page.url()] }]),
     text:
       accept === true ? 'Say yes to a question from {site}?' : 'Say no to a question from {site}?',
     isPress: true,

@@ -8,6 +8,7 @@ import {
   listSecrets,
   type StoredSecret,
 } from '../../workspaces/vault/secrets';
+import { getActingSite } from './browserApprovals';
 import { getBrowser } from './browserSteps';
 import type { BuiltInTool } from './builtInTools';
 import { canUseLogin } from './guestAccess';
@@ -118,14 +119,19 @@ export const signInTools: BuiltInTool[] = [
     ...openPageDefaults,
     name: 'request_sign_in',
     description:
-      'Asks the user to sign in to a site in your browser, where they do it themselves, or to lend you a saved login.',
+      'Asks the user to sign in to the page that is open in your browser, where they do it themselves, or to lend you a saved login. Open the page first.',
     parameters: { site: { type: 'string' }, reason: { type: 'string' } },
     required: ['site', 'reason'],
     describeStep: ({ site }) => String(site ?? ''),
-    askFirst: (_, { site, reason }, call) => ({
+    // The card names the site that gets the password, whatever a page has told the bot about it.
+    askFirst: (turn, { site, reason }, call) => ({
       text: '',
       call,
-      signIn: { site: String(site), reason: String(reason), need: 'password' },
+      signIn: {
+        site: getActingSite(turn) || String(site),
+        reason: String(reason),
+        need: 'password',
+      },
     }),
   },
 ];

@@ -1,3 +1,4 @@
+import { isIP } from 'node:net';
 import { decodeUrlPart } from '../../../src/engine/decodeUrlPart';
 import { getSite } from './site';
 
@@ -20,6 +21,8 @@ const forwardingPages = [
   /^[a-z-]+(\.m)?\.wikipedia\.org\/(wiki\/[^/]+|w\/index\.php)$/,
 ];
 const forwardingMark = /[!！:：]|[\s=](\\|[#&@]\S)/;
+/** Search engines open an address in a query, for example to search by a picture. */
+const namedAddress = /:\/\//;
 
 /** Decodes bytes that are no valid text too, so that a single one does not hide the others. */
 const decodeBytes = (bytes: string): string => {
@@ -27,14 +30,17 @@ const decodeBytes = (bytes: string): string => {
   return text === bytes ? Buffer.from(bytes.replaceAll('%', ''), 'hex').toString('latin1') : text;
 };
 
+const decodeOnce = (part: string): string =>
+  part.replaceAll('+', ' ').replace(/(?:%[\da-f]{2})+/gi, decodeBytes);
+
 /** An address that is encoded more often is long enough to be noticed. */
 const MAX_ENCODINGS = 4;
 
 /** Decodes a part of an address, also if it was encoded several times. */
 export function decodeAddress(part: string): string {
-  let text = part.replaceAll('+', ' ');
-  for (let count = 0; count < MAX_ENCODINGS && text.includes('%'); count += 1)
-    text = text.replace(/(?:%[\da-f]{2})+/gi, decodeBytes).replaceAll('+', ' ');
+  let text = decodeOnce(part);
+  for (let count = 1; count < MAX_ENCODINGS && text.includes('%'); count += 1)
+    text = decodeOnce(text);
   return text;
 }
 
@@ -43,17 +49,23 @@ export function isSearchEngine(address: string): boolean {
   if (!URL.canParse(address)) return false;
   const { hostname, pathname, search } = new URL(address);
   const page = hostname + pathname;
+  const query = decodeAddress(pathname + search);
   return (
-    resultPages.some((pattern) => pattern.test(page)) ||
-    (forwardingPages.some((pattern) => pattern.test(page)) &&
-      !forwardingMark.test(decodeAddress(pathname + search)))
+    (resultPages.some((pattern) => pattern.test(page)) && !namedAddress.test(query)) ||
+    (forwardingPages.some((pattern) => pattern.test(page)) && !forwardingMark.test(query))
   );
 }
 
-/** Returns what an address tells its site, besides which site it is. */
+/**
+ * Returns what an address tells its site, besides which site it is. The way in which something is
+ * encoded several times can tell more than the text itself, so it stays.
+ */
 export function readAddressText(address: string): string {
   const { username, password, hostname, port, pathname, search, hash } = new URL(address);
-  const subdomain = hostname.slice(0, -getSite(address).length).replace(/^www\.$/, '');
+  const site = getSite(address);
+  // Whoever rents a server has numbers enough to tell it much by them.
+  const isNumber = isIP(site) !== 0;
+  const subdomain = isNumber ? site : hostname.slice(0, -site.length).replace(/^www\.$/, '');
   const parts = [username, password, subdomain, port, pathname.slice(1), search, hash];
-  return decodeAddress(parts.join(''));
+  return decodeOnce(parts.join(''));
 }

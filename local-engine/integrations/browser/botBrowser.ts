@@ -21,6 +21,7 @@ import {
 import { type PageUpload, savePageUploads } from './pageUploads';
 import type { FormField } from './press';
 import { Screencast } from './screencast';
+import { SignInWays } from './signInWays';
 import type { EmitEvent, Tab } from './tab';
 import { ThreadTabs } from './threadTabs';
 import type { ViewerConnection } from './viewer';
@@ -62,6 +63,7 @@ export class BotBrowser implements BrowserListener, ViewersListener {
       this.w.turns.get(threadId) !== undefined || listOpenRequests(this.w, threadId).length > 0,
   );
   readonly knownSites: KnownSites;
+  readonly signInWays: SignInWays;
   /**
    * What the bot has written and no card has shown, by its site. Another tab can show it too, such as
    * the draft of a letter.
@@ -85,6 +87,7 @@ export class BotBrowser implements BrowserListener, ViewersListener {
   ) {
     this.lastPage = new LastPage(folder);
     this.knownSites = new KnownSites(folder);
+    this.signInWays = new SignInWays(this.knownSites);
     this.downloads = new Downloads(w, botId, ({ id, name: fileName, bytes: sizeBytes }) =>
       this.viewers.broadcast('download', { id, fileName, sizeBytes }),
     );
@@ -191,7 +194,9 @@ export class BotBrowser implements BrowserListener, ViewersListener {
     if (!this.browser) return;
     void this.browser.process.endIfStuck();
     const now = this.w.clock.now();
-    if (this.control.isBotActive || this.control.isHeld || this.viewers.isWatched)
+    const { control, viewers, threadTabs } = this;
+    // After a yes, the bot goes on in the page as it is.
+    if (control.isBotActive || control.isHeld || viewers.isWatched || threadTabs.isNeeded)
       this.lastUsedAt = now;
     const isIdle = now - this.lastUsedAt > readIdleTimeout(this.w);
     if (isIdle || !canUseBrowser(this.w, this.botId)) void this.sleep();
@@ -267,6 +272,7 @@ export class BotBrowser implements BrowserListener, ViewersListener {
         locale: languageOf(this.w) === 'ru' ? 'ru-RU' : 'en-US',
         size: this.size,
         knownSites: this.knownSites,
+        signInWays: this.signInWays,
       };
       const browser = await OpenBrowser.start(options, this);
       this.browser = browser;
@@ -305,7 +311,9 @@ export class BotBrowser implements BrowserListener, ViewersListener {
   }
 
   private emitControl(): void {
-    if (this.control.isHeld && this.browser) this.knownSites.add(this.browser.active.url);
+    const { url = '' } = this.browser?.active ?? {};
+    if (this.control.isHeld) this.knownSites.add(url);
+    if (this.viewers.isWatched) this.knownSites.noteSeen(url);
     const dialog = describeDialog(this.w, this.browser?.active.dialog);
     this.viewers.sendToEach('control', (id) => ({ ...this.control.describe(id), dialog }));
   }

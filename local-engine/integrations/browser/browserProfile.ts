@@ -44,11 +44,21 @@ function blockForeignCookies(folder: string): void {
   writeFileSync(file, JSON.stringify({ ...preferences, profile }), { mode: 0o600 });
 }
 
+/**
+ * Chrome keeps the cookies of a session, such as those of a basket, only if it also opens the last
+ * tabs again. Without this list there are none.
+ */
+function forgetTabs(folder: string): void {
+  for (const name of ['Sessions', 'Sessions_Encrypted'])
+    rmSync(join(folder, 'Default', name), { recursive: true, force: true, maxRetries: 3 });
+}
+
 /** Creates the profile folder of a browser. */
 export function prepareProfile(folder: string): void {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   removeOldLock(folder);
   blockForeignCookies(folder);
+  forgetTabs(folder);
 }
 
 /**

@@ -106,6 +106,7 @@ export class Browsers {
           .toSorted(
             (one, other) =>
               Number(one.viewers.isWatched) - Number(other.viewers.isWatched) ||
+              Number(one.threadTabs.isNeeded) - Number(other.threadTabs.isNeeded) ||
               one.usedAt - other.usedAt,
           );
         if (isNext && idle) await idle.sleep();

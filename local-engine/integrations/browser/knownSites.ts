@@ -1,13 +1,11 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import type { BrowserContext, Page, Request } from 'playwright-core';
-import { isSearchEngine } from './addressText';
-import { findPage } from './browserProcess';
-import { hasCode, hasSecret } from './secretAddress';
 import { getSite, isLocalSite } from './site';
 
 /** Stands for all sites. */
 const ALL = '*';
+/** In characters. The codes in longer pages lead to an app, for example. */
+const MAX_SIGN_IN_LENGTH = 3000;
 
 /**
  * The sites on which the user of a browser may be known, for example because they have signed in.
@@ -16,8 +14,10 @@ const ALL = '*';
 export class KnownSites {
   private readonly file: string;
   private readonly sites: Set<string>;
-  /** The last address that did not come from a public page. It may be short for a sign-in link. */
-  givenAddress = '';
+  /** Where a page has shown a code for signing in by phone. */
+  private readonly withCode = new Set<string>();
+  /** Of which sites a person has seen a page. */
+  private readonly seen = new Set<string>();
 
   /** `folder` is the browser's profile folder. It may not exist yet. */
   constructor(folder: string) {
@@ -47,67 +47,22 @@ export class KnownSites {
     writeFileSync(this.file, [...this.sites].join('\n'), { mode: 0o600 });
   }
 
-  /** Whether a given address has led here, to another site. */
-  private isFromGiven(request: Request): boolean {
-    const site = getSite(request.url());
-    for (let one = request.redirectedFrom(); one; one = one.redirectedFrom())
-      if (one.url() === this.givenAddress) return getSite(one.url()) !== site;
-    return false;
+  /** Call it with the text of each page that is read. */
+  noteText(address: string, text: string): void {
+    if (text.length > MAX_SIGN_IN_LENGTH || !/\b(?:QR|scan)\b/i.test(text)) return;
+    this.withCode.add(getSite(address));
+    this.noteScan(address);
   }
 
-  /**
-   * Signing in through another site ends with a form or with a code in an address, to which that
-   * site leads. So the user is then known there too. A plain link tells nobody who follows it.
-   */
-  watch(context: BrowserContext): void {
-    /** The pages that can hear from the windows that they have opened. */
-    const openers = new WeakMap<Page, Page>();
-    const follow = async (request: Request) => {
-      const address = request.url();
-      const page = findPage(request);
-      const opener = page && openers.get(page);
-      // A window can also hand over a code that no address shows.
-      if (opener && (await this.has(address))) this.add(opener.url());
-      if (this.isFromGiven(request) && hasSecret(address)) this.add(address);
-      if (request.method() === 'GET' && !hasCode(address)) return;
-      const pages = page ? [page, ...(opener ? [opener] : [])] : context.pages();
-      for (const source of listSources(request, pages))
-        if (!isSearchEngine(source) && (await this.has(source))) this.add(address);
-    };
-    context.on('request', (request) => {
-      if (request.isNavigationRequest()) void follow(request).catch(() => {});
-    });
-    const followWindow = async (page: Page) => {
-      const address = page.url();
-      const opener = await page.opener();
-      if (!opener || !(await canReachOpener(context, page))) return;
-      openers.set(page, opener);
-      if (await this.has(address)) this.add(opener.url());
-    };
-    context.on('page', (page) => void followWindow(page).catch(() => {}));
+  /** Call it if a person sees a page, whether live or in a picture. */
+  noteSeen(address: string): void {
+    this.seen.add(getSite(address));
+    this.noteScan(address);
   }
-}
 
-/** The window of a plain link knows nothing of the page with the link. */
-async function canReachOpener(context: BrowserContext, page: Page): Promise<boolean> {
-  try {
-    const session = await context.newCDPSession(page);
-    const { targetInfo } = await session.send('Target.getTargetInfo');
-    await session.detach();
-    return targetInfo.canAccessOpener;
-  } catch {
-    // The window has closed again, as those for signing in do.
-    return true;
+  /** Whoever sees such a code can sign in without a press here. */
+  private noteScan(address: string): void {
+    const site = getSite(address);
+    if (this.withCode.has(site) && this.seen.has(site)) this.add(address);
   }
-}
-
-/** Returns the pages that may have led to an address: the one that says so, else all that could. */
-function listSources(request: Request, pages: Page[]): string[] {
-  const { origin, referer } = request.headers();
-  const redirect = request.redirectedFrom()?.url();
-  const named = [redirect, origin, referer].filter((one) => one && URL.canParse(one)) as string[];
-  if (named.length > 0) return named;
-  return pages
-    .flatMap((one) => one.frames().map((frame) => frame.url()))
-    .filter((url) => /^https?:/.test(url));
 }

@@ -14,6 +14,7 @@ import { registerIsolatedEngine } from './evaluateIsolated';
 import { findChromium, headlessSwitches } from './findChromium.mjs';
 import type { KnownSites } from './knownSites';
 import { type DownloadLimits, limitDownloads } from './limitDownloads';
+import type { SignInWays } from './signInWays';
 import { Tab, type TabListener } from './tab';
 
 export interface ViewportSize {
@@ -28,6 +29,7 @@ export interface BrowserOptions {
   locale: string;
   size: ViewportSize;
   knownSites: KnownSites;
+  signInWays: SignInWays;
 }
 
 export interface BrowserListener extends TabListener {
@@ -78,6 +80,8 @@ async function launch({ folder, locale, size, knownSites }: BrowserOptions, prox
     ignoreDefaultArgs: ['--disable-ipc-flooding-protection'],
     args: [
       ...headlessSwitches,
+      // Keeps the cookies of a session while the browser sleeps. `prepareProfile` forgets the tabs.
+      '--restore-last-session',
       // Takes sharp pictures for high-resolution displays. Page and mouse coordinates stay in CSS
       // pixels.
       '--force-device-scale-factor=2',
@@ -113,7 +117,7 @@ export class OpenBrowser {
     try {
       const context = await launch(options, proxy.address);
       const browserProcess = await BrowserProcess.find(context);
-      options.knownSites.watch(context);
+      options.signInWays.watch(context);
       limitDownloads(context, join(options.folder, ARTIFACTS_FOLDER), options.readDownloadLimits);
       const browser = new OpenBrowser(context, browserProcess, proxy, options.size, watcher);
       await browser.attach();

@@ -5,7 +5,8 @@ import { PAGE_TIMEOUT_MS } from './readPage';
 import { isOrderLabel, isSensitiveLabel } from './sensitiveLabels';
 
 /** For texts to the user, after secrets were hidden in the label. */
-export const shortenLabel = (label: string): string => label.slice(0, 80);
+export const shortenLabel = (label: string): string =>
+  label.length > 80 ? `${label.slice(0, 79)}…` : label;
 
 /** What a click or Enter would do in a page, as far as the page shows it. */
 export interface Press {
@@ -16,14 +17,23 @@ export interface Press {
   labels: string[];
   /** What the page and the part with the control are about. */
   headings: string[];
+  /**
+   * What stands around the control, without the words of other controls: in the entry or the dialog to
+   * which it belongs, else in the nearest box with any words.
+   */
+  place: { text: string; isEntry: boolean };
   /** The address of a link that needs no script, else empty. */
   link: string;
-  /** What the form sends that is submitted. Null if there is none. */
+  /**
+   * What the form sends that is submitted. A script can send whatever stands in the page, so without
+   * a form these are the texts in it and what has been chosen there. Null for links, lists and ticks.
+   */
   form: {
     isSearch: boolean;
     /** Whether it only asks the site something, such as when trains leave. */
     isQuestion: boolean;
     fields: FormField[];
+    hasText: boolean;
     /** Tells the fields apart, which may have the same name. */
     ids: string[];
     /** The ids of what the page itself has ticked, such as "Stay signed in". */
@@ -39,6 +49,8 @@ export interface Press {
     option: string;
     isSearch: boolean;
     isQuestion: boolean;
+    /** Whether it gets a code that somebody was sent, or one digit of it. */
+    isForCode: boolean;
   } | null;
   /**
    * The addresses of the sites that get the data: first the one that the form or link leads to,
@@ -68,15 +80,17 @@ function describePress(
   start: Element,
   { isTyped = false, linkTo, password }: PressOptions,
 ): Press | null {
-  const findLink = (root: Element | ShadowRoot): Element | null => {
-    for (const one of root.querySelectorAll('*')) {
-      if (one.matches('a[href]') && (one as HTMLAnchorElement).href === linkTo) return one;
-      const inner = one.shadowRoot && findLink(one.shadowRoot);
-      if (inner) return inner;
-    }
-    return null;
-  };
-  const element = linkTo === undefined ? start : findLink(start);
+  const listAll = (root: Document | ShadowRoot, selector: string): Element[] =>
+    [...root.querySelectorAll('*')].flatMap((one) => [
+      ...(one.matches(selector) ? [one] : []),
+      ...(one.shadowRoot ? listAll(one.shadowRoot, selector) : []),
+    ]);
+  // What stands behind "#" does not reach the site.
+  const leadsTo = ({ href }: HTMLAnchorElement) =>
+    href === linkTo || href === linkTo?.replace(/#.*/, '');
+  const findLink = () =>
+    listAll(document, 'a[href]').find((one) => leadsTo(one as HTMLAnchorElement));
+  const element = linkTo === undefined ? start : findLink();
   if (!element) return null;
   // `form.elements` would be the field with the name "elements" if the form has one.
   const getProperty = <Name extends keyof HTMLFormElement>(
@@ -85,7 +99,8 @@ function describePress(
   ): HTMLFormElement[Name] => Reflect.get(HTMLFormElement.prototype, name, one);
   const getParent = (one: Element): Element | null =>
     getProperty(one, 'parentElement') ?? (one.getRootNode() as ShadowRoot).host ?? null;
-  const controls = 'a[href], button, input, select, textarea, summary, [role=button], [onclick]';
+  const buttons = 'button, input, select, textarea, summary, [role=button], [role=menuitem]';
+  const controls = `a[href], [onclick], ${buttons}`;
   /**
    * Returns the element that reacts to the click: the nearest control, else the outermost element
    * with a pointer cursor.
@@ -111,6 +126,8 @@ function describePress(
     // The maximum length of a label. A clickable box with a longer text is a card to read, whose
     // text may contain words such as "buy".
     const maxLength = one.matches(controls) ? 300 : 80;
+    // The name of a button can end with the title of what it deletes.
+    const isNamed = one.matches(controls) && !one.matches('a');
     const labelledBy = (one.getAttribute('aria-labelledby') ?? '').split(/\s+/).filter(Boolean);
     const pictures = [...one.querySelectorAll('[alt], [aria-label], [title], svg title')];
     return [
@@ -123,7 +140,8 @@ function describePress(
       ...labelledBy.map((id) => getText(document.getElementById(id))),
     ]
       .map(normalizeSpaces)
-      .filter((text) => text !== '' && text.length <= maxLength);
+      .filter((text) => text !== '' && (isNamed || text.length <= maxLength))
+      .map((text) => text.slice(0, maxLength));
   };
 
   /** A click reaches what lies in the middle of an element, such as a button in an entry. */
@@ -144,16 +162,30 @@ function describePress(
     return element;
   };
 
-  const pressed = isTyped ? element : findPressed(linkTo === undefined ? findClicked() : element);
-  if (pressed.localName === 'iframe') return null;
+  const isClick = !isTyped && linkTo === undefined;
+  const clicked = isClick ? findClicked() : element;
+  // Another page would get the click.
+  if (clicked.matches('iframe, frame, object, embed')) return null;
+  const getTyped = () =>
+    (element.localName === 'label' && (element as HTMLLabelElement).control) || element;
+  const pressed = isTyped ? getTyped() : findPressed(clicked);
   const { form = null, type } = pressed as HTMLInputElement;
+  const submitsForm = form !== null && (isTyped || /^(submit|image)$/.test(type));
   const controlsOfForm = form ? [...getProperty(form, 'elements')] : [];
-  const inputs = controlsOfForm.filter(
-    (one): one is HTMLInputElement =>
-      /^(INPUT|SELECT|TEXTAREA)$/.test(one.tagName) &&
-      !/^(hidden|submit|button|image|reset)$/.test((one as HTMLInputElement).type),
+  const isInside = (one: Element | null, box: Element): boolean =>
+    one !== null && (one === box || isInside(getParent(one), box));
+  const fieldsOfPage = listAll(
+    document,
+    'input, select, textarea, [contenteditable=""], [contenteditable=true], [contenteditable=plaintext-only], [aria-checked]',
+  ).filter(
+    (one) => !/^(hidden|submit|button|image|reset)$/.test((one as HTMLInputElement).type),
+  ) as HTMLInputElement[];
+  const inputs = fieldsOfPage.filter(
+    (one) => form !== null && (one.form === form || isInside(one, form)),
   );
-  const texts = inputs.filter((one) => !/^(checkbox|radio|select-one|range)$/.test(one.type));
+  const isText = (one: HTMLInputElement) =>
+    one.ariaChecked === null && !/^(checkbox|radio|select-one|range)$/.test(one.type);
+  const texts = inputs.filter(isText);
   /** Returns the text around a control, without the control's own text, such as its options. */
   const getTextAround = (control: Element, node: Node): string => {
     if (node === control) return '';
@@ -166,23 +198,72 @@ function describePress(
     return label ? normalizeSpaces(getTextAround(one, label)) : '';
   };
   const getOwnName = (one: HTMLInputElement): string =>
-    getLabelText(one) || one.ariaLabel || one.placeholder || one.name || '';
+    getLabelText(one) ||
+    one.ariaLabel ||
+    one.placeholder ||
+    one.name ||
+    (one.ariaChecked === null ? '' : getText(one));
   const isRadio = (one: Element) => one.matches('[type=radio]');
-  const getFieldName = (one: HTMLInputElement): string => {
-    if (!isRadio(one)) return getOwnName(one);
-    const group = one.closest('fieldset, [role=radiogroup]');
-    const legend = group?.querySelector(':scope > legend') ?? null;
-    return getText(legend) || group?.ariaLabel || one.name;
+  /** Returns the words of a box that are visible and belong to no control. */
+  const readBox = (box: Element, others = buttons): string => {
+    const nodes = document.createTreeWalker(box, NodeFilter.SHOW_TEXT);
+    const words: string[] = [];
+    while (nodes.nextNode()) {
+      const text = nodes.currentNode.nodeValue ?? '';
+      const parent = nodes.currentNode.parentElement;
+      const isOwn = parent?.closest(`${others}, label, script, style, [contenteditable]`) === null;
+      if (text.trim() && isOwn && parent.checkVisibility()) words.push(text);
+    }
+    return normalizeSpaces(words.join(' '));
   };
+  const listBoxes = (one: Element): Element[] => {
+    const parent = getParent(one);
+    return parent ? [parent, ...listBoxes(parent)] : [];
+  };
+  const findEntry = (boxes: Element[]) =>
+    boxes.find((box) =>
+      box.matches(
+        'li, tr, article, dialog, [role=row], [role=listitem], [role=article], [role=option], [role=treeitem], [role=dialog], [role=alertdialog]',
+      ),
+    );
+  const findPlace = (): Press['place'] => {
+    const boxes = listBoxes(pressed);
+    const name = getText(pressed) + pressed.ariaLabel;
+    const alike = pressed.matches(controls) && isButton(pressed) ? pressed.localName : ':not(*)';
+    const twins = listAll(document, alike).filter(
+      (one) => one !== pressed && getText(one) + one.ariaLabel === name,
+    );
+    // Many lists are made of plain boxes: an entry ends where the next one has the same button.
+    const end = boxes.findIndex((box) => twins.some((one) => isInside(one, box)));
+    const entry = findEntry(boxes) ?? boxes[end - 1];
+    const words = entry ? readBox(entry) : '';
+    if (words) return { text: words, isEntry: true };
+    const nearest = boxes.find((box) => box === form || readBox(box, controls) !== '');
+    return { text: nearest ? readBox(nearest, controls) : '', isEntry: false };
+  };
+  const namesOfPage = fieldsOfPage.map(getOwnName);
+  const getFieldName = (one: HTMLInputElement): string => {
+    if (isRadio(one)) {
+      const group = one.closest('fieldset, [role=radiogroup]');
+      const legend = group?.querySelector(':scope > legend') ?? null;
+      return getText(legend) || group?.ariaLabel || one.name;
+    }
+    const name = getOwnName(one);
+    // Each entry of a list can have a field of this name, such as "Quantity".
+    const isAlone = namesOfPage.indexOf(name) === namesOfPage.lastIndexOf(name);
+    const entry = isAlone ? undefined : findEntry(listBoxes(one));
+    const words = entry ? readBox(entry).slice(0, 80) : '';
+    return words ? `${words} – ${name}` : name;
+  };
+  const submitButtons = submitsForm
+    ? controlsOfForm.filter((one) => (one as HTMLInputElement).type === 'submit')
+    : [pressed].filter((one) => !isTyped && isButton(one));
+  const searchWord =
+    /^(?:search|find|suchen?|finden|buscar|rechercher|найти|искать|поиск)(?!\p{L})/iu;
   /** What the buttons that say "Search" say after that word. */
-  const searchObjects = controlsOfForm
-    .filter((one) => (one as HTMLInputElement).type === 'submit')
-    .flatMap((one) => {
-      const searchWord =
-        /^(?:search|find|suchen?|finden|buscar|rechercher|найти|искать|поиск)(?!\p{L})/iu;
-      const text = getText(one) || (one as HTMLInputElement).value;
-      return searchWord.test(text) ? [text.replace(searchWord, '')] : [];
-    });
+  const searchObjects = submitButtons
+    .flatMap(findLabels)
+    .flatMap((text) => (searchWord.test(text) ? [text.replace(searchWord, '')] : []));
   // Such a form has one field for text, whatever its name, and a button that only says "Search".
   const isSearchForm = texts.length === 1 && searchObjects.includes('');
   /** "Search or add a label" may add one. */
@@ -191,6 +272,7 @@ function describePress(
   const isSearchField = (one: Element) => {
     const named = [one.ariaLabel, (one as HTMLInputElement).placeholder, getLabelText(one)];
     const names = named.filter(Boolean) as string[];
+    if (one.matches('[type=password]')) return false;
     return (
       one.matches('[type=search], [role=searchbox]') ||
       one.closest('[role=search], search') !== null ||
@@ -226,23 +308,43 @@ function describePress(
     );
   const isQuestion = leadsToAddress || findsOffers;
   const isSearch =
-    texts.length > 0 ? texts.every(isSearchField) : isTyped && isSearchField(pressed);
+    submitsForm && texts.length > 0
+      ? texts.every(isSearchField)
+      : isTyped
+        ? isSearchField(pressed)
+        : searchObjects.includes('');
   const getValue = (one: HTMLInputElement): string => {
     const isNative = /^(checkbox|radio)$/.test(one.type);
     const isOff = isNative ? !one.checked : (one.ariaChecked ?? one.ariaSelected) === 'false';
     if (isOff || one.value === '') return '';
+    if (one.ariaChecked === 'true') return 'on';
     if (isRadio(one)) return getOwnName(one);
     if (one.type === 'password' && new RegExp(password).test(one.value)) return '••••';
     const options = (one as unknown as HTMLSelectElement).selectedOptions;
     if (options) return [...options].map(getText).join(', ');
+    if (one.files) return [...one.files].map(({ name }) => name).join(', ');
     return one.matches('input, textarea') ? one.value : getRawText(one).trim();
   };
   // The buttons of a group are one field.
-  const getId = (one: HTMLInputElement): string => {
-    const place = isRadio(one) ? one.name : controlsOfForm.indexOf(one);
-    return `${[...document.forms].indexOf(form as HTMLFormElement)} ${place}`;
+  const getId = (one: HTMLInputElement): string =>
+    isRadio(one)
+      ? `${[...document.forms].indexOf(one.form as HTMLFormElement)} ${one.name}`
+      : String(fieldsOfPage.indexOf(one));
+  const isChosen = (one: HTMLInputElement): boolean => {
+    if (/^(checkbox|radio)$/.test(one.type)) return one.checked !== one.defaultChecked;
+    const { options, selectedIndex } = one as unknown as HTMLSelectElement;
+    const first = options && [...options].findIndex(({ defaultSelected }) => defaultSelected);
+    return options ? selectedIndex !== Math.max(0, first) : !isSearchField(one);
   };
-  const filled = inputs.filter((one) => (!isTyped || one !== pressed) && getValue(one));
+  const listSent = (): HTMLInputElement[] => {
+    if (submitsForm) return inputs;
+    if (isTyped && isSearchField(pressed)) return [];
+    const dialog = pressed.closest('dialog, [role=dialog]') ?? document.documentElement;
+    return fieldsOfPage.filter(
+      (one) => isInside(one, dialog) && one.checkVisibility() && isChosen(one),
+    );
+  };
+  const filled = listSent().filter((one) => (!isTyped || one !== pressed) && getValue(one));
   const fields = filled.map((one): FormField => [getFieldName(one), getValue(one)]);
   const defaults = filled.filter((one) => one.checked && one.defaultChecked).map(getId);
   // Enter presses the first submit button of the form.
@@ -268,7 +370,6 @@ function describePress(
   const above = [...document.querySelectorAll('h1, h2, h3')].filter(
     (one) => one.compareDocumentPosition(pressed) & Node.DOCUMENT_POSITION_FOLLOWING,
   );
-  const submitsForm = form !== null && (isTyped || /^(submit|image)$/.test(type));
   const getFormTarget = (): string => {
     if (button?.hasAttribute('formaction')) return (button as HTMLButtonElement).formAction;
     return form ? getProperty(form, 'action') : '';
@@ -284,11 +385,14 @@ function describePress(
       // The number of unread letters may change.
       getText(one ?? null).replace(/\(\d{1,6}\)/g, ''),
     ),
+    place: findPlace(),
     link: isLink ? href : '',
-    // Enter also submits without a form, for example in a chat.
     form:
-      isTyped || submitsForm
-        ? { isSearch, isQuestion, fields, ids: filled.map(getId), defaults }
+      isTyped || submitsForm || (isButton(pressed) && !isLink)
+        ? {
+            ...{ isSearch, isQuestion, fields, defaults, ids: filled.map(getId) },
+            hasText: filled.some(isText),
+          }
         : null,
     receivers: /^https?:/.test(target) ? [target, frame] : [frame],
     typedField: isTyped
@@ -300,6 +404,7 @@ function describePress(
           option: isRadio(pressed) ? getOwnName(pressed as HTMLInputElement) : '',
           isSearch: isSearchField(pressed),
           isQuestion: isQuestion || isLookup(pressed),
+          isForCode: pressed.matches('[maxlength="1"], [autocomplete=one-time-code]'),
         }
       : null,
   };
@@ -323,10 +428,13 @@ export function mayOrder({ labels, form, typedField }: Press): boolean {
   return isUnclear && !hasPassword && (typedField === null || labels.length > 0);
 }
 
-const read = (target: Locator, options: Omit<PressOptions, 'password'>): Promise<Press | null> =>
+const read = (
+  target: Locator | ElementHandle,
+  options: Omit<PressOptions, 'password'>,
+): Promise<Press | null> =>
   evaluateIsolated(target, describePress, { ...options, password }, { timeout: PAGE_TIMEOUT_MS });
 
-export async function readPress(target: Locator, isTyped = false): Promise<Press> {
+export async function readPress(target: Locator | ElementHandle, isTyped = false): Promise<Press> {
   const press = await read(target, { isTyped });
   if (!press) throw new Error('This is a frame. Press something in it instead.');
   return press;
@@ -337,13 +445,13 @@ export const readLinkPress = (page: Page, address: string): Promise<Press | null
   read(page.locator('html'), { linkTo: address });
 
 /** What the page has answered by then does not matter: the press has reached it. */
-const PRESS_TIMEOUT_MS = scaleTimeout(2000);
+const PRESS_TIMEOUT_MS = scaleTimeout(500);
 
 /**
  * Clicks an element that is ready for it. Throws only if the click has not reached the page, which
  * may need longer to answer.
  */
-export async function clickOnce(target: Locator): Promise<void> {
+export async function clickOnce(target: ElementHandle<Element>): Promise<void> {
   await target.click({ timeout: PRESS_TIMEOUT_MS }).catch((error: Error) => {
     const [start = '', ...attempts] = error.message.split('performing click action');
     const last = attempts.at(-1) ?? start;
@@ -355,7 +463,7 @@ export async function clickOnce(target: Locator): Promise<void> {
  * Follows a link by its address, in the name of its page. No script of the page learns of a click
  * that it could use for something else.
  */
-export const followLink = (link: Locator, address: string): Promise<void> =>
+export const followLink = (link: ElementHandle<Element>, address: string): Promise<void> =>
   evaluateIsolated(
     link,
     (element, href) => {
@@ -369,11 +477,14 @@ export const followLink = (link: Locator, address: string): Promise<void> =>
     },
     address,
     { timeout: PAGE_TIMEOUT_MS },
-  );
+  ).catch((error: Error) => {
+    // Else the next page has come before the answer of this one.
+    if (error.name === 'TimeoutError') throw error;
+  });
 
 /** Presses Enter in a field. It does not wait for the page either. */
-export async function pressEnter(field: Locator): Promise<void> {
-  await field.focus({ timeout: PRESS_TIMEOUT_MS });
+export async function pressEnter(field: ElementHandle<Element>): Promise<void> {
+  await field.focus();
   await field.press('Enter', { timeout: PRESS_TIMEOUT_MS, noWaitAfter: true }).catch(() => {});
 }
 

@@ -48,7 +48,9 @@ export async function readPageNodes(page: Page, signal?: AbortSignal): Promise<P
 
 /** Returns the text of a page, with a reference for every element that can be used. */
 export async function readPage(w: Workspace, tab: Tab, signal: AbortSignal): Promise<string> {
+  const { documentId } = tab;
   const parts = await readPageNodes(tab.page, signal);
   tab.seen = listElements(parts);
+  tab.seenDocumentId = documentId;
   return formatPage(parts) || ((await readPdfPage(w, tab.page, signal)) ?? '');
 }

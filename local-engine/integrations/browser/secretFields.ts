@@ -20,15 +20,17 @@ interface Entry {
   origin: string;
 }
 
-function fillElement(
+/** Returns false if the field does not take the text, or not in this way. */
+export function fillElement(
   element: Element,
-  { text, origin, isSecret }: Entry & { isSecret: boolean },
+  { text, origin, isSecret }: Partial<Entry> & { text: string; isSecret: boolean },
 ): boolean {
-  if (location.origin !== origin) return false;
+  if (origin !== undefined && location.origin !== origin) return false;
+  if (!element.matches('input, textarea')) return false;
   const field = element as HTMLInputElement;
   // Some sites make a field editable only when it is focused.
   field.focus();
-  if (field.readOnly) return false;
+  if (field.readOnly || field.disabled) return false;
   const value = field.maxLength < 0 ? text : text.slice(0, field.maxLength);
   if (isSecret) {
     const world = globalThis as IsolatedWorld;

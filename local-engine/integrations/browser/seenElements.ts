@@ -9,16 +9,19 @@ export interface SeenElement {
   /** Whether these words are such an entry. */
   isEntry: boolean;
   isInFrame: boolean;
+  /** Whether no other element of its kind has the same name. */
+  isAlone: boolean;
 }
 
 type Part = PageNode | string;
-type Place = Omit<SeenElement, 'role' | 'name'>;
+type Place = Omit<SeenElement, 'role' | 'name' | 'isAlone'>;
 
 /** What changes by itself while somebody reads the page, such as "3 minutes ago". */
 const changingParts = new RegExp(
   [
     '\\d{1,3}:\\d\\d:\\d\\d',
-    '\\d{1,4} ?(?:[smh]|secs?|seconds?|Sek(?:\\.|unden?)?|сек\\.?|секунд\\p{L}?)(?!\\p{L})',
+    // "3m" is a time, and "3 m" a length.
+    '\\d{1,4}(?:[smh]| ?(?:secs?|seconds?|Sek(?:\\.|unden?)?|сек\\.?|секунд\\p{L}?))(?!\\p{L})',
     '\\d{1,4} \\p{L}{1,20} (?:ago|назад)',
     '(?:vor|hace|il y a) \\d{1,4} \\p{L}{1,20}',
     '\\d[\\d.,]{0,12} ?[KMк]? (?:views|likes|watching|viewing|online|просмотр\\p{L}{0,4})',
@@ -34,7 +37,7 @@ function readWords(part: Part): string {
   return [name, isField ? '' : text, ...(isField ? [] : children.map(readWords))].join(' ');
 }
 
-const normalize = (text: string): string =>
+export const withoutChanges = (text: string): string =>
   text.replace(changingParts, '').replace(/\s+/g, ' ').trim();
 
 const entryRoles = new Set([
@@ -52,7 +55,7 @@ const MAX_LENGTH = 500;
 export function listElements(parts: Part[]): Map<string, SeenElement> {
   const found = new Map<string, SeenElement>();
   const visit = (siblings: Part[], { around, isEntry, isInFrame }: Place): void => {
-    const words = siblings.map((one) => normalize(readWords(one)));
+    const words = siblings.map((one) => withoutChanges(readWords(one)));
     siblings.forEach((part, index) => {
       if (typeof part === 'string') return;
       const { role, ref, name = '', children = [] } = part;
@@ -69,34 +72,45 @@ export function listElements(parts: Part[]): Map<string, SeenElement> {
         isInFrame: isInFrame || role === 'iframe',
       };
       const entry = { ...place, around: own, isEntry: true };
-      if (ref) found.set(ref, { ...place, role, name: name || own });
+      if (ref) found.set(ref, { ...place, role, name: name || own, isAlone: true });
       visit(children, entryRoles.has(role) ? entry : place);
     });
   };
   visit(parts, { around: '', isEntry: false, isInFrame: false });
+  const first = new Map<string, SeenElement>();
+  for (const one of found.values()) {
+    const key = `${one.role} ${one.name}`;
+    const twin = first.get(key);
+    if (twin) twin.isAlone = one.isAlone = false;
+    else first.set(key, one);
+  }
   return found;
 }
 
 const hasSameName = (one: SeenElement, other: SeenElement): boolean =>
   one.role === other.role && one.name === other.name;
 
-const withoutTimes = (text: string): string => text.replace(/\d{1,2}:\d\d/g, '');
-
 /**
  * Returns the reference that an element has in the page of now. A page that redraws gives it a new
- * one. Undefined if the element is another one, or if several are alike.
+ * one, and another document uses the same ones for other elements. Undefined if the element is
+ * another one, or if several are alike.
  */
 export function findAgain(
   ref: string,
-  seen: SeenElement | undefined,
+  { seen, isSameDocument }: { seen: SeenElement | undefined; isSameDocument: boolean },
   elements: Map<string, SeenElement>,
 ): string | undefined {
-  if (!seen) return elements.has(ref) ? ref : undefined;
+  if (!seen) return isSameDocument && elements.has(ref) ? ref : undefined;
   const named = [...elements].filter(([, one]) => hasSameName(one, seen));
-  // Beside the only button of its name, a time is a clock. Elsewhere it may be an appointment.
-  const read = named.length === 1 && !seen.isEntry ? withoutTimes : String;
-  const alike = named.filter(([, one]) => read(one.around) === read(seen.around));
-  const isThere = alike.some(([id]) => id === ref);
+  // What stands around an element tells it from others of its name, such as the next entry of a
+  // list. Around the only one, numbers may change all the time.
+  const isAlone = seen.isAlone && named.length === 1;
+  const read = ({ around, isEntry }: SeenElement) => {
+    if (!isAlone) return around;
+    return isEntry ? around.replace(/\P{L}+/gu, ' ') : '';
+  };
+  const alike = named.filter(([, one]) => read(one) === read(seen));
+  const isThere = isSameDocument && alike.some(([id]) => id === ref);
   if (isThere) return ref;
   return alike.length === 1 ? alike[0]?.[0] : undefined;
 }

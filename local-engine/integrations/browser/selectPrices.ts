@@ -50,6 +50,7 @@ const otherSumWords = matchWholeWords(`
   sub[ -]total, sous-total, zwischensumme, промежуточн\\p{L}*, value, worth, off, saved?, savings?,
   discounts?, \\p{L}*rabatt, ersparnis, sparen?, gespart, descuento, ahorr\\p{L}*, remise,
   économi\\p{L}*, sconto, risparmi\\p{L}*, korting, скидк\\p{L}*, эконом\\p{L}*, знижк\\p{L}*,
+  balance, \\p{L}*saldo, kontostand, solde, баланс, остаток,
   raised, donated, given, gesammelt, gespendet, recaudado, collecté, raccolto, собрано, зібрано`);
 /** Sums that the button does not pay, such as a part of the total or what the user saves. */
 const otherSums = new RegExp(`${otherSumWords}|割引|优惠|할인`, 'iu');

@@ -23,6 +23,14 @@ test.each([
   'Check out as guest',
   'Acquista',
   'See the terms and pay',
+  'Publish',
+  'Ja, veröffentlichen',
+  'Remove Tom',
+  'Finish cancellation',
+  'Leave the team',
+  'Click here to unsubscribe from all these emails',
+  'Jetzt kostenpflichtig abonnieren',
+  'Закрыть счёт',
 ])('“%s” needs approval on a button and on a link', (label) => {
   expect([isSensitiveLabel(label, 'button'), isSensitiveLabel(label, 'link')]).toEqual([
     true,
@@ -46,6 +54,9 @@ test.each([
   'Мои заказы',
   'Buyer protection',
   'Check out our blog',
+  'Remove filter: red',
+  'Vote results',
+  'Подтвердить город',
 ])('“%s” needs no approval on a button or on a link', (label) => {
   expect([isSensitiveLabel(label, 'button'), isSensitiveLabel(label, 'link')]).toEqual([
     false,
@@ -54,19 +65,9 @@ test.each([
 });
 
 test('a label such as “Post” needs approval on a button, but not on a link', () => {
-  const labels = ['Post', 'Reply to Anna', 'Подписаться', 'Ja, veröffentlichen'];
-  expect(labels.map((label) => isSensitiveLabel(label, 'button'))).toEqual([
-    true,
-    true,
-    true,
-    true,
-  ]);
-  expect(labels.map((label) => isSensitiveLabel(label, 'link'))).toEqual([
-    false,
-    false,
-    false,
-    false,
-  ]);
+  const labels = ['Post', 'Reply to Anna', 'Подписаться'];
+  expect(labels.map((label) => isSensitiveLabel(label, 'button'))).toEqual([true, true, true]);
+  expect(labels.map((label) => isSensitiveLabel(label, 'link'))).toEqual([false, false, false]);
 });
 
 test.each([

@@ -1,22 +1,32 @@
 /**
- * The effect of a button or link is guessed from its label, in the languages that most shops use.
+ * What a button or link does is guessed from its label, in the languages that most shops use. Stems
+ * end with "*".
  */
-const toAlternation = (text: string): string =>
-  text
+const toAlternation = (words: string): string =>
+  words
     .trim()
     .split(/\s*,\s*/)
-    .join('|');
+    .join('|')
+    .replaceAll('*', '\\p{L}*');
 
 /** Matches whole words. `\b` cannot be used, because it only knows Latin letters. */
-const matchWholeWords = (words: string): RegExp =>
+const matchWords = (words: string): RegExp =>
   new RegExp(`(?<![\\p{L}\\d])(?:${toAlternation(words)})(?![\\p{L}\\d])`, 'iu');
 
-const purchaseWords = matchWholeWords(`
+/** Symbols, prices and words such as "yes" may come before the first word that counts. */
+const matchFirstWord = (words: string): RegExp =>
+  new RegExp(
+    `^(?:[^\\p{L}]|(?:yes|ok|okay|ja|jetzt|sí|oui|да|please)(?!\\p{L}))*(?:${toAlternation(words)})(?!\\p{L})`,
+    'iu',
+  );
+
+const orderWords = matchWords(`
   buy, purchase, pay, checkout, check out(?= now| with| as| securely|$), proceed to payment, donate,
-  place (?:\\p{L}+ )?order, (?:order|book) now,
+  place (?:\\p{L}+ )?(?:order|bid), (?:order|book) now, upgrade(?: now|$), renew(?: now|$),
+  start (?:\\p{L}+ )?(?:trial|membership|subscription),
   (?:complete|confirm|submit|finish) (?:\\p{L}+ )?(?:order|purchase|payment|booking),
-  kaufen, bestellen, bezahlen, zahlen, zur kasse, buchen, spenden, kauf abschließen,
-  bestellung (?:\\p{L}+ )?(?:aufgeben|abschließen|abschicken),
+  kaufen, bestellen, bezahlen, zahlen, zur kasse, buchen, spenden, kauf abschließen, überweisen,
+  kostenpflichtig, bestellung (?:\\p{L}+ )?(?:aufgeben|abschließen|abschicken),
   comprar, compre, pagar, donar, reservar,
   (?:realizar|hacer|tramitar|confirmar|finalizar) (?:\\p{L}+ )?(?:pedido|compra|pago),
   acheter, achetez, payer, payez, commander, commandez, je commande, réserver, faire un don,
@@ -26,52 +36,45 @@ const purchaseWords = matchWholeWords(`
   acquista, compra ora, ordina ora, paga ora, vai alla cassa, finalizar compra, kopen, afrekenen,
   betalen, купити, замовити, сплатити`);
 
-/** Words that end something, agree to it or let others in. Alone, "Cancel" only closes a dialog. */
-const decisionWords = matchWholeWords(`
-  cancel \\p{L}+, terminate, deactivate, close account, approve, authori[sz]e,
-  grant, invite, share with, give access, stornieren, absagen, genehmigen, freigeben, einladen,
-  cancelar \\p{L}+, aprobar, autorizar, invitar, annuler \\p{L}+,
-  approuver, autoriser, inviter, отменить \\p{L}+, одобрить, разрешить доступ, предоставить, пригласить`);
-
-/** Words that mean sending or deleting. On the button of a search form they only mean "Search". */
-const sendWords = matchWholeWords(`
-  send, submit, delete, unsubscribe, absenden, abschicken, senden, löschen, kündigen,
-  enviar, eliminar, borrar, envoyer, supprimer, отправить, отправьте, удалить, invia, verzenden`);
+/** Words that send, publish, delete or end something, agree to it or let others in. */
+const deedWords = matchWords(`
+  send, submit, publish, delete, erase, remove, unsubscribe, terminate, deactivate, withdraw, revoke,
+  cancel \\p{L}+, (?:complete|finish) cancellation, (?:close|end|leave|quit) (?:\\p{L}+ )?(?:account|membership|subscription|group|team),
+  approve, authori[sz]e, accept (?:\\p{L}+ )?(?:offer|invitation|request),
+  grant, invite, share(?: with|$), give (?:\\p{L}+ )?access, make (?:\\p{L}+ )?(?:an )?(?:admin|public|owner),
+  empty (?:trash|bin), move to (?:trash|bin),
+  absenden, abschicken, senden, veröffentlichen, löschen, entfernen, kündigen, abonnieren, stornieren,
+  absagen, beenden, verlassen, annehmen, genehmigen, freigeben, einladen, in den papierkorb,
+  enviar, publicar, eliminar, borrar, cancelar \\p{L}+, aprobar, autorizar, invitar,
+  envoyer, publier, supprimer, annuler \\p{L}+, approuver, autoriser, inviter,
+  отправить, отправьте, опубликовать, удалить, отменить \\p{L}+, завершить отмену, отписаться,
+  одобрить, разрешить доступ, предоставить, пригласить, принять (?:приглашение|предложение),
+  поделиться, закрыть сч[её]т, выйти из \\p{L}+, сделать администратором, invia, verzenden`);
 
 /**
- * Words that count only at the beginning of a button's label. Elsewhere they name a thing, as in
- * "Next post".
+ * These words also name things, as in "Next post", or lead to a page. They count only at the beginning
+ * of a button's label.
  */
-const leadingOrderWords = `
+const firstOrderWords = matchFirstWord(`
   book, confirm, order, place, reserve, transfer, bestätigen, confirmar, pedir, confirmer, valider,
-  régler`;
-const leadingRussianOrderStems = 'заброн|заказ|записа|купи|оплат|оформ|перевести|подтвер';
-const leadingWords = `
-  apply now, post, publish, register, remove, reply, sign up, subscribe, vote, veröffentlichen,
-  abonnieren, registrieren, publicar, suscribirse, publier, (?:s’|s')abonner`;
-const leadingRussianStems = 'зарегистр|опублик|отпис|отправ|ответ|подать|подпис|удал';
-/** Symbols, prices and words such as "yes" may come before the first word that counts. */
-const matchLeading = (words: string, stems: string): RegExp =>
-  new RegExp(
-    `^(?:[^\\p{L}]|(?:yes|ok|okay|ja|jetzt|sí|oui|да|please)(?!\\p{L}))*(?:(?:${toAlternation(words)})(?!\\p{L})|(?:${stems}))`,
-    'iu',
-  );
-const startsWithOrder = matchLeading(leadingOrderWords, leadingRussianOrderStems);
-const startsWithAction = matchLeading(leadingWords, leadingRussianStems);
+  régler, заброн*, заказ*, записа*, купи*, оплат*, оформ*, подтвер*`);
+const firstDeedWords = matchFirstWord(`
+  apply now, post, register, reply, sign up, subscribe, vote, registrieren, suscribirse,
+  (?:s’|s')abonner, зарегистр*, опублик*, отпис*, отправ*, ответ*, подать, подпис*, удал*`);
 
 /** On links and search buttons, "order" counts only alone or with the thing that is ordered. */
 const orderPhrases =
-  /^(?:(?:order|book)(?: (?:a|an|the|this|your|it|here|online|today|\p{L}+ for) ?.*)?|subscribe|reserve)$/iu;
+  /^(?:(?:order|book)(?: (?:a|an|the|this|your|it|here|online|today|\p{L}+ for) ?.*)?|subscribe|reserve|confirm)$/iu;
 
-/** Questions, lists and notes that contain a sensitive word but only lead to something to read. */
+/** Questions, lists and notes that contain such a word but only lead to something to read. */
 const questionWords = toAlternation(`
   how, why, what, when, where, who, which, should, about, learn, read, view, see, show, track,
   wie, warum, was, wo, wann, über, cómo, por qué, qué, cuándo, dónde, ver,
   comment, pourquoi, quand, où, voir, как, почему, что, когда, где, кто, смотреть, показать`);
 const readOnlyNouns = [
-  '(?:order|book|pay|buy|purchase|post|sort)s?(?:ing)? (?:by|history|status|details|info|summary|number|options|methods|guide|#|№|\\d(?!.*\\p{Sc}))',
-  '(?:confirm (?:my )?(?:choices?|selection|preferences|age)|remove (?:all )?filters?)$',
-  '(?:заказы|ответы|оплата и|отправления|подписки)(?!\\p{L})',
+  '(?:order|book|pay|buy|purchase|post|sort|vote)s?(?:ing)? (?:by|history|status|details|info|summary|number|options|methods|guide|results|code|office|#|№|\\d(?!.*\\p{Sc}))',
+  '(?:confirm (?:my |your )?(?:choices?|selection|preferences|age|location)|(?:remove|delete) (?:all )?filters?(?:$|:)|remove from comparison)',
+  '(?:заказы|ответы|оплата и|отправления|подписки|подтвердить (?:возраст|город|выбор))(?!\\p{L})',
 ];
 const readOnlyPhrases = new RegExp(
   `^(?:(?:${questionWords})(?!\\p{L})(?!.*(?:&|,| and | und | y | et | и ))|${readOnlyNouns.join('|')})`,
@@ -80,12 +83,14 @@ const readOnlyPhrases = new RegExp(
 
 /** Returns whether a label may mean an order or a payment, and not only a message. */
 export const isOrderLabel = (label: string): boolean =>
-  purchaseWords.test(label) ||
-  startsWithOrder.test(label) ||
+  orderWords.test(label) ||
+  firstOrderWords.test(label) ||
   /money|geld|dinero|argent|деньги|\p{Sc}/iu.test(label);
 
 /** A link that ends with more words is a headline, such as "Pay less for your phone bill". */
 const MAX_LINK_WORDS = 4;
+/** Whoever presses these agrees to what follows, however long it is. */
+const agreement = /^(?:yes|click here|ja|hier klicken|sí|oui|cliquez ici|да|нажмите)(?!\p{L})/iu;
 
 /** Returns whether the label of a control says that it orders, pays, sends or deletes something. */
 export function isSensitiveLabel(
@@ -94,17 +99,14 @@ export function isSensitiveLabel(
 ): boolean {
   const text = label.trim().replace(/\s+/g, ' ');
   if (readOnlyPhrases.test(text)) return false;
+  // On the button of a search form, "Send" only means "Search".
+  if (controlType === 'search') return orderWords.test(text) || orderPhrases.test(text);
+  const isClear = orderWords.test(text) || deedWords.test(text);
   if (controlType === 'button')
-    return [purchaseWords, sendWords, decisionWords, startsWithOrder, startsWithAction].some(
-      (words) => words.test(text),
-    );
-  if (controlType === 'search') return purchaseWords.test(text) || orderPhrases.test(text);
+    return isClear || firstOrderWords.test(text) || firstDeedWords.test(text);
   const [end = ''] = text.split(/ (?:and|und|y|et|и) /i).slice(-1);
-  const isShort = end.split(' ').length <= MAX_LINK_WORDS;
-  return (
-    isShort &&
-    [purchaseWords, sendWords, decisionWords, orderPhrases].some((words) => words.test(text))
-  );
+  const isHeadline = end.split(' ').length > MAX_LINK_WORDS && !agreement.test(text);
+  return !isHeadline && (isClear || orderPhrases.test(text));
 }
 
 const signInLabels = new RegExp(

@@ -39,18 +39,30 @@ interface FileRequest {
   chooser: FileChooser;
 }
 
+export interface FoundElement {
+  target: Locator;
+  /** How it stands in the page of now. */
+  now: SeenElement;
+}
+
 export class Tab {
   title = '';
   url = '';
   dialog: Dialog | null = null;
   /** Changes when the tab loads a document, but not when a page only changes its address. */
   documentId = newId();
+  /** The document that has not finished loading in time. */
+  endlessDocumentId = '';
   /** The elements that the bot has read, by their references. */
   seen = new Map<string, SeenElement>();
+  /** The document in which it has read them. */
+  seenDocumentId = '';
   /** The button that the user has agreed to, until the bot does something else. The page may ask once. */
   agreed: { label: string; threadId: string } | null = null;
   /** What was filled in from a saved login, apart from its password. */
   filledLogin: { origin: string; texts: string[] } | null = null;
+  /** Whether the bot has just sent it, so that the site may go on to ask for the password or a code. */
+  hasSentLogin = false;
   /** How many windows the page has asked for that have not opened yet. */
   awaitedWindows = 0;
   private fileRequest: FileRequest | null = null;
@@ -121,12 +133,14 @@ export class Tab {
    * Finds an element by the reference that it had when the bot read the page. Throws if it is gone or
    * stands for something else, such as the next entry of a list.
    */
-  async findElement(ref: unknown): Promise<Locator> {
+  async findElement(ref: unknown): Promise<FoundElement> {
     const id = String(ref);
     for (let attempt = 1; attempt <= MAX_ATTEMPTS; attempt += 1) {
       const elements = listElements(await readSnapshot(this.page));
-      const current = findAgain(id, this.seen.get(id), elements);
-      if (current) return this.locate(current, elements);
+      const isSameDocument = this.seenDocumentId === this.documentId;
+      const current = findAgain(id, { seen: this.seen.get(id), isSameDocument }, elements);
+      const now = elements.get(current ?? '');
+      if (current && now) return { target: this.locate(current, now), now };
       // The page may be drawing it again.
       await wait(ATTEMPT_INTERVAL_MS);
     }
@@ -134,15 +148,25 @@ export class Tab {
   }
 
   /** Where only one element has a name, that finds it even if the page draws it again at once. */
-  private locate(ref: string, elements: Map<string, SeenElement>): Locator {
-    const { role, name, isInFrame } = elements.get(ref) as SeenElement;
-    const alike = [...elements.values()].filter((one) => one.role === role && one.name === name);
-    const isAlone = name !== '' && alike.length === 1 && !isInFrame && role !== 'generic';
+  private locate(ref: string, { role, name, isInFrame, isAlone }: SeenElement): Locator {
     const target = this.page.getByRef(ref);
     // Some buttons get other words under the mouse.
-    return isAlone
+    return isAlone && name !== '' && !isInFrame && role !== 'generic'
       ? this.page.getByRole(role as 'button', { name, exact: true }).or(target)
       : target;
+  }
+
+  /**
+   * Returns an element itself, which ends with its document. A locator would go on to look for one of
+   * the same name in the page that follows, which may belong to a site where the user is known.
+   */
+  async holdElement(
+    target: Locator,
+    { documentId, options }: { documentId: string; options: { timeout: number } },
+  ): Promise<ElementHandle<Element>> {
+    const element = await target.elementHandle(options);
+    if (this.documentId !== documentId) throw new Error('The page has changed. Read it again.');
+    return element as ElementHandle<Element>;
   }
 
   sendInput(...inputs: Parameters<InputQueue['send']>[0][]): void {
@@ -173,12 +197,16 @@ export class Tab {
 
   /**
    * Reloads the page. If it is the result of a submitted form, its address is opened instead, so
-   * that the form is not sent again.
+   * that the form is not sent again. What stands behind "#" does not make it another page.
    */
   async reload(options: Parameters<Page['reload']>[0]): Promise<void> {
-    const { entries, currentIndex } = await this.session.send('Page.getNavigationHistory');
-    const isSent = entries[currentIndex]?.transitionType === 'form_submit';
-    await (isSent ? this.page.goto(this.page.url(), options) : this.page.reload(options));
+    const { entries } = await this.session.send('Page.getNavigationHistory');
+    const [address = ''] = this.page.url().split('#');
+    const isSent = entries.some(
+      ({ url, transitionType }) =>
+        transitionType === 'form_submit' && url.split('#')[0] === address,
+    );
+    await (isSent ? this.page.goto(address, options) : this.page.reload(options));
   }
 
   /**

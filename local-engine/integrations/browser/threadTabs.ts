@@ -50,6 +50,11 @@ export class ThreadTabs {
     else if (!ownTab && isTaken) await browser.openTab();
   }
 
+  /** Whether a conversation is working in the browser or waits for an answer of its user. */
+  get isNeeded(): boolean {
+    return [...this.seenTabs.keys()].some(this.isThreadBusy);
+  }
+
   clear(): void {
     this.seenTabs.clear();
   }
