@@ -47,6 +47,8 @@ export interface Details {
   hasText?: boolean;
   /** Whether it only searches the site. */
   isSearch?: boolean;
+  /** Whether nobody but the user can tell by its words what it does. */
+  isUnclear?: boolean;
 }
 
 const ONLY_LOOKS = 'Nothing was done: your owner only lets you look at pages. Tell the user so.';
@@ -84,7 +86,7 @@ const getLabel = ({ w }: Turn, { values }: PageStep): string =>
 function getAllowKey(
   turn: Turn,
   step: PageStep,
-  { isBuying, hasText, isSearch }: Details,
+  { isBuying, hasText, isSearch, isUnclear }: Details,
   { tab, url }: { tab: Tab | undefined; url: string },
 ): string | undefined {
   const { deed, fields = [], isPress } = step;
@@ -95,7 +97,7 @@ function getAllowKey(
     (deed === 'serious' && hasText);
   if (deed === 'file' || deed === 'tell' || isBuying || (isPress && hasUnreadText))
     return undefined;
-  return deed === 'serious'
+  return deed === 'serious' || (isPress && isUnclear)
     ? `browser:press:${getSite(url)}:${getLabel(turn, step)}`
     : `browser:use:${getSite(url)}`;
 }

@@ -452,6 +452,12 @@ const draft = `<input aria-label="Message" oninput="localStorage.text = this.val
 
 test.concurrent.for<[string, asks: boolean, page: string, Step[]]>([
   ['deletes by a form without fields', true, button('Delete all'), [fill({}, 'Delete all')]],
+  [
+    'presses what is written in a language that the engine does not know',
+    true,
+    `<div lang="pl">${button('Usuń konto')}</div>`,
+    [press('Usuń konto')],
+  ],
   ['deletes by a list', true, actions, [choose('With all', 'Delete')]],
   ['deletes by a list of a form', true, actions, [fill({ 'With all': 'Delete' }, '')]],
   [

@@ -17,6 +17,7 @@ import { isCode, isCodeName, isPlace } from '../../integrations/browser/secretAd
 import { type SeenElement, withoutChanges } from '../../integrations/browser/seenElements';
 import {
   isOrderLabel,
+  isReadLanguage,
   isSensitiveLabel,
   isSignInLabel,
 } from '../../integrations/browser/sensitiveLabels';
@@ -123,6 +124,7 @@ async function readPressDetails({
     compared: [press.headings, prices.compared, others],
     hasText: form?.hasText === true,
     isSearch: form?.isSearch === true,
+    isUnclear: !isReadLanguage(press.language),
     isBuying: labels.some(isOrderLabel) || (prices.hasOwnTotal && !form?.isSearch),
   };
 }

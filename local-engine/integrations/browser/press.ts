@@ -15,6 +15,8 @@ export interface Press {
    * All labels of the control, with alternative texts of pictures and labels for screen readers.
    */
   labels: string[];
+  /** The language in which they are written, such as "pl", or an empty text if the page does not say. */
+  language: string;
   /** What the page and the part with the control are about. */
   headings: string[];
   /**
@@ -381,6 +383,7 @@ function describePress(
   return {
     label: label || getText(pressed) || getFieldName(pressed as HTMLInputElement),
     labels,
+    language: (pressed.closest<HTMLElement>('[lang]')?.lang ?? '').slice(0, 2).toLowerCase(),
     headings: [above[0], above.at(-1)].map((one) =>
       // The number of unread letters may change.
       getText(one ?? null).replace(/\(\d{1,6}\)/g, ''),

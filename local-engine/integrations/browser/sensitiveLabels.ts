@@ -9,6 +9,9 @@ const toAlternation = (words: string): string =>
     .join('|')
     .replaceAll('*', '\\p{L}*');
 
+/** Whether the words below tell what a label of this language means. */
+export const isReadLanguage = (language: string): boolean => /^(?:en|de|es|fr|ru)?$/.test(language);
+
 /** Matches whole words. `\b` cannot be used, because it only knows Latin letters. */
 const matchWords = (words: string): RegExp =>
   new RegExp(`(?<![\\p{L}\\d])(?:${toAlternation(words)})(?![\\p{L}\\d])`, 'iu');
