@@ -6,7 +6,6 @@ import {
   ALL_SCOPES,
   type Caller,
   findCaller,
-  isOpenedElsewhere,
   LOOPBACK_ACCOUNT,
   readSessionCookie,
 } from './sessions';
@@ -17,25 +16,20 @@ import { consumeStreamTicket } from './streamTickets';
  */
 export function readSessionToken(engine: Engine, c: Context<ApiEnv>): string | null {
   const [, bearer] = /^Bearer +(\S*)$/i.exec(c.req.header('authorization') ?? '') ?? [];
-  return bearer ?? readSessionCookie(engine, c.req.header('cookie'));
+  return bearer ?? readSessionCookie(engine, c);
 }
 
 /**
  * Returns who sends the request, or null. The owner's browser on this computer needs no session;
  * but a request with an ended one never counts as the owner's, so that it cannot turn into that
- * account. Browsers share cookies between ports: a page of any other server on this computer can set
- * the session of somebody else, who would get what the owner writes. So such a session does not count.
+ * account.
  */
 export function authenticate(engine: Engine, c: Context<ApiEnv>): Caller | null {
   const ticket = c.req.method === 'GET' ? c.req.query('ticket') : undefined;
   if (ticket !== undefined) return consumeStreamTicket(engine, ticket);
   const token = readSessionToken(engine, c);
+  if (token !== null) return findCaller(engine, token);
   const ownerBrowser = findOwnerBrowser(engine, c);
-  const isSetByOthers =
-    ownerBrowser !== null &&
-    !c.req.header('authorization') &&
-    isOpenedElsewhere(engine, token ?? '', ownerBrowser);
-  if (token !== null && !isSetByOthers) return findCaller(engine, token);
   return ownerBrowser === null
     ? null
     : { accountId: LOOPBACK_ACCOUNT, sessionId: null, ownerBrowser, scopes: ALL_SCOPES };

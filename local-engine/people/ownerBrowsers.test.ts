@@ -33,6 +33,14 @@ async function openOwnerBrowser(): Promise<string> {
   return cookies.find((one) => one.startsWith('tolva_owner_')) ?? '';
 }
 
+/** Signs in to an account in another browser on this computer, and returns its cookie. */
+async function signInHere(accountId: string, cookie = ''): Promise<string> {
+  const pairing = { scopes: ['admin', 'client'], ttlMs: DAY };
+  const { code } = createPairingCode(workspaceOf(tolva.engine, accountId), pairing);
+  const { cookies } = await pairBrowser('/api/auth/pair', code, cookie);
+  return cookies.find((one) => one.startsWith('tolva_session_')) ?? '';
+}
+
 const waitFor = (ms: number) => tolva.call('POST', '/__control', { do: 'advance', ms });
 
 test.each([
@@ -128,11 +136,10 @@ test('only a printed code opens the owner’s account without a question', async
 
 test('an ended session does not keep the owner out', async () => {
   tolva = await TestEngine.start();
-  const session = openSession(tolva.engine, { accountId: 'local', scopes: ['client'], agent: '' });
-  const cookie = `tolva_session_${tolva.port}=${session.token}`;
+  const cookie = await signInHere(LOOPBACK_ACCOUNT);
   const { cookies } = await pairBrowser('/api/auth/owner', printCode(), cookie);
   expect(cookies).toContain(`tolva_session_${tolva.port}=`);
-  expect(findCaller(tolva.engine, session.token)).toBeNull();
+  expect(findCaller(tolva.engine, cookie.replace(/.*=/, ''))).toBeNull();
 
   // A session that ends later leaves its cookie behind. The page then offers to continue without it.
   const both = { cookie: `${cookie}; ${tolva.ownerCookie}` };
@@ -171,11 +178,7 @@ test.each(['revoke-others', 'end-owner-browsers'])(
 
 test('“Sign out others” with a session keeps the owner’s cookie of the same browser', async () => {
   tolva = await TestEngine.start();
-  const session = openSession(tolva.engine, {
-    ...{ accountId: LOOPBACK_ACCOUNT, scopes: ['admin', 'client'], agent: '' },
-    isTrusted: true,
-  });
-  const both = `tolva_session_${tolva.port}=${session.token}; ${tolva.ownerCookie}`;
+  const both = `${await signInHere(LOOPBACK_ACCOUNT)}; ${tolva.ownerCookie}`;
   for (const action of ['revoke-others', 'end-owner-browsers']) {
     const path = `/api/tolva-devices/${action}`;
     expect((await tolva.call('POST', path, {}, { cookie: both })).status).toBe(200);
@@ -193,20 +196,19 @@ test('if everybody must sign in, the owner’s cookie does not count', async () 
   expect(cookies.join()).not.toContain('tolva_owner_');
 });
 
-// Browsers share cookies between ports.
-test('the session of a guest counts in the owner’s browser only if it was opened there', async () => {
+// Browsers share cookies between ports, so a page of another port can set the session of its author.
+test('on this computer, a session counts only if it was opened there', async () => {
   tolva = await TestEngine.start();
   const { engine, ownerCookie } = tolva;
   const visitor = new TestVisitor(tolva);
   await visitor.signIn('guest@tolva.test');
   const accountId = String((await visitor.session()).person);
-  const planted = openSession(engine, { accountId, scopes: ['client'], agent: '' });
-  const cookie = `tolva_session_${tolva.port}=${planted.token}`;
-  expect(await readKind({ cookie })).toBe('session');
-  expect(await readKind({ cookie: `${cookie}; ${ownerCookie}` })).toBe('loopback');
+  const { token } = openSession(engine, { accountId, scopes: ['client'], agent: '' });
+  const planted = `tolva_session_${tolva.port}=${token}`;
+  expect(await readKind({ cookie: `${planted}; ${ownerCookie}` })).toBe('loopback');
+  // A page can also push the owner's cookie out, by setting many others.
+  expect(await readKind({ cookie: planted })).toBe('anonymous');
 
-  const pairing = { scopes: ['client'], ttlMs: DAY };
-  const { code } = createPairingCode(workspaceOf(engine, accountId), pairing);
-  const { cookies } = await pairBrowser('/api/auth/pair', code, ownerCookie);
-  expect(await readKind({ cookie: [ownerCookie, ...cookies].join('; ') })).toBe('session');
+  const cookie = `${planted}; ${await signInHere(accountId, ownerCookie)}; ${ownerCookie}`;
+  expect(await readKind({ cookie })).toBe('session');
 });

@@ -1,8 +1,10 @@
 import type { ServerResponse } from 'node:http';
+import type { Context } from 'hono';
 import { collapseText } from '../../src/engine/migration/text';
 import { ApiError, notFound } from '../base/http/apiError';
+import { usesOwnAddress } from '../base/http/remoteAddress';
 import { hashOf, newId, newToken } from '../base/ids';
-import type { Engine, Workspace } from '../context';
+import type { ApiEnv, Engine, Workspace } from '../context';
 import { isBlocked } from './accountInvites';
 import { confirmDevice, isFirstDevice } from './confirmedDevices';
 import { endOtherOwnerBrowsers, isOwnerBrowser } from './ownerBrowsers';
@@ -71,10 +73,25 @@ export function sessionCookie(engine: Engine, token: string | null): string {
 export const framedSessionCookie = (engine: Engine, token: string): string =>
   sessionCookie(engine, token).replace('SameSite=Lax', 'SameSite=None; Secure; Partitioned');
 
-export function readSessionCookie(engine: Engine, header: string | undefined): string | null {
+/**
+ * Returns the token of the browser's session. Browsers share cookies between ports, so a page of any
+ * other server on this computer can add the session of somebody else, who would get what is written
+ * here. At this computer's own address only those count that were opened there.
+ */
+export function readSessionCookie(engine: Engine, c: Context<ApiEnv>): string | null {
   const start = `${cookieName(engine)}=`;
-  const cookie = header?.split(';').find((part) => part.trim().startsWith(start));
-  return cookie ? cookie.trim().slice(start.length) : null;
+  const cookies = (c.req.header('cookie') ?? '').split(';').map((cookie) => cookie.trim());
+  const tokens = cookies.flatMap((one) => (one.startsWith(start) ? [one.slice(start.length)] : []));
+  const isElsewhere = 'SELECT 1 FROM sessions WHERE tokenHash = ? AND NOT isOpenedHere';
+  const counts = (token: string) =>
+    !usesOwnAddress(c) || !engine.db.first(isElsewhere, hashOf(token));
+  return tokens.find(counts) ?? null;
+}
+
+/** Call it when a browser gets the cookie of a new session. */
+export function noteOpenedHere(c: Context<ApiEnv>, id: string): void {
+  const sql = 'UPDATE sessions SET isOpenedHere = 1 WHERE id = ?';
+  if (usesOwnAddress(c)) c.var.workspace.db.run(sql, id);
 }
 
 /** Returns null if the session has expired. */
@@ -92,24 +109,6 @@ export function findCaller(engine: Engine, token: string): Caller | null {
   }
   return { accountId: row.accountId, sessionId: row.id, scopes: JSON.parse(row.scopes) };
 }
-
-/** Notes in which of the owner's browsers a session was opened, if in any. */
-export const noteOwnerBrowser = ({ db }: Pick<Engine, 'db'>, id: string, browser: string | null) =>
-  db.run('UPDATE sessions SET ownerBrowser = ? WHERE id = ?', browser, id);
-
-/** Whether a session belongs to somebody else and was not opened in this browser of the owner. */
-export const isOpenedElsewhere = (
-  { db }: Pick<Engine, 'db'>,
-  token: string,
-  browser: string,
-): boolean =>
-  db.first(
-    `SELECT 1 FROM sessions
-      WHERE tokenHash = ? AND accountId <> ? AND ifnull(ownerBrowser, '') NOT IN ('*', ?)`,
-    hashOf(token),
-    LOOPBACK_ACCOUNT,
-    browser,
-  ) !== undefined;
 
 /** Whether a caller is still signed in. A session can end while its stream is open. */
 export const isSignedIn = (

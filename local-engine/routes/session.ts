@@ -41,7 +41,7 @@ import {
   endSession,
   findCaller,
   listSessions,
-  noteOwnerBrowser,
+  noteOpenedHere,
   type OpenedSession,
   readSessionCookie,
   sessionCookie,
@@ -78,9 +78,9 @@ const isSecure = (c: Context): boolean =>
 /** Replaces the session that the browser had before. */
 export function saveSessionInBrowser(c: Context<ApiEnv>, { id, token }: OpenedSession): void {
   const w = c.var.workspace;
-  const previous = findCaller(w, readSessionCookie(w, c.req.header('cookie')) ?? '');
+  const previous = findCaller(w, readSessionCookie(w, c) ?? '');
   if (previous) replaceSession(w, previous, id, c.env.outgoing);
-  noteOwnerBrowser(w, id, findOwnerBrowser(w, c));
+  noteOpenedHere(c, id);
   c.header('set-cookie', sessionCookie(w, token) + (isSecure(c) ? '; Secure' : ''));
   rememberBrowser(w, c, id, isSecure(c));
 }
@@ -92,7 +92,7 @@ export function saveSessionInBrowser(c: Context<ApiEnv>, { id, token }: OpenedSe
 function letOwnerIn(c: Context<ApiEnv>, code: string): boolean {
   const w = c.var.workspace;
   if (!isOwnersPlace(w, c) || !isPrintedCode(w, code)) return false;
-  const previous = findCaller(w, readSessionCookie(w, c.req.header('cookie')) ?? '');
+  const previous = findCaller(w, readSessionCookie(w, c) ?? '');
   if (previous?.sessionId)
     endSession(workspaceOf(w, previous.accountId), previous.sessionId, 'replaced', c.env.outgoing);
   c.header('set-cookie', sessionCookie(w, null));
@@ -136,7 +136,7 @@ export const session = new Hono<ApiEnv>()
       const mine = listSessions(workspaceOf(w, caller.accountId));
       const row = mine.find((one) => one.id === caller.sessionId);
       if (row) {
-        const isInBrowser = readSessionCookie(w, c.req.header('cookie')) === readSessionToken(w, c);
+        const isInBrowser = readSessionCookie(w, c) === readSessionToken(w, c);
         if (isInBrowser && !hasBrowserCookie(w, c)) rememberBrowser(w, c, row.id, isSecure(c));
         const label = row.personName ?? row.label;
         const facts = { ...describeSession(row), label, name, person: caller.accountId, ...codes };

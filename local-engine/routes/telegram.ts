@@ -3,7 +3,7 @@ import { ApiError } from '../base/http/apiError';
 import { readInput } from '../base/http/input';
 import { remoteAddressOf, userAgentOf } from '../base/http/remoteAddress';
 import type { ApiEnv, Engine, Workspace } from '../context';
-import { type Caller, framedSessionCookie } from '../people/sessions';
+import { type Caller, framedSessionCookie, noteOpenedHere } from '../people/sessions';
 import { readLaunch } from '../people/telegramLaunch';
 import {
   findLinkedUser,
@@ -32,6 +32,7 @@ export const telegramSignIn = new Hono<ApiEnv>().post('/auth/telegram-miniapp', 
   }
   // The page never receives the token. The cookie also opens event streams, which cannot send
   // headers.
+  noteOpenedHere(c, opened.id);
   c.header('set-cookie', framedSessionCookie(w, opened.token));
   return c.json({ status: 'ok', protocolVersion });
 });

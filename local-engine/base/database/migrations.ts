@@ -1242,8 +1242,8 @@ export const migrations = [
   earlierDeeds,
   earlierImports,
   `
-  -- Nobody knows where the earlier ones were opened, so they count in every browser.
-  ALTER TABLE sessions ADD COLUMN ownerBrowser TEXT;
-  UPDATE sessions SET ownerBrowser = '*';
+  -- Nobody knows where the earlier ones were opened, so they go on counting everywhere.
+  ALTER TABLE sessions ADD COLUMN isOpenedHere INTEGER NOT NULL DEFAULT 0;
+  UPDATE sessions SET isOpenedHere = 1;
   `,
 ];

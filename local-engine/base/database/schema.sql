@@ -591,7 +591,7 @@ CREATE TABLE sessions (
   lastSeenAt INTEGER NOT NULL,
   expiresAt INTEGER NOT NULL,
   trustedAt INTEGER,
-  confirmationCode TEXT, telegramId TEXT, personName TEXT, broughtBy TEXT, ownerBrowser TEXT
+  confirmationCode TEXT, telegramId TEXT, personName TEXT, broughtBy TEXT, isOpenedHere INTEGER NOT NULL DEFAULT 0
 );
 
 CREATE INDEX sessionsOfAccount ON sessions (accountId);
