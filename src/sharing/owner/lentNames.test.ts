@@ -7,6 +7,7 @@ it('splits apps at commas, semicolons and line breaks, without duplicates', () =
 
 it.each([
   ['~/Documents/Müller, Söhne & Co', ['~/Documents/Müller, Söhne & Co']],
+  ['Documents, My Letters', ['Documents', 'My Letters']],
   ['~/A; ~/B, ~/A\n', ['~/A', '~/B']],
   ['~/Invoices; open, /srv/My Shop,/opt/shop, ', ['~/Invoices; open', '/srv/My Shop', '/opt/shop']],
   // A pasted list: the text field makes one line of it.

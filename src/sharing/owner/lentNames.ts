@@ -13,11 +13,16 @@ export const parseApps = (text: string): string[] =>
  * Names of folders contain commas and spaces too, so the next folder begins only where another path
  * does. In a pasted list, the text field has replaced the line breaks by spaces.
  */
-const betweenFolders = /[,;\s]+(?=$|["']?(?:~(?:[\\/]|$)|[\\/]|[a-z]:[\\/]))/i;
+const betweenPaths = /[,;\s]+(?=$|["']?(?:~(?:[\\/]|$)|[\\/]|[a-z]:[\\/]))/i;
+
+/** Folders of the home folder may also be typed by name alone. */
+const betweenNames = /[,;]/;
 
 export const parseFolders = (text: string): string[] =>
   cleanNames(
     // Windows copies paths in quotes.
-    text.split(betweenFolders).map((path) => path.trim().replace(/^(["'])(.*)\1$/, '$2')),
+    text
+      .split(/^\s*["']?([~\\/]|[a-z]:)/i.test(text) ? betweenPaths : betweenNames)
+      .map((path) => path.trim().replace(/^(["'])(.*)\1$/, '$2')),
     MAX_LENT_FOLDERS,
   );
