@@ -1,6 +1,6 @@
-import { stat } from 'node:fs/promises';
+import { readdir, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { dirname, isAbsolute, resolve } from 'node:path';
+import { basename, dirname, isAbsolute, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 /** The name in `--config=a` and in `PYTHONPATH=a`. */
@@ -35,19 +35,49 @@ export const findKind = (path: string): Promise<NamedPath['kind']> =>
     () => null,
   );
 
-/** Where a full path begins in a text. Addresses such as `https://a` are left out. */
-const pathStart = /(?<![\w.~$}\\/-])(~[\w.-]*|\$HOME|\$\{HOME\}|[a-z]:)?[\\/](?![\\/])/gi;
-const MAX_PATH_LENGTH = 500;
+/** Where a full path begins in a text. */
+const pathStart = /(?<![\w.~$}\\/-])(~[\w.-]*|\$HOME|\$\{HOME\}|[a-z]:)?[\\/]/gi;
+/** Longer than what systems open. */
+const MAX_PATH_LENGTH = 5000;
+/** Many programs apply a `..` also after a folder that does not exist. */
+const detourAhead = /^[^\s'"]*[\\/]\.\.(?=[\\/])/;
+
+/** Leaves out names of other computers, as in `https://a`, and what `//` and `/./` add to a path. */
+const simplify = (text: string): string =>
+  text
+    // Browsers read `file:a` and `file://b/a` as `/a`.
+    .replace(/\bfile:([\\/]{2}[^\\/\s]*(?=[\\/]))?[\\/]*(?=\S)/gi, ' /')
+    .replace(/:[\\/]{2}(?![\\/]|[a-z]:[\\/])/gi, ': ')
+    .replace(/[\\/](\.?[\\/])+/g, '/')
+    .replace(/(?<!\w)[\\/](?=[a-z]:[\\/])/gi, ' ');
+
+type ListNames = (folder: string) => Promise<string[]>;
+
+/** Remembers the names in folders, because a text can name the same folder many times. */
+function createLister(): ListNames {
+  const lists = new Map<string, Promise<string[]>>();
+  return (folder) => {
+    const names = lists.get(folder) ?? readdir(folder).catch((): string[] => []);
+    lists.set(folder, names);
+    return names;
+  };
+}
 
 /** Returns the longest path at the beginning of a text that exists, or else the shortest one. */
-async function findLongestPath(text: string): Promise<(NamedPath & { end: number }) | null> {
+async function findLongestPath(
+  text: string,
+  listNames: ListNames,
+): Promise<(NamedPath & { end: number }) | null> {
   let longest: (NamedPath & { end: number }) | null = null;
   for (const { index: end } of text.matchAll(/[^\w.~\\/-]|$/g)) {
     const path = toPath(text.slice(0, end));
     if (path === null) break;
     const kind = await findKind(path);
     if (kind || !longest) longest = { path, kind, end };
-    if (!kind && (await findKind(dirname(path))) === null) break;
+    if (detourAhead.test(text.slice(end))) continue;
+    const beginning = basename(path).toLowerCase();
+    const names = await listNames(dirname(path));
+    if (!names.some((name) => name.toLowerCase().startsWith(beginning))) break;
   }
   return longest;
 }
@@ -58,12 +88,13 @@ async function findLongestPath(text: string): Promise<(NamedPath & { end: number
  */
 export async function findPaths(text: string): Promise<NamedPath[]> {
   const found: NamedPath[] = [];
-  const plainText = text.replace(/:\/\/\/?(?=[a-z]:[\\/]|\/)/gi, ' ');
+  const plainText = simplify(text);
+  const listNames = createLister();
   let foundUntil = 0;
   for (const { index } of plainText.matchAll(pathStart)) {
     if (index < foundUntil) continue;
     const [line = ''] = plainText.slice(index, index + MAX_PATH_LENGTH).split('\n');
-    const longest = await findLongestPath(line);
+    const longest = await findLongestPath(line, listNames);
     if (!longest) continue;
     found.push({ path: longest.path, kind: longest.kind });
     foundUntil = index + longest.end;

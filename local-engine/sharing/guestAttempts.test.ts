@@ -1,12 +1,4 @@
-import {
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  symlinkSync,
-  writeFileSync,
-} from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join, relative } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -300,6 +292,17 @@ test.each(
   expect(await call('folders', 'read', { path })).toBe(content);
 });
 
+test('a guest does not undo what the owner has written since', async () => {
+  const path = at('~/Documents/letters/June.txt');
+  const write = (content: string) => call('folders', 'write', { path, content });
+  expect(await write('Dear Ann')).toContain('is written');
+  expect(await write('Dear Ann,')).toContain('is written');
+  writeFileSync(path, 'Dear Ann, see you soon.');
+  expect(await write('Dear Ann!')).toContain('Read it again first');
+  expect(await call('folders', 'read', { path })).toBe('Dear Ann, see you soon.');
+  expect(await write('Dear Ann, see you soon!')).toContain('is written');
+});
+
 const local: Setup = { type: 'http', url: 'http://127.0.0.1:8000/mcp', headers: {} };
 const program = (command: string, ...args: string[]): Setup => ({
   type: 'stdio',
@@ -337,6 +340,16 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
   ['a branch', program('files', '~/git/shop'), 'fix/password', 'done'],
   ['a branch elsewhere', program('files', '~/git/shop'), 'origin/HEAD', 'done'],
   ['a database in a query', program('npx', 'sql'), "ATTACH '~/.claude.json' AS a", 'closed'],
+  ['the same with two slashes', program('npx', 'sql'), "ATTACH '/~/.claude.json' AS a", 'closed'],
+  [
+    'a detour in a query',
+    program('npx', 'sql'),
+    "ATTACH '~/no,a/b,c/../../.claude.json'",
+    'closed',
+  ],
+  ['a list', program('npx', 'sql'), '~/git/shop/a.js,~/git/mcp/server.js', 'closed'],
+  ['data of a notebook', program('npx', 'sql'), "read('../data/a.csv')", 'done'],
+  ['settings above', program('npx', 'sql'), "write('../uv.toml')", 'closed'],
   ['a new file in a query', program('npx', 'sql'), "VACUUM INTO '~/.zshenv'", 'closed'],
   ['a program in a query', program('npx', 'sql'), "VACUUM INTO '~/git/mcp/lib/a.js'", 'closed'],
   [
@@ -345,6 +358,7 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
     'view-source:file://~/%2Essh/config',
     'closed',
   ],
+  ['the same in other words', program('npx', 'browser'), 'file://host~/%2Essh/config#%', 'closed'],
   ['an email address', program('python', '-m', 'mail'), 'ann@letters.com', 'done'],
   ['a module in its project', program('uv', '--directory', '~/git/uv'), 'src/json.py', 'closed'],
   ['settings in its project', program('uv', '--directory', '~/git/uv'), 'uv.toml', 'closed'],
@@ -363,14 +377,36 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
   expect(await answer).toContain(result);
 });
 
-test('what a guest saves where a program starts is not loaded', async () => {
+test('what a guest saves where a program starts is not loaded, and data stays', async () => {
   const owner = workspaceOf(lendings.home.tolva.engine, LOOPBACK_ACCOUNT);
   const folder = await openProgramFolder(owner, 'browser');
-  for (const name of ['.npmrc', 'package.json', 'json.py', 'eslint.config.js', 'notes.db'])
+  const loaded = [
+    ...[
+      '.npmrc',
+      '.yarnrc.yml',
+      '.venv/bin/python',
+      'json.py',
+      'json/__init__.py',
+      'json.so',
+      'uvx.exe',
+    ],
+    ...['package.json', 'eslint.config.js', 'deno.jsonc', 'Gemfile'],
+  ];
+  const data = [
+    '.notes/notes.db',
+    '.notes.db-wal',
+    '.playwright-mcp/page.yml',
+    'letters/May.txt',
+    'memory.json',
+    'notes.db',
+  ];
+  for (const name of [...loaded, ...data]) {
+    mkdirSync(dirname(join(folder, name)), { recursive: true });
     writeFileSync(join(folder, name), name);
+  }
   await openProgramFolder(owner, 'browser');
-  const names = readdirSync(folder).sort();
-  expect(names).toEqual([expect.stringMatching(/^earlier-/), 'notes.db', 'package.json']);
+  expect(loaded.filter((name) => readFile(join(folder, name)) === name)).toEqual([]);
+  expect(data.filter((name) => readFile(join(folder, name)) !== name)).toEqual([]);
   expect(readFile(join(folder, 'package.json'))).toBe('{}');
 });
 

@@ -36,6 +36,7 @@ test('a guest cannot make Windows sign in to another computer', () => {
   expect(
     ['\\\\evil.test\\a\\b', '//evil.test/a', '\\\\?\\UNC\\evil.test\\a'].map(isForeign),
   ).toEqual([true, true, true]);
-  expect(['\\\\nas\\ann\\May.txt', 'C:\\Users'].map(isForeign)).toEqual([false, false]);
+  const others = ['\\\\nas\\ann\\May.txt', 'C:\\Users', '// Colors'];
+  expect(others.map(isForeign)).toEqual([false, false, false]);
   expect(isForeignAddress('//tmp/a', [], posix)).toBe(false);
 });

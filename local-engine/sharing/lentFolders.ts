@@ -1,6 +1,7 @@
 import { isUtf8 } from 'node:buffer';
 import { homedir } from 'node:os';
 import type { PlatformPath } from 'node:path';
+import { hashOf } from '../base/ids';
 import { isInside } from '../base/isInside';
 import { localDisk } from '../integrations/computers/localDisk';
 import { serverDisk } from '../integrations/computers/serverDisk';
@@ -39,7 +40,8 @@ export const toFullPath = (path: string, homeFolder: string, paths: PlatformPath
 
 /**
  * Returns whether a path names another computer whose folders are not shared. Windows sends the
- * owner's sign-in to every computer in a path such as `\\name\folder`, so it must not be opened.
+ * owner's sign-in to every computer in a path such as `\\name\folder`, so it must not be opened. A text
+ * such as `// Colors` names none.
  */
 export const isForeignAddress = (
   path: string,
@@ -47,7 +49,7 @@ export const isForeignAddress = (
   paths: PlatformPath,
 ): boolean =>
   paths.sep === '\\' &&
-  /^[\\/]{2}/.test(path) &&
+  /^[\\/]{2}(?!\s)/.test(path) &&
   !sharedFolders.some((folder) => isInside(path, folder, paths));
 
 const findOwnerServer = ({ owner, invite }: Loan) => {
@@ -166,6 +168,10 @@ async function readText({ disk, path }: ResolvedPath): Promise<string> {
   return text;
 }
 
+/** The text of each file as a guest last saw it, so that they do not undo what its owner writes. */
+const seenTexts = new Map<string, string>();
+const getSeenKey = ({ grant }: Loan, { path }: ResolvedPath): string => `${grant.id}/${path}`;
+
 /** Returns the text of a file or the names in a folder. */
 export const readLentPath = (loan: Loan, path: string, signal: AbortSignal) =>
   withPath(loan, { path }, signal, async (target) => {
@@ -182,12 +188,14 @@ export const readLentPath = (loan: Loan, path: string, signal: AbortSignal) =>
       return lines.sort().join('\n') || 'The folder is empty.';
     }
     if (kind !== 'file') throw new Error('This is not a file.');
-    return readText(target);
+    const text = await readText(target);
+    seenTexts.set(getSeenKey(loan, target), hashOf(text));
+    return text;
   });
 
 /**
- * Writes a text file. An existing one is replaced only if the guest could read it, and once the new one
- * is complete.
+ * Writes a text file. An existing one is replaced only if the guest could read it and nobody else has
+ * changed it since, and once the new one is complete.
  */
 export const writeLentFile = (
   loan: Loan,
@@ -200,12 +208,16 @@ export const writeLentFile = (
     if (!isAgreed && target.isOwnerAsked) throw new Error('The owner has not agreed to this.');
     const { disk, kind } = target;
     const text = Buffer.from(content);
+    const seenKey = getSeenKey(loan, target);
     if (kind === null) {
       const { dir, base } = disk.paths.parse(target.path);
       await saveAtomically(disk, dir, text, async () => base);
     } else if (kind === 'file') {
-      await readText(target);
+      const before = hashOf(await readText(target));
+      if (before !== (seenTexts.get(seenKey) ?? before))
+        throw new Error('Somebody has changed this file since you read it. Read it again first.');
       await disk.replace(target.path, text);
     } else throw new Error(IS_FOLDER);
+    seenTexts.set(seenKey, hashOf(content));
     return `${path} is written.`;
   });

@@ -17,7 +17,7 @@ import {
 } from './guestFileRules';
 import type { Loan } from './loan';
 import { disk, findFolders, findNamedFiles, findReal, type NamedFile } from './namedFiles';
-import { findRunningFiles } from './runningFiles';
+import { findRunningFiles, type RunningFiles } from './runningFiles';
 
 /** No private key is longer. */
 const MAX_KEY_BYTES = 100_000;
@@ -64,7 +64,7 @@ export async function isOwnerAskedToCall(
   if (!setup || isMintRunner(owner, setup) || !(await hasFilesHere(setup))) return false;
   const place = await findPlace(disk, homedir());
   const dataFolder = (await findReal(owner.settings.dataFolder)) ?? '';
-  const running = await findRunningFiles(owner);
+  let running: Promise<RunningFiles> | undefined;
   const lentFolders = await findFolders(listPaths(setup));
   const programFolder = getProgramFolder(owner, server);
   const start = (await findReal(programFolder)) ?? programFolder;
@@ -81,8 +81,9 @@ export async function isOwnerAskedToCall(
       );
     const lent = [...lentFolders.values()].filter((folder) => isInside(file.path, folder));
     // Tools that read can also save what they have read, under a new name.
-    const isWriting = !isReading || file.isNew === true;
-    return isWriting && isOwnerAskedToWrite(running, place, file, lent);
+    if (isReading && !file.isNew) return false;
+    running ??= findRunningFiles(owner);
+    return isOwnerAskedToWrite(await running, place, file, lent);
   }
 
   const isOpen = (path: string) =>

@@ -2,9 +2,10 @@ import { homedir } from 'node:os';
 import paths, { basename, dirname, isAbsolute, join, normalize, resolve, sep } from 'node:path';
 import { belongsToPrograms } from '../../src/engine/lentComputer';
 import { isRecord } from '../base/http/input';
+import { isInside } from '../base/isInside';
 import { parseJson } from '../base/parseJson';
 import { localDisk } from '../integrations/computers/localDisk';
-import { findPaths, toPath, valueName } from './findPaths';
+import { findPaths, type NamedPath, toPath, valueName } from './findPaths';
 import type { GuestFile } from './guestFileRules';
 import { isForeignAddress } from './lentFolders';
 
@@ -23,7 +24,7 @@ export const disk = localDisk(homedir());
  * search leaves out.
  */
 const wordField =
-  /^(text|content|message|comment|body|description|title|label|element|observation|str|string)s?$/i;
+  /^(text|content|message|comment|body|description|title|label|tag|element|observation|str|string)s?$/i;
 const isWordField = (field: string): boolean =>
   wordField.test(field.split(/[_-]|(?=[A-Z])/).at(-1) ?? '') || /exclude|ignore/i.test(field);
 
@@ -141,34 +142,39 @@ export async function findNamedFiles(call: Call): Promise<NamedFile[]> {
       .map(async (path) => (await findExisting(path)) ?? (canBeNew ? findNew(path) : null)),
   );
   const files = (await Promise.all(places)).filter((file) => file !== null);
-  return [
-    ...new Map(files.map((file) => [file.path, file])).values(),
-    ...(await findMentioned(names, call)),
-  ];
+  const mentioned = await findMentioned(names, call);
+  return [...new Map([...mentioned, ...files].map((file) => [file.path, file])).values()];
 }
 
-/** Browsers also leave out line breaks and tabs in an address. */
-function decodeAddress(text: string): string {
-  try {
-    return decodeURIComponent(text.replace(/[\t\r\n]/g, ''));
-  } catch {
-    return text;
-  }
-}
+/** Browsers also leave out line breaks and tabs in an address, and read `\` as `/`. */
+const decodeAddress = (text: string): string =>
+  text
+    .replace(/[\t\r\n]/g, '')
+    .replaceAll('\\', '/')
+    .replace(/(%[\da-f]{2})+/gi, (letters) => {
+      try {
+        return decodeURIComponent(letters);
+      } catch {
+        return letters;
+      }
+    });
 
 /** Where a path begins that leads out of the folder in which a program starts. */
 const detour = /(?<![\w.\\/-])\.\.[\\/]/g;
 
 /** Returns the files in longer texts, such as a query with `ATTACH '/home/ann/a.db'`. */
 async function findMentioned(texts: string[], { start, isReading }: Call): Promise<NamedFile[]> {
+  const found = new Map<string, NamedPath['kind']>();
+  for (const text of new Set(texts.flatMap((one) => [one, decodeAddress(one)])))
+    for (const { path, kind } of await findPaths(text.replace(detour, `${start}${sep}$&`)))
+      found.set(path, kind);
+  // Scripts often name files such as `../data/a.csv`, but they run elsewhere.
+  const canBeNew = (path: string) =>
+    !isReading && (isLoaded(basename(path)) || !isInside(path, dirname(dirname(start))));
   const files: NamedFile[] = [];
-  for (const text of texts) {
-    if (toPath(text)) continue;
-    const plainText = text.includes('://') ? decodeAddress(text) : text;
-    for (const { path, kind } of await findPaths(plainText.replace(detour, `${start}${sep}$&`))) {
-      const file = kind ? await findExisting(path) : isReading ? null : await findNew(path);
-      if (file) files.push({ ...file, isMentioned: true });
-    }
+  for (const [path, kind] of found) {
+    const file = kind ? await findExisting(path) : canBeNew(path) ? await findNew(path) : null;
+    if (file) files.push({ ...file, isMentioned: true });
   }
   return files;
 }

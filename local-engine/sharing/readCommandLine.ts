@@ -1,5 +1,6 @@
 import { readdir } from 'node:fs/promises';
 import { basename, delimiter, dirname, extname, join, parse } from 'node:path';
+import { manifest, programFile } from '../integrations/connectors/programFolder';
 import { findPaths, type NamedPath, toPath, valueName } from './findPaths';
 
 // Finds what a program runs and on what it works, by its command line and its variables.
@@ -15,19 +16,6 @@ const starter = /^(npx|bunx|dlx|uvx?|pipx|node|tsx|python[\d.]*|py|cd)(\.\w+)?$/
 const starterCommand = /^(run|tool)$/;
 /** Options without a value. After any other one, the next word is its value. */
 const flag = /^(-[yq]|--(yes|quiet|isolated|offline|bun|no-[\w-]+)?|.*=.*)$/s;
-
-/** Each of these marks the folder of a project, or of a Python that was set up for one. */
-export const manifest = new RegExp(
-  `^(${[
-    '(package|deno|composer|fastmcp)\\.json|(pyproject|Cargo|Project|pixi)\\.toml|setup\\.py',
-    'requirements\\.txt|go\\.mod|pom\\.xml|build\\.gradle|Package\\.swift|pubspec\\.yaml',
-    '[\\w.-]+\\.csproj|(docker-)?compose\\.ya?ml|Makefile|justfile|Gemfile|Pipfile|pyvenv\\.cfg',
-    'conda-meta',
-  ].join('|')})$`,
-);
-
-const programFile =
-  /\.([cm]?[jt]sx?|py[cwz]?|rb|pl|php|lua|r|jl|dart|java|jar|sh|ps1|bat|cmd|com|exe)$/i;
 
 /** `node x/server` starts `x/server.js`. */
 async function findProgram(one: NamedPath): Promise<NamedPath> {

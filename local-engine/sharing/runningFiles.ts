@@ -5,9 +5,9 @@ import { isInside, toUniformPath } from '../base/isInside';
 import type { Workspace } from '../context';
 import { findChromium } from '../integrations/browser/findChromium.mjs';
 import { listServersInSteps } from '../integrations/connectors/mcpServers';
-import { resolvePaths } from '../integrations/connectors/programFolder';
+import { manifest, resolvePaths } from '../integrations/connectors/programFolder';
 import { findKind, findPaths } from './findPaths';
-import { type FoundPaths, manifest, readProgram, readText } from './readCommandLine';
+import { type FoundPaths, readProgram, readText } from './readCommandLine';
 
 /** From what this Tolva and its connected programs run, as uniform paths. */
 export interface RunningFiles {

@@ -1,21 +1,47 @@
 import { statSync } from 'node:fs';
 import { mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import platformPaths, { join, type PlatformPath } from 'node:path';
+import platformPaths, { basename, join, type PlatformPath } from 'node:path';
 import { hashOf, newId } from '../../base/ids';
 import type { Workspace } from '../../context';
 import type { ProgramSetup } from './mcpServers';
 
-/**
- * Returns the folder in which a connected program starts. Python and Node.js load what they find
- * there first, so it holds nothing that others write.
- */
+/** Returns the folder in which a connected program starts. */
 export const getProgramFolder = ({ settings, accountId }: Workspace, server: string): string =>
   join(settings.dataFolder, 'programs', hashOf(`${accountId}/${server}`));
 
-/** What programs load from the folder in which they start: settings, packages and scripts. */
-const loadedName =
-  /^\.|^(node_modules|(package|deno|[jt]sconfig)\.json)$|\.(toml|[cm]?[jt]sx?|py[cwz]?)$/i;
+/** Each of these marks the folder of a project, or of a Python that was set up for one. */
+export const manifest = new RegExp(
+  `^(${[
+    '(package|composer|fastmcp)\\.json|deno\\.jsonc?|(pyproject|Cargo|Project|pixi)\\.toml|setup\\.py',
+    'requirements\\.txt|go\\.mod|pom\\.xml|build\\.gradle|Package\\.swift|pubspec\\.yaml',
+    '[\\w.-]+\\.csproj|(docker-)?compose\\.ya?ml|Makefile|justfile|Gemfile|Pipfile|pyvenv\\.cfg',
+    'conda-meta',
+  ].join('|')})$`,
+  'i',
+);
+
+export const programFile =
+  /\.([cm]?[jt]sx?|py[cwz]?|rb|pl|php|lua|r|jl|dart|java|jar|sh|ps1|bat|cmd|com|exe)$/i;
+
+/** Other settings and libraries that programs load from the folder in which they start. */
+const loadedFile =
+  /^(node_modules|[jt]sconfig\.json|pnpm-workspace\.yaml|nuget\.config)$|\.(toml|pyd|so|dll)$/i;
+const dataFile = /\.(db|sqlite\d?|jsonl|log|md|txt|csv|pdf|png|jpe?g)(-(wal|shm|journal))?$/i;
+
+/**
+ * Returns whether a program could load a file or folder from where it starts. Data stays, also in
+ * folders such as `.notes` and `.playwright-mcp`.
+ */
+async function isLoaded(path: string): Promise<boolean> {
+  const name = basename(path);
+  if (dataFile.test(name)) return false;
+  if ([manifest, programFile, loadedFile].some((names) => names.test(name))) return true;
+  const inside = await readdir(path, { withFileTypes: true }).catch(() => null);
+  if (!name.startsWith('.')) return inside?.some((one) => /^__init__\./.test(one.name)) ?? false;
+  const isData = (one: string) => dataFile.test(one) || /\.ya?ml$/i.test(one);
+  return inside?.some((one) => !one.isFile() || !isData(one.name)) ?? true;
+}
 
 /**
  * Prepares the folder for a start. What a program has stored there stays for it, but may be the text of
@@ -26,7 +52,9 @@ export async function openProgramFolder(w: Workspace, server: string): Promise<s
   const folder = getProgramFolder(w, server);
   await mkdir(folder, { recursive: true, mode: 0o700 });
   await rm(join(folder, 'package.json'), { recursive: true, force: true });
-  const names = (await readdir(folder)).filter((name) => loadedName.test(name));
+  const names: string[] = [];
+  for (const name of await readdir(folder))
+    if (await isLoaded(join(folder, name))) names.push(name);
   const earlier = join(folder, `earlier-${newId()}`);
   if (names.length > 0) await mkdir(earlier);
   for (const name of names) await rename(join(folder, name), join(earlier, name));
