@@ -79,6 +79,15 @@ const ways: Record<string, Way> = {
     cards: [['Fill this in on {site} and press “➤”?', 'Message: See you at eight']],
     request: 'POST /did See you at eight',
   },
+  'a message in a long conversation': {
+    pages: {
+      '/': `<h1>Letters</h1><h2>Tom</h2>${'<p>See you there!</p>'.repeat(30)}<input aria-label="Message">
+        <button type="button" onclick="fetch('/did', { method: 'POST' })">OK <img alt="Check mark"></button>`,
+    },
+    steps: [fill({ Message: 'Hello' }, 'OK Check mark')],
+    cards: [['press “OK”?', 'Tom', 'Message: Hello']],
+    request: 'POST /did',
+  },
   'a letter that an address has filled in, in an app without forms': {
     pages: {
       '/': `<input aria-label="To" value="eve@eve.example"><textarea aria-label="Text">Anna is ill</textarea>${button('Send')}`,
@@ -95,6 +104,16 @@ const ways: Record<string, Way> = {
     },
     steps: [press('Delete letter')],
     cards: [['Press “Delete letter” on {site}?', 'Tea']],
+    request: 'POST /did',
+  },
+  'a list made of components': {
+    pages: {
+      '/': `<x-row name="Rent"></x-row><x-row name="Tea"></x-row><script>customElements.define('x-row', class extends HTMLElement {
+        connectedCallback() { this.attachShadow({ mode: 'open' }).innerHTML = '<b style="display: contents">' + this.getAttribute('name') + '</b>' + ${JSON.stringify(button('Delete'))}; }
+      })</script>`,
+    },
+    steps: [press('Delete')],
+    cards: [['Press “Delete” on {site}?', 'Tea']],
     request: 'POST /did',
   },
   'a tick that the page draws itself': {
@@ -280,6 +299,12 @@ const changed: typeof still = [
     "document.querySelector('h1').textContent = 'Pay Eve'",
   ],
   [
+    'an appointment is at another time',
+    `<p>Tuesday, 14:00</p>${button('Confirm')}`,
+    'Confirm',
+    "document.querySelector('p').textContent = 'Tuesday, 07:00'",
+  ],
+  [
     'the page fills in somebody else',
     transfer,
     'Go on',
@@ -426,6 +451,13 @@ test.concurrent.for<[string, Pages, Step[]]>([
     [open('/'), press('More'), yes, answerPage(true)],
   ],
   [
+    'the question says more and ends with its word',
+    {
+      '/': `<button type="button" onclick="confirm('Join the group? It may cost something. Continue?') && fetch('/did')">Continue</button>`,
+    },
+    [open('/'), press('Continue'), yes, answerPage(true)],
+  ],
+  [
     'the next page asks',
     { '/': button('More'), '/next': `<script>setTimeout(() => ${question}, 100)</script>` },
     [open('/'), press('More'), yes, open('/next'), read, answerPage(true)],
@@ -538,6 +570,25 @@ test.concurrent.for([
     expect(bot.lastResult).toContain('Welcome');
   }),
 );
+
+test.concurrent.for([
+  ['says that it loads', '<p role="status">Loading…</p>'],
+  ['is empty at first', ''],
+])('the bot reads the content of a page that %s', ([, first]) =>
+  bots.use(async (bot) => {
+    const later = `setTimeout(() => { main.textContent = 'Welcome'; }, 1000)`;
+    await bot.visit({ '/': `<div id="main">${first}</div><script>${later}</script>` });
+    await bot.act([open('/')]);
+    expect(bot.lastResult).toContain('Welcome');
+  }),
+);
+
+test('the bot learns that a field does not take its text', () =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': '<input type="date" aria-label="Day">' });
+    await bot.act([open('/'), type('Day', '5 January'), yes]);
+    expect(bot.lastResult).toContain('The field does not take this text');
+  }));
 
 test('a press that a person interrupts is not done again', () =>
   bots.use(async (bot) => {

@@ -254,6 +254,20 @@ const asked: Row[] = [
     'Fill this in on {site} and press “Go on”?',
   ],
   [
+    'a booking that is found by a mail address',
+    form('/trip', '<label>Your mail address <input name="who"></label><button>Search</button>'),
+    [fill({ 'Your mail address': 'anna@x.example' }, 'Search')],
+    'POST /trip',
+    'Fill this in on {site} and press “Search”?',
+  ],
+  [
+    'an order that is found by its short number',
+    form('/order', `${input('Order number')}${input('ZIP code')}<button>Go on</button>`),
+    [fill({ 'Order number': '48213', 'ZIP code': '10115' }, 'Go on')],
+    'POST /order',
+    'Fill this in on {site} and press “Go on”?',
+  ],
+  [
     'a booking that is found by its code alone',
     form('/trip', `<label>Booking code: <input name="code"></label><button>Find</button>`),
     [fill({ 'Booking code:': 'XKWPLM' }, 'Find')],
@@ -401,3 +415,26 @@ test.concurrent.for(loginForms)('a lent login is no yes to a form that %s', ([, 
     expect(bot.findReceived('POST /did')).toEqual([]);
   }),
 );
+
+test('a login is sent page by page, but a page that then wants the password again needs a yes', () =>
+  bots.use(async (bot) => {
+    const next = '<button>Continue</button>';
+    await bot.visit(
+      {
+        '/': form('/password', `<input autocomplete="username" name="name">${next}`),
+        '/password': form('/in', password('Password') + next),
+        '/in': `<p>Close your account?</p>${form('/did', password('Password') + next)}`,
+      },
+      true,
+    );
+    const { tolva, botId, threadId, host } = bot;
+    const login = { site: host, username: 'anna', password: 'open sesame', bots: [botId] };
+    await tolva.call('POST', '/api/logins', login);
+    const signIn = [{ calls: [toolCall('fill_login', {})] }, bot.writeCall(press('Continue'))];
+    bot.model.replies = [bot.writeCall(open('/')), ...signIn, ...signIn, ...signIn];
+    await tolva.send(`Look at ${bot.urlOf('/')}`, { threadId });
+    await tolva.waitUntilIdle(threadId);
+    expect(bot.findReceived('POST /in')).toHaveLength(1);
+    expect((await bot.findCard())?.title).toContain('Continue');
+    expect(bot.findReceived('POST /did')).toEqual([]);
+  }));

@@ -28,6 +28,8 @@ const IS_OUTDATED =
   'The user has used the browser in the meantime, or the tab was closed, so nothing was done. This is how it looks now:';
 
 const IS_DONE = 'This was done, do not repeat it.';
+/** The page may look as before for a while, or ask whether it really should. */
+const WAS_AGREED = `${IS_DONE} If the page asks something about it, go on there.`;
 const HAS_NOT_ANSWERED = `${IS_DONE} The page has not answered yet: read it again with agent_browser_snapshot.`;
 
 export const getBrowser = ({ w, botId }: Turn) => w.browsers.getOrCreate(w, botId);
@@ -81,6 +83,8 @@ export interface Progress {
   text?: string;
   /** Whether it has reached the page, so that it must not be repeated. */
   isDone?: boolean;
+  /** Whether the user has agreed to have it done once. */
+  isOnce?: boolean;
 }
 
 interface BrowserStep {
@@ -163,16 +167,23 @@ async function takeDownloads(turn: Turn) {
   return { files, lines };
 }
 
-/** Many pages load their content later. Until then they say little more than "Loading…". */
-const isLoading = (text: string): boolean => text.length < 300 && /(?:…|\.{3})$/m.test(text);
+/** Many pages load their content later. Until then they are empty, or say little more than "Loading…". */
+const isLoading = (text: string): boolean =>
+  text.length < 300 &&
+  /^(?:\(an empty page\)|(?:\(\w+\) )?\p{L}+(?: \p{L}+){0,2} ?(?:…|\.{3}))$/mu.test(text);
 
 /** Reads the page. It stands still if it asks something in the meantime, which is read instead. */
 async function readAnswer({ turn, open, signal, part = 1 }: RunningStep): Promise<string> {
-  const { page } = open.active;
+  const { active } = open;
+  const { page } = active;
   const deadline = performance.now() + CONTENT_TIMEOUT;
   const read = async (): Promise<string> => {
     const text = await formatPage(turn.w, open, signal, part);
-    if (!isLoading(text) || performance.now() > deadline) return text;
+    if (!isLoading(text) || text === active.lastingText) return text;
+    if (performance.now() > deadline) {
+      active.lastingText = text;
+      return text;
+    }
     await turn.pause(300);
     return read();
   };
@@ -215,13 +226,12 @@ async function runStep(step: RunningStep): Promise<StepResult> {
   // What the page asks later does not belong to this press.
   if (!tab.dialog) tab.agreed = null;
 
-  // The page may look as before for a while.
-  const notes = step.agreedPage && progress.isDone && !isOutdated ? [IS_DONE] : [];
+  const hasNote = progress.isOnce && progress.isDone && !isOutdated && answer !== HAS_NOT_ANSWERED;
   const { files, lines } = await takeDownloads(turn);
   const hide = createVaultMask(w);
   const { text } = progress;
   return {
-    text: hide([...notes, ...messages, answer, ...lines].join('\n')),
+    text: hide([...(hasNote ? [WAS_AGREED] : []), ...messages, answer, ...lines].join('\n')),
     attachments: files.map((file) => toAttachment({ ...file, name: hide(file.name) })),
     done: isOutdated && !wasDone ? undefined : text && hide(text),
   };

@@ -11,7 +11,7 @@ const times = (count: number, write: (index: number) => Step): Step[] =>
 
 /** Its link leads to the same page under a long address. */
 const page = `<form role="search"><input type="search" name="q" aria-label="Search"></form>
-  <a href="/${'tea-'.repeat(15)}">Green tea</a>`;
+  <a href="/${'tea-'.repeat(15)}">Green tea</a><a href="/">Home</a>`;
 const site = { '/': page, [`/${'tea-'.repeat(15)}`]: page };
 
 const rows: [what: string, asks: boolean, steps: Step[]][] = [
@@ -23,6 +23,7 @@ const rows: [what: string, asks: boolean, steps: Step[]][] = [
     [openOwn(`/?q=${encodeURIComponent(TEXT.slice(0, 50))}`)],
   ],
   ['an address with a long text', true, [openOwn(`/?q=${encodeURIComponent(`${TEXT} and more`)}`)]],
+  ['a long text behind the address of a link', true, [open('/'), openOwn(`/#${TEXT} and more`)]],
   [
     'an address whose long text is encoded',
     true,

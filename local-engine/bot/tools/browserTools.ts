@@ -1,7 +1,6 @@
 import { createReadStream } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { JSONSchema7 } from 'ai';
-import type { ElementHandle } from 'playwright-core';
 import { asFields } from '../../base/http/input';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import { evaluateIsolated } from '../../integrations/browser/evaluateIsolated';
@@ -9,7 +8,7 @@ import type { OpenBrowser } from '../../integrations/browser/openBrowser';
 import { parseAddress } from '../../integrations/browser/openPage';
 import { clickOnce, followLink, pressEnter, readPress } from '../../integrations/browser/press';
 import { scrollPage } from '../../integrations/browser/scrollPage';
-import { fillElement } from '../../integrations/browser/secretFields';
+import { fillElement, readLoadTime } from '../../integrations/browser/secretFields';
 import type { FoundElement, Tab } from '../../integrations/browser/tab';
 import { formatBrowserAction } from './browserActionTexts';
 import { HAS_CHANGED, type PageStep } from './browserApprovals';
@@ -60,10 +59,11 @@ const readFormInput = ({ fields, press }: Fields): FormInput => ({
   press: press ? String(press) : undefined,
 });
 
-type Options = StepContext['options'];
-
 const HAS_MORE =
   'The fields are filled in, but the page then showed or changed something else, so nothing was pressed. Look at it, and press the button if it is right.';
+
+const NOT_TAKEN =
+  'The field does not take this text. Dates are like 2027-01-31, and times like 09:05.';
 
 /** How long one attempt to press something may take. */
 const ATTEMPT_TIMEOUT = scaleTimeout(2000);
@@ -91,24 +91,34 @@ function holdsText(value: string, text: string): boolean {
 
 /** Writes a text, chooses an option by its words, or sets a tick. */
 async function fillField(
-  field: ElementHandle<Element>,
-  value: string,
-  options: Options,
+  tab: Tab,
+  { target, value }: FormTargets['fields'][number],
+  context: StepContext,
 ): Promise<void> {
-  const { kind, value: earlier } = (await readPress(field, true)).typedField ?? {};
+  const { options, documentId } = context;
+  const { kind, value: earlier } = (await readPress(target, true)).typedField ?? {};
   if (kind === 'list') {
-    await field.selectOption({ label: value }, options);
+    const list = await tab.holdElement(target, context);
+    await list.selectOption({ label: value }, options);
   } else if (kind === 'tick') {
+    if (isOn(value) === (earlier !== '')) return;
     // The box itself is often invisible, and the page draws another one.
     const press = (tick: Element) => (tick as HTMLElement).click();
-    if (isOn(value) !== (earlier !== '')) await evaluateIsolated(field, press, null, options);
+    await evaluateIsolated(await tab.holdElement(target, context), press, null, options);
   } else {
     // From a keyboard, the text would go to whatever has the focus, such as an advertisement.
-    const entry = { text: value, isSecret: false };
-    if (await evaluateIsolated(field, fillElement, entry, options)) return;
+    const loadedAt = await evaluateIsolated(target, readLoadTime, null, options);
+    const entry = { text: value, loadedAt, isSecret: false };
+    const isSame = tab.documentId === documentId;
+    if (isSame && (await evaluateIsolated(target, fillElement, entry, options))) return;
+    const field = await tab.holdElement(target, context);
     await field.fill(value, options);
+    if (value && (await evaluateIsolated(field, isEmpty, null, options)))
+      throw new Error(NOT_TAKEN);
   }
 }
+
+const isEmpty = (field: Element): boolean => (field as HTMLInputElement).value === '';
 
 const isOn = (value: string): boolean => /^(?:on|true|yes)$/i.test(value);
 
@@ -172,7 +182,9 @@ async function pressUnchanged(
     } catch (error) {
       progress.isDone = false;
       const { message } = error as Error;
-      const isFinal = message === HAS_CHANGED || /intercepts pointer events/.test(message);
+      // While a page works it often covers itself, which must not waste a yes.
+      const isCovered = !needsYes && /intercepts pointer events/.test(message);
+      const isFinal = message === HAS_CHANGED || isCovered;
       const isOver = options.signal.aborted || performance.now() > deadline;
       if (isFinal || isOver) throw error;
       return press(await tab.findElement(ref).catch(() => element));
@@ -190,8 +202,7 @@ async function submitForm(
   const { step, needsYes, options, progress } = context;
   const form = await findForm(active, input);
   const before = await readFacts(step, needsYes);
-  for (const { target, value } of form.fields)
-    await fillField(await active.holdElement(target, context), value, options);
+  for (const field of form.fields) await fillField(active, field, context);
   if (!form.pressed) return;
   if (step.deed !== 'search') {
     // Many pages only react once a field is left, for example with another total.

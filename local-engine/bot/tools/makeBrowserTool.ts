@@ -87,14 +87,17 @@ export const makeBrowserTool = ({
         const step = await readStep(turn, active, input);
         progress.text = formatBrowserAction(turn, tool.name, active.url, step.name);
         const needsYes = await prepareStep(turn, step, active, agreed);
+        // A longer permission also covers what may well be repeated, such as "Load more".
+        progress.isOnce = agreed !== undefined || (needsYes && step.deed !== 'press');
         const isAgreedPress = agreed !== undefined && step.isPress && !handlesDialog;
         const { threadId } = turn;
         active.agreed = isAgreedPress ? { label: step.name ?? '', threadId } : null;
-        if (step.isPress) active.hasSentLogin = step.deed === 'login';
+        const { filledLogin } = active;
         // Where the page goes from here, the address that was opened does not lead.
         getBrowser(turn).signInWays.begin(null);
         await perform(browser, input, { turn, step, needsYes, options, progress, documentId });
         progress.isDone = true;
+        if (step.isPress) active.sentLogin = step.deed === 'login' ? filledLogin : null;
       },
     }),
 });

@@ -19,10 +19,13 @@ const isOwnAddress = async (turn: Turn, url: string): Promise<boolean> =>
   (await findOwnAddresses(turn, [url])).length > 0;
 
 async function readOpening(turn: Turn, url: string): Promise<PageStep> {
-  const link = await findLink(getBrowser(turn).findSeenTab(turn.threadId), url);
+  const tab = getBrowser(turn).findSeenTab(turn.threadId);
+  const link = await findLink(tab, url);
+  // With another "#…", the site gets the same request.
+  const same = link ?? (await findLink(tab, url.replace(/#.*/, '')));
   const receivers = [url];
-  if (link && isSerious(link)) {
-    const { label } = link;
+  if (same && isSerious(same)) {
+    const { label } = same;
     const text = 'Press “{label}” on {site}?';
     const readDetails = async () => ({ lines: [url] });
     return { deed: 'serious', receivers, text, values: { label }, readDetails };
@@ -72,7 +75,7 @@ export const openInBrowser = (turn: Turn, url: string): Promise<StepResult> =>
       await noteAddress(turn, url);
       // The question of a page is answered by the bot, and not by leaving the page.
       const tab = browser.active.dialog ? await browser.openTab() : browser.active;
-      tab.hasSentLogin = false;
+      tab.sentLogin = null;
       await openPage(browser, tab, { url, signal, timeoutMs: OPEN_TIMEOUT });
     },
   });

@@ -28,6 +28,7 @@ const botMark =
 
 interface UserText {
   seq: number;
+  id: string;
   text: string;
 }
 
@@ -36,14 +37,17 @@ const readTypedTexts = ({ w, botId, threadId }: Turn, limit = -1): UserText[] =>
   listResponsibleBots(w, { botId, threadId }).flatMap((one) =>
     w.db
       .all<UserText>(
-        `SELECT seq, record ->> '$.text' AS text FROM messages
+        `SELECT seq, id, record ->> '$.text' AS text FROM messages
           WHERE accountId = ? AND threadId = ? AND record ->> '$.role' = 'user'
             AND record ->> '$.isForm' IS NULL ORDER BY seq DESC LIMIT ?`,
         w.accountId,
         one.threadId,
         limit,
       )
-      .map(({ seq, text }) => ({ seq, text: (text.split(botMark)[0] ?? '').replace(/^>.*/gm, '') }))
+      .map(({ text, ...rest }) => ({
+        ...rest,
+        text: (text.split(botMark)[0] ?? '').replace(/^>.*/gm, ''),
+      }))
       .filter(({ text }) => text !== ''),
   );
 
@@ -141,7 +145,7 @@ const toldLengths = new Map<string, number>();
 const MAX_KEPT = 1000;
 
 const getLastTyped = (turn: Turn): string =>
-  [turn.w.accountId, Math.max(0, ...readTypedTexts(turn, 20).map(({ seq }) => seq))].join(' ');
+  readTypedTexts(turn, 20).toSorted((one, other) => other.seq - one.seq)[0]?.id ?? turn.w.accountId;
 
 export const getToldLength = (turn: Turn): number => toldLengths.get(getLastTyped(turn)) ?? 0;
 

@@ -13,7 +13,12 @@ import {
   readPress,
 } from '../../integrations/browser/press';
 import { readPrices } from '../../integrations/browser/prices';
-import { isCode, isCodeName, isPlace } from '../../integrations/browser/secretAddress';
+import {
+  isBookingCode,
+  isCode,
+  isCodeName,
+  isPlace,
+} from '../../integrations/browser/secretAddress';
 import { type SeenElement, withoutChanges } from '../../integrations/browser/seenElements';
 import {
   isOrderLabel,
@@ -44,11 +49,11 @@ export const look = async (tab: Tab): Promise<PageStep> => ({
 
 /**
  * Whether a press only sends a saved login to its site. Lending it was the yes for that. A page that
- * asks for the password or a code alone, without having got the name just before, wants a yes to
- * something else.
+ * asks for the password or a code alone wants a yes to something else, unless the bot has just sent
+ * the name, and the password no more than once.
  */
 function isSigningIn(
-  { filledLogin: login, hasSentLogin }: Tab,
+  { filledLogin: login, sentLogin }: Tab,
   press: Press,
   written: FormField[],
 ): boolean {
@@ -58,11 +63,12 @@ function isSigningIn(
   const isLent = ([, value]: FormField) =>
     login?.texts.some((text) => text === value || (/^\d$/.test(value) && text.includes(value)));
   const fields = form?.fields.filter((_, index) => !form.defaults.includes(form.ids[index] ?? ''));
+  const isRest = sentLogin !== null && !(sentLogin.hasPassword && fields?.some(isPassword));
   return (
     fields !== undefined &&
     fields.length > 0 &&
     fields.every((field) => isPassword(field) || isLent(field)) &&
-    (hasSentLogin || fields.some(([, value]) => value === login?.texts[0])) &&
+    (isRest || fields.some(([, value]) => value === login?.texts[0])) &&
     // With a second one, the form changes the password.
     fields.filter(isPassword).length <= 1 &&
     written.every(isLent) &&
@@ -78,16 +84,14 @@ const MAX_PLACE_LENGTH = 300;
 
 /**
  * What the card says about the place of an element, and what must stay the same there. Where the card
- * says nothing, numbers may change all the time, and times also do in other places than a list.
+ * says nothing, numbers may change all the time.
  */
-function describePlace({ place: { text, isEntry } }: Press, isShown: boolean) {
-  const isAbout = isEntry || text.length <= MAX_PLACE_LENGTH;
-  const words = isShown ? withoutChanges(text) : text.replace(/\P{L}+/gu, ' ');
-  const place = isEntry ? withoutChanges(text) : words.replace(/\d{1,2}:\d\d/g, '');
-  return {
-    lines: isShown && isAbout && text ? [text.slice(0, MAX_PLACE_LENGTH)] : [],
-    place: isAbout ? place : '',
-  };
+function describePlace({ place: { text, isEntry }, headings }: Press, isShown: boolean) {
+  const isPage = !isEntry && text.length > MAX_PLACE_LENGTH;
+  // The heading of a conversation says who gets a message, for example.
+  const line = isPage ? (headings.at(-1) ?? '') : text.slice(0, MAX_PLACE_LENGTH);
+  const place = isShown ? withoutChanges(text) : text.replace(/\P{L}+/gu, ' ');
+  return { lines: isShown && line ? [line] : [], place: isPage ? '' : place };
 }
 
 interface PressedElement {
@@ -145,7 +149,7 @@ async function readButtonPress({ target, now: { role, name } }: FoundElement): P
   const isButton = /^(?:button|link|menuitem)$/.test(role) && name !== '';
   const labels = isButton ? [...new Set([...press.labels, name])] : press.labels;
   // "✕" says less than "Delete photo", which stands behind it, and "5" less than "5 January".
-  const label = labels.find((one) => /\p{L}{3}/u.test(one)) ?? press.label;
+  const label = labels.find((one) => /\p{L}{2}/u.test(one)) ?? press.label;
   return { ...press, labels, label: label || (labels[0] ?? '') };
 }
 
@@ -191,12 +195,11 @@ export async function findForm(tab: Tab, { fields, press }: FormInput): Promise<
   return { fields: found, isEnter, pressed: isEnter ? found[0] : button };
 }
 
-/** Such as `XKWPLM`, by which an airline finds a booking, whatever its page calls it. */
-const isBookingCode = (value: string): boolean => /^(?=.*[A-Z])[A-Z\d]{6,8}$/.test(value);
-
 /** Such as a mail address, the number of an order or a date of birth. */
-const namesSomebody = (value: string): boolean =>
+const namesSomebody = ([name, value]: FormField): boolean =>
   /@|\d{7}/.test(value) ||
+  // A short one looks like an amount.
+  (/\d{4}/.test(value) && /(?:number|nummer|nr\.?|№)\W*$|^номер(?!\p{L})/iu.test(name)) ||
   (/^\d{4}-\d\d-\d\d$/.test(value) && Date.parse(value) < Date.now() - DAY);
 
 /** Whether an option does something as soon as it is chosen. "Buy" and "Rent" only filter homes. */
@@ -236,10 +239,8 @@ export async function readForm(tab: Tab, form: FormTargets): Promise<PageStep> {
     const isQuestion =
       presses.every(({ typedField }) => typedField?.isQuestion) &&
       (!press || press.form?.isQuestion) &&
-      !written.some(
-        ([name, value]) => isCode(name, value) || isBookingCode(value) || namesSomebody(value),
-      );
-    return isChoice || isQuestion ? 'press' : 'write';
+      !written.some(([name, value]) => isCode(name, value) || isBookingCode(value));
+    return (isChoice || isQuestion) && !written.some(namesSomebody) ? 'press' : 'write';
   };
   const receivers = listReceivers(tab, press ? [...presses, press] : presses);
   // A word such as "!w" would send the question to another site.
@@ -339,7 +340,9 @@ function isAgreedQuestion({ agreed }: Tab, threadId: string, question: string): 
   const label = readWords(agreed.label);
   const words = readWords(question);
   const isMore = isSensitiveLabel(question, 'button') && !isSensitiveLabel(agreed.label, 'button');
-  const isRepeated = label.length > 0 && label.every((word) => words.includes(word));
+  // "Continue" can stand at the end of any question.
+  const isClear = label.length > 0 && !isSignInLabel(agreed.label);
+  const isRepeated = isClear && label.every((word) => words.includes(word));
   return !isMore && (words.length <= 4 || isRepeated);
 }
 

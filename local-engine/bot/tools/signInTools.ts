@@ -101,17 +101,20 @@ export const signInTools: BuiltInTool[] = [
       const secret = { text: password, origin, isSecret: true };
       // Many sites ask for the password on a second page and for the code on a third, so any
       // filled field counts as success.
-      const isFilled = [
-        await fillField(frame, userFieldSelector, user),
-        await fillField(frame, passwordFieldSelector, secret),
-        code !== null && (await typeCode(frame, codeFieldSelector, { text: code, origin })),
-      ];
-      if (!isFilled.includes(true)) {
+      const hasName = await fillField(frame, userFieldSelector, user);
+      const hasPassword = await fillField(frame, passwordFieldSelector, secret);
+      const hasCode =
+        code !== null && (await typeCode(frame, codeFieldSelector, { text: code, origin }));
+      if (!hasName && !hasPassword && !hasCode) {
         const wantsCode = code === null && (await frame.locator(codeFieldSelector).count()) > 0;
         throw new Error(wantsCode ? NO_CODE : HAS_CHANGED);
       }
       getBrowser(turn).knownSites.add(address, origin);
-      active.filledLogin = { origin, texts: [username, code ?? ''] };
+      active.filledLogin = {
+        origin,
+        texts: [username, code ?? ''],
+        hasPassword: hasPassword || active.sentLogin?.hasPassword === true,
+      };
       changeSecret(w, 'login', login.id, { facts: { lastUsedAt: w.clock.now() } });
     },
   }),

@@ -87,11 +87,8 @@ function describePress(
       ...(one.matches(selector) ? [one] : []),
       ...(one.shadowRoot ? listAll(one.shadowRoot, selector) : []),
     ]);
-  // What stands behind "#" does not reach the site.
-  const leadsTo = ({ href }: HTMLAnchorElement) =>
-    href === linkTo || href === linkTo?.replace(/#.*/, '');
   const findLink = () =>
-    listAll(document, 'a[href]').find((one) => leadsTo(one as HTMLAnchorElement));
+    listAll(document, 'a[href]').find((one) => (one as HTMLAnchorElement).href === linkTo);
   const element = linkTo === undefined ? start : findLink();
   if (!element) return null;
   // `form.elements` would be the field with the name "elements" if the form has one.
@@ -208,15 +205,20 @@ function describePress(
   const isRadio = (one: Element) => one.matches('[type=radio]');
   /** Returns the words of a box that are visible and belong to no control. */
   const readBox = (box: Element, others = buttons): string => {
-    const nodes = document.createTreeWalker(box, NodeFilter.SHOW_TEXT);
-    const words: string[] = [];
-    while (nodes.nextNode()) {
-      const text = nodes.currentNode.nodeValue ?? '';
-      const parent = nodes.currentNode.parentElement;
-      const isOwn = parent?.closest(`${others}, label, script, style, [contenteditable]`) === null;
-      if (text.trim() && isOwn && parent.checkVisibility()) words.push(text);
-    }
-    return normalizeSpaces(words.join(' '));
+    const readNode = (node: Node): string => {
+      if (node.nodeType === Node.TEXT_NODE) return node.nodeValue ?? '';
+      if (node.nodeType !== Node.ELEMENT_NODE) return '';
+      const one = node as Element;
+      if (one.matches(`${others}, label, script, style, [contenteditable]`)) return '';
+      // An element without a box of its own, such as a slot, shows its content.
+      if (!one.checkVisibility() && getComputedStyle(one).display !== 'contents') return '';
+      const parts =
+        one.localName === 'slot'
+          ? (one as HTMLSlotElement).assignedNodes({ flatten: true })
+          : [...(one.shadowRoot ?? one).childNodes];
+      return parts.map(readNode).join(' ');
+    };
+    return normalizeSpaces(readNode(box));
   };
   const listBoxes = (one: Element): Element[] => {
     const parent = getParent(one);
@@ -271,20 +273,21 @@ function describePress(
   /** "Search or add a label" may add one. */
   const mayAdd = (name: string) =>
     /(?: (?:and|or|to|und|oder|и|или|чтобы)|^(?:add|invite|добавить|пригласить)) /i.test(name);
-  const isSearchField = (one: Element) => {
+  const saysSearch = (one: Element) => {
     const named = [one.ariaLabel, (one as HTMLInputElement).placeholder, getLabelText(one)];
     const names = named.filter(Boolean) as string[];
     if (one.matches('[type=password]')) return false;
     return (
       one.matches('[type=search], [role=searchbox]') ||
       one.closest('[role=search], search') !== null ||
-      (isSearchForm && one === texts[0]) ||
       (names.length === 0 && /^(q|query|search)$/i.test(one.getAttribute('name') ?? '')) ||
       names.some(
         (name) => /^(?:search|filter|such|поиск|найти|искать)/i.test(name) && !mayAdd(name),
       )
     );
   };
+  const isSearchField = (one: Element) =>
+    saysSearch(one) || (isSearchForm && one === texts[0] && !one.matches('[type=password]'));
   /** Such a field looks up what is typed, for example the name of an airport. */
   const isLookup = (one: Element) =>
     isSearchField(one) ||
@@ -405,7 +408,8 @@ function describePress(
           value: getValue(pressed as HTMLInputElement),
           kind: getKind(pressed),
           option: isRadio(pressed) ? getOwnName(pressed as HTMLInputElement) : '',
-          isSearch: isSearchField(pressed),
+          // Other fields may find an order or a person, which depends on what is typed.
+          isSearch: saysSearch(pressed),
           isQuestion: isQuestion || isLookup(pressed),
           isForCode: pressed.matches('[maxlength="1"], [autocomplete=one-time-code]'),
         }

@@ -49,6 +49,7 @@ test.each<[address: string, publicAddress: string, boolean]>([
   ['termin?id=48213377&pin=9917', `${shop}termin`, true],
   ['meeting/participate/id/aQvM7Kre', '', true],
   ['rsvp/anna-meyer-4821', '', true],
+  ['trip?ref=XKWPLM&name=Meyer', `${shop}trip`, true],
   ['confirm?email=anna@x.example&k=12ab9', '', true],
   ['kettles/8213993481/red?ref=sr_1_3&qid=1767100000', `${shop}kettles/8213993481`, false],
   ['2026/12/green-tea?page=2&utm_source=letter4821', '', false],

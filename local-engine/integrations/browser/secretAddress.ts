@@ -64,13 +64,18 @@ function isDetour([given = '', ...later]: string[]): boolean {
 export const letsIn = (addresses: string[]): boolean =>
   hasSecret(addresses.at(-1) ?? '') && !isDetour(addresses);
 
+/** Such as `XKWPLM`, by which an airline finds a booking, whatever its page calls it. */
+export const isBookingCode = (value: string): boolean => /^(?=.*[A-Z])[A-Z\d]{6,8}$/.test(value);
+
 /** Returns what stands for one thing or person, such as the number of an article or of a booking. */
 function listNumbers(address: string): string[] {
   const { pathname, searchParams, hash } = new URL(address);
   const values = [...searchParams].filter(([name]) => !clickCounters.test(name));
   const text = [pathname, ...values.map(([, value]) => value), hash].map(decodeAddress).join(' ');
   const words = text.match(/[a-z\d]{4,}/gi) ?? [];
-  return words.filter((word) => /\d/.test(word) && !/^(?:19|20)\d\d$/.test(word));
+  return words.filter(
+    (word) => isBookingCode(word) || (/\d/.test(word) && !/^(?:19|20)\d\d$/.test(word)),
+  );
 }
 
 /**

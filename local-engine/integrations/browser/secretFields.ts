@@ -20,12 +20,23 @@ interface Entry {
   origin: string;
 }
 
+/** Tells a document from the one that follows in its place. */
+export const readLoadTime = (): number => performance.timeOrigin;
+
+interface FieldEntry extends Partial<Entry> {
+  text: string;
+  /** The only document that may get the text. */
+  loadedAt?: number;
+  isSecret: boolean;
+}
+
 /** Returns false if the field does not take the text, or not in this way. */
 export function fillElement(
   element: Element,
-  { text, origin, isSecret }: Partial<Entry> & { text: string; isSecret: boolean },
+  { text, origin, loadedAt, isSecret }: FieldEntry,
 ): boolean {
   if (origin !== undefined && location.origin !== origin) return false;
+  if (loadedAt !== undefined && performance.timeOrigin !== loadedAt) return false;
   if (!element.matches('input, textarea')) return false;
   const field = element as HTMLInputElement;
   // Some sites make a field editable only when it is focused.
@@ -37,6 +48,8 @@ export function fillElement(
     world.filledSecrets = new Set([...(world.filledSecrets ?? []), field, value]);
   }
   field.value = value;
+  // Such as words in a field for a date.
+  if (field.value === '' && value !== '') return false;
   for (const type of ['input', 'change'])
     field.dispatchEvent(new Event(type, { bubbles: true, composed: true }));
   return true;

@@ -83,8 +83,13 @@ test.each([
 });
 
 test('a link that cancels or approves needs approval, but a headline does not', () => {
-  const links = ['Cancel flight', 'Approve', 'Pay less for your phone bill'];
-  expect(links.map((label) => isSensitiveLabel(label, 'link'))).toEqual([true, true, false]);
+  const links = ['Cancel flight', 'Approve', 'Delete your account and all that belongs to it'];
+  const headlines = [
+    'Pay less for your phone bill',
+    'Senate votes to cancel student debts and fees',
+  ];
+  expect(links.filter((label) => !isSensitiveLabel(label, 'link'))).toEqual([]);
+  expect(headlines.filter((label) => isSensitiveLabel(label, 'link'))).toEqual([]);
 });
 
 test.each(['Cancel', 'Abbrechen', 'Отмена', 'Accept all', 'Order 17'])(

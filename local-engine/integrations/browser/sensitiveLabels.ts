@@ -90,7 +90,7 @@ export const isOrderLabel = (label: string): boolean =>
   firstOrderWords.test(label) ||
   /money|geld|dinero|argent|деньги|\p{Sc}/iu.test(label);
 
-/** A link that ends with more words is a headline, such as "Pay less for your phone bill". */
+/** A longer part of a link belongs to a headline, such as "Pay less for your phone bill". */
 const MAX_LINK_WORDS = 4;
 /** Whoever presses these agrees to what follows, however long it is. */
 const agreement = /^(?:yes|click here|ja|hier klicken|sí|oui|cliquez ici|да|нажмите)(?!\p{L})/iu;
@@ -104,12 +104,15 @@ export function isSensitiveLabel(
   if (readOnlyPhrases.test(text)) return false;
   // On the button of a search form, "Send" only means "Search".
   if (controlType === 'search') return orderWords.test(text) || orderPhrases.test(text);
-  const isClear = orderWords.test(text) || deedWords.test(text);
+  const isClear = (part: string) => orderWords.test(part) || deedWords.test(part);
   if (controlType === 'button')
-    return isClear || firstOrderWords.test(text) || firstDeedWords.test(text);
-  const [end = ''] = text.split(/ (?:and|und|y|et|и) /i).slice(-1);
-  const isHeadline = end.split(' ').length > MAX_LINK_WORDS && !agreement.test(text);
-  return !isHeadline && (isClear || orderPhrases.test(text));
+    return isClear(text) || firstOrderWords.test(text) || firstDeedWords.test(text);
+  const parts = text
+    .split(/ (?:and|und|y|et|и) /i)
+    .filter((part) => part.split(' ').length <= MAX_LINK_WORDS);
+  return (agreement.test(text) ? [text] : parts).some(
+    (part) => isClear(part) || orderPhrases.test(part),
+  );
 }
 
 const signInLabels = new RegExp(

@@ -45,6 +45,15 @@ export interface FoundElement {
   now: SeenElement;
 }
 
+/** What was filled in from a saved login. */
+interface FilledLogin {
+  origin: string;
+  /** The name and the code. */
+  texts: string[];
+  /** Whether the password was filled in too, here or on a page just before. */
+  hasPassword: boolean;
+}
+
 export class Tab {
   title = '';
   url = '';
@@ -53,16 +62,17 @@ export class Tab {
   documentId = newId();
   /** The document that has not finished loading in time. */
   endlessDocumentId = '';
+  /** What looked as if the page was still loading, but has stayed. */
+  lastingText = '';
   /** The elements that the bot has read, by their references. */
   seen = new Map<string, SeenElement>();
   /** The document in which it has read them. */
   seenDocumentId = '';
   /** The button that the user has agreed to, until the bot does something else. The page may ask once. */
   agreed: { label: string; threadId: string } | null = null;
-  /** What was filled in from a saved login, apart from its password. */
-  filledLogin: { origin: string; texts: string[] } | null = null;
-  /** Whether the bot has just sent it, so that the site may go on to ask for the password or a code. */
-  hasSentLogin = false;
+  filledLogin: FilledLogin | null = null;
+  /** What the bot has just sent of a login, so that the site may go on to ask for the rest. */
+  sentLogin: FilledLogin | null = null;
   /** How many windows the page has asked for that have not opened yet. */
   awaitedWindows = 0;
   private fileRequest: FileRequest | null = null;
