@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -186,7 +186,7 @@ test('a yes to a guest’s question asks once more if the same was done since', 
   lending.model.replies = [{ text: 'Written.' }];
   await answer(await readCard());
   await lending.readMessages();
-  writeFileSync(join(folder, 'letter'), 'Changed since');
+  rmSync(join(folder, 'letter'));
 
   expect((await answer(first)).body.outcome).toBe('asked_again');
   const again = (await readCards()).find(({ id }) => id === first.id) as InboxRow;
@@ -195,7 +195,7 @@ test('a yes to a guest’s question asks once more if the same was done since', 
     /^This was already done on [^“]*[AP]M\. Once more\?\n\nDear Ann$/,
   );
   expect((await answer(first)).status).toBe(404);
-  expect(readFileSync(join(folder, 'letter'), 'utf8')).toBe('Changed since');
+  expect(existsSync(join(folder, 'letter'))).toBe(false);
   lending.model.replies = [{ text: 'Written again.' }];
   expect((await answer(again)).body.outcome).toBe('allowed');
   await lending.readMessages();
