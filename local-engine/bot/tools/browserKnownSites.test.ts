@@ -265,7 +265,7 @@ const isAsked = ([, pages, steps]: Row): Promise<boolean> =>
     await bot.act([press('Show more')]);
     const card = await bot.findCard();
     if (card) expect(card.title).toMatch(/^Press “Show more” on /);
-    else expect(bot.findReceived('GET /more')).toEqual(['GET /more']);
+    else expect(bot.findReceived('GET /more'), bot.lastResult).toEqual(['GET /more']);
     return card !== undefined;
   });
 

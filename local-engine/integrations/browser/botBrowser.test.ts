@@ -2,6 +2,7 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../../context';
 import { TestEngine } from '../../testEngine';
 import type { BotBrowser } from './botBrowser';
+import { Tab } from './tab';
 import { TestSite } from './testSite';
 import { TestViewer } from './testViewer';
 
@@ -341,6 +342,22 @@ test('a crashed page does not end the browser', async () => {
   await viewer.next('url', ({ url }) => url === 'about:blank');
   const again = await viewer.act({ type: 'navigate', url: site.urlOf('/next') });
   expect(again.status).toBe(200);
+});
+
+test('a window that closes while it becomes a tab is not shown', async () => {
+  const { active } = await browser.open();
+  const openTab = Tab.open;
+  vi.spyOn(Tab, 'open').mockImplementationOnce(async (...options) => {
+    const tab = await openTab(...options);
+    await tab.page.close();
+    return tab;
+  });
+  await active.page.evaluate(() => void window.open('about:blank'));
+  const open = await browser.open();
+  await vi.waitFor(() => expect(Tab.open).toHaveBeenCalledOnce());
+  await vi.mocked(Tab.open).mock.results[0]?.value;
+  await vi.waitFor(() => expect(open.tabs.map(({ page }) => page.isClosed())).toEqual([false]));
+  expect(open.active).toBe(active);
 });
 
 test('no page can reach the engine or the local files', async () => {

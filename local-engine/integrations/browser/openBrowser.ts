@@ -223,6 +223,8 @@ export class OpenBrowser {
     this.tabCount += 1;
     const opening = Tab.open(`t${this.tabCount}`, this.context, page, this.listener).then(
       async (tab) => {
+        // A window of signing in may close at once. It would stay the shown tab for ever.
+        if (page.isClosed()) throw new ApiError(409, 'no_page', 'The page was closed.');
         this.tabs.push(tab);
         page.on('download', (download) => this.listener.onDownload(download));
         if (this.tabs.length > MAX_TABS) await page.close();
