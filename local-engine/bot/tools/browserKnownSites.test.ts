@@ -262,7 +262,9 @@ const isAsked = ([, pages, steps]: Row): Promise<boolean> =>
   bots.use(async (bot) => {
     await bot.visit(pages);
     await bot.act(steps);
-    await bot.act([press('Show more')]);
+    // A site that leads back by itself may need a moment on a busy computer.
+    await (await bot.getPage()).getByRole('button', { name: 'Show more' }).waitFor();
+    await bot.act([read, press('Show more')]);
     const card = await bot.findCard();
     if (card) expect(card.title).toMatch(/^Press “Show more” on /);
     else expect(bot.findReceived('GET /more'), bot.lastResult).toEqual(['GET /more']);
