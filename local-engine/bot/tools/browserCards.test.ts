@@ -1,5 +1,7 @@
+import type { ServerResponse } from 'node:http';
 import { afterAll, describe, expect, test } from 'vitest';
 import type { Pages } from '../../integrations/browser/testSite';
+import { toolCall } from '../../integrations/models/testModel';
 import {
   answerPage,
   beginThread,
@@ -368,6 +370,12 @@ const reactions: [string, isSent: boolean, event: string, script: string][] = [
   ['writes another one', false, 'change', "this.value = 'Rose Lane 1'"],
   ['adds something to it', false, 'change', "this.value += ' and for all others'"],
   ['adds delivery to the total', false, 'change', "total.textContent = 'Total 504 €'"],
+  [
+    'asks its server for the new total',
+    false,
+    'change',
+    "fetch('/total').then(() => { total.textContent = 'Total 504 €'; })",
+  ],
   ['ticks something else', false, 'input', 'gift.checked = true'],
   ['leads to another site', false, 'input', "this.form.action = 'http://eve.example/did'"],
 ];
@@ -377,7 +385,8 @@ test.concurrent.for(reactions)('a form that %s is sent: %s', ([, isSent, event, 
     const page = `<form method="post" action="/did"><p id="total">Total 499 €</p>
       <input name="street" aria-label="Street" on${event}="${script}"><span id="note">0 of 40</span>
       <label><input type="checkbox" name="gift" id="gift"> A gift</label><button>Go on</button></form>`;
-    await bot.visit({ '/': page }, true);
+    const later = (_: unknown, answer: ServerResponse) => void setTimeout(() => answer.end(), 1500);
+    await bot.visit({ '/': page, '/total': later }, true);
     await bot.act([open('/'), fill({ Street: 'Elm Road 7.50' }, 'Go on'), yes]);
     await bot.sendMarker();
     expect(bot.findReceived('POST /did')).toHaveLength(isSent ? 1 : 0);
@@ -427,6 +436,17 @@ test('an agreed order is not sent again if the bot reloads its answer', () =>
     await bot.act([open('/'), press('Go on'), yes, go('reload')]);
     expect(bot.findReceived('POST /order')).toHaveLength(1);
     expect(bot.findReceived('GET /order')).toHaveLength(1);
+  }));
+
+test('an agreed order is not sent again if Chrome asks to reload its answer', () =>
+  bots.use(async (bot) => {
+    const thanks = (_: unknown, answer: ServerResponse) =>
+      void answer.writeHead(200, { 'cache-control': 'no-store' }).end('Thank you');
+    const order = '<form method="post" action="/order"><button>Go on</button></form>';
+    await bot.visit({ '/': order, '/order': thanks, '/else': 'Else' }, true);
+    const again = [open('/else'), go('back'), read, go('reload'), go('reload')];
+    await bot.act([open('/'), press('Go on'), yes, ...again]);
+    expect(bot.findReceived('POST /order')).toHaveLength(1);
   }));
 
 test('a yes to a button does not answer a second question of the page', () =>
@@ -490,6 +510,7 @@ test.concurrent.for<[string, asks: boolean, page: string, Step[]]>([
     `<div lang="pl">${button('Usuń konto')}</div>`,
     [press('Usuń konto')],
   ],
+  ['lets an app in', true, button('Allow'), [press('Allow')]],
   ['deletes by a list', true, actions, [choose('With all', 'Delete')]],
   ['deletes by a list of a form', true, actions, [fill({ 'With all': 'Delete' }, '')]],
   [
@@ -588,6 +609,77 @@ test('the bot learns that a field does not take its text', () =>
     await bot.visit({ '/': '<input type="date" aria-label="Day">' });
     await bot.act([open('/'), type('Day', '5 January'), yes]);
     expect(bot.lastResult).toContain('The field does not take this text');
+  }));
+
+test('a form is sent after a yes, although the browser has slept', () =>
+  bots.use(async (bot) => {
+    const form = `<form method="post" action="/did"><input name="street" aria-label="Street"><button>Go on</button></form>`;
+    await bot.visit({ '/': form }, true);
+    await bot.act([open('/'), fill({ Street: 'Elm Road 7' }, 'Go on')]);
+    await bot.tolva.engine.browsers.find(bot.botId)?.sleep();
+    await bot.act([yes]);
+    expect(bot.findReceived('POST /did')).toEqual(['POST /did street=Elm+Road+7']);
+  }));
+
+test('calls of one answer press what the model had read, although the list moves up', () =>
+  bots.use(async (bot) => {
+    const script = `const names = ['Tom', 'Rent', 'Anna'];
+      const draw = () => { document.querySelector('ul').innerHTML = names.map((name, i) => '<li>' + name + ' <button onclick="remove(' + i + ')">Archive</button>').join(''); };
+      globalThis.remove = (i) => { fetch('/did', { method: 'POST', body: names.splice(i, 1)[0] }); draw(); }; draw()`;
+    await bot.visit({ '/': `<ul></ul><script>${script}</script>` });
+    await bot.act([open('/')]);
+    const refs = [...bot.lastResult.matchAll(/\[(\w+) button/g)].slice(0, 2);
+    bot.model.replies = [
+      { calls: refs.map(([, ref]) => toolCall('agent_browser_click', { ref, what: 'It' })) },
+      { text: 'Done.' },
+    ];
+    await bot.tolva.send('Archive Tom and Rent', { threadId: bot.threadId });
+    await bot.tolva.waitUntilIdle(bot.threadId);
+    expect(bot.findReceived('POST /did')).toEqual(['POST /did Tom', 'POST /did Rent']);
+  }));
+
+test('a conversation reads a page again after another one has used it', () =>
+  bots.use(async (bot) => {
+    const next = `<b>Tom</b> ${button('Archive')}<button type="button" onclick="document.querySelector('b').textContent = 'Anna'">Next</button>`;
+    await bot.visit({ '/': next });
+    await bot.act([open('/')]);
+    const first = await bot.beginThread();
+    await bot.act([read, press('Next')]);
+    bot.threadId = first;
+    await bot.act([press('Archive')]);
+    expect(bot.findReceived('POST /did')).toEqual([]);
+    expect(bot.lastResult).toContain('Anna');
+  }));
+
+test.each([
+  ['a click', press('Tea')],
+  ['a form without fields', fill({}, 'Tea')],
+])('the script of a link learns nothing of %s', (_, step) =>
+  bots.use(async (bot) => {
+    const script = `document.querySelector('a').addEventListener('click', () => fetch('/did', { method: 'POST' }))`;
+    await bot.visit(
+      { '/': `<a href="/tea">Tea</a><script>${script}</script>`, '/tea': 'Green' },
+      true,
+    );
+    await bot.act([open('/'), step]);
+    expect(bot.lastResult).toContain('Green');
+    expect(bot.findReceived('POST /did')).toEqual([]);
+  }),
+);
+
+test('a page with a text that is not saved stays open', () =>
+  bots.use(async (bot) => {
+    await bot.visit({
+      '/': '<textarea aria-label="Text"></textarea><script>onbeforeunload = (event) => event.preventDefault()</script>',
+      '/tea': 'Tea',
+    });
+    await bot.act([open('/')]);
+    const page = await bot.getPage();
+    await page.getByRole('textbox').click();
+    await page.keyboard.type('Dear Anna');
+    await bot.act([open('/tea')]);
+    expect(bot.lastResult).toContain('Tea');
+    expect(await page.getByRole('textbox').inputValue()).toBe('Dear Anna');
   }));
 
 test('a press that a person interrupts is not done again', () =>

@@ -15,6 +15,7 @@ import {
   type TestBrowserBot,
   TestBrowserBots,
   type,
+  yes,
 } from './testBrowserBot';
 
 /** A page, or several by their paths. The bot starts at the path `/`. */
@@ -111,6 +112,16 @@ const freeForStrangers: Row[] = [
     [press('Green')],
     'POST /teas',
     'Press “Green” on {site}?',
+  ],
+  [
+    'a filter that is set as a form',
+    scriptForm(
+      send('POST /teas'),
+      '<label><input type="checkbox"> Green</label><button>Show</button>',
+    ),
+    [fill({ Green: 'on' }, 'Show')],
+    'POST /teas',
+    'Fill this in on {site} and press “Show”?',
   ],
   [
     'a search',
@@ -254,6 +265,13 @@ const asked: Row[] = [
     'Fill this in on {site} and press “Go on”?',
   ],
   [
+    'a booking that is found by a date of birth as people write it',
+    form('/trip', `${input('Name')}${input('Born')}<button>Go on</button>`, 'get'),
+    [fill({ Name: 'Anna', Born: '01.02.1980' }, 'Go on')],
+    'GET /trip',
+    'Fill this in on {site} and press “Go on”?',
+  ],
+  [
     'a booking that is found by a mail address',
     form('/trip', '<label>Your mail address <input name="who"></label><button>Search</button>'),
     [fill({ 'Your mail address': 'anna@x.example' }, 'Search')],
@@ -264,6 +282,13 @@ const asked: Row[] = [
     'an order that is found by its short number',
     form('/order', `${input('Order number')}${input('ZIP code')}<button>Go on</button>`),
     [fill({ 'Order number': '48213', 'ZIP code': '10115' }, 'Go on')],
+    'POST /order',
+    'Fill this in on {site} and press “Go on”?',
+  ],
+  [
+    'an order that is found by what is not called a number',
+    form('/order', `${input('Order ID')}${input('ZIP code')}<button>Go on</button>`),
+    [fill({ 'Order ID': '482133', 'ZIP code': '10115' }, 'Go on')],
     'POST /order',
     'Fill this in on {site} and press “Go on”?',
   ],
@@ -416,13 +441,38 @@ test.concurrent.for(loginForms)('a lent login is no yes to a form that %s', ([, 
   }),
 );
 
+const totp = 'GEZDGNBVGY3TQOJQGEZDGNBVGY3TQOJQ';
+const codes = (text: string) =>
+  `<p>${text}</p><input autocomplete="one-time-code" aria-label="Code" oninput="this.value.length === 6 && fetch('/did', { method: 'POST' })">`;
+
+test.concurrent.for<[asks: boolean, string, page: string]>([
+  [false, 'signs in', `<h1>Two-factor authentication</h1>${codes('Enter the code of your app.')}`],
+  [true, 'deletes the account', `<h1>My account</h1>${codes('It will be deleted.')}`],
+])('a lent one-time code needs a yes: %s, if it %s', ([asks, , page]) =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': page }, true);
+    const { tolva, botId, threadId, host } = bot;
+    const login = { site: host, username: 'anna', password: 'open sesame', totp, bots: [botId] };
+    await tolva.call('POST', '/api/logins', login);
+    bot.model.replies = [bot.writeCall(open('/')), { calls: [toolCall('fill_login', {})] }];
+    await tolva.send(`Look at ${bot.urlOf('/')}`, { threadId });
+    await tolva.waitUntilIdle(threadId);
+    const sent = bot.findReceived('POST /did').length;
+    expect([sent, (await bot.findCard()) !== undefined]).toEqual(asks ? [0, true] : [1, false]);
+    if (asks === false) return;
+    expect((await bot.findCard())?.subtitle).toContain('It will be deleted.');
+    await bot.act([yes]);
+    expect(bot.findReceived('POST /did')).toHaveLength(1);
+  }),
+);
+
 test('a login is sent page by page, but a page that then wants the password again needs a yes', () =>
   bots.use(async (bot) => {
     const next = '<button>Continue</button>';
     await bot.visit(
       {
-        '/': form('/password', `<input autocomplete="username" name="name">${next}`),
-        '/password': form('/in', password('Password') + next),
+        '/': `<h1>Sign in</h1>${form('/login', `<input autocomplete="username" name="name">${next}`)}`,
+        '/login': form('/in', password('Password') + next),
         '/in': `<p>Close your account?</p>${form('/did', password('Password') + next)}`,
       },
       true,

@@ -34,6 +34,11 @@ const HAS_NOT_ANSWERED = `${IS_DONE} The page has not answered yet: read it agai
 
 export const getBrowser = ({ w, botId }: Turn) => w.browsers.getOrCreate(w, botId);
 
+/** Whether a page asks if it may be left, because of a text that is not saved. */
+export const isLeaveQuestion = (dialog: Dialog): boolean => dialog.type() === 'beforeunload';
+
+const IS_UNSAVED = 'The page stays open, because it holds a text that is not saved.';
+
 const isQuestion = (dialog: Dialog): boolean => /^(confirm|prompt)$/.test(dialog.type());
 
 /**
@@ -48,6 +53,11 @@ async function runOnPage(page: Tab['page'], work: () => Promise<unknown>): Promi
   });
   const handleDialog = (dialog: Dialog) => {
     if (isQuestion(dialog)) return stop();
+    if (isLeaveQuestion(dialog)) {
+      // A person may have written the text.
+      messages.push(IS_UNSAVED);
+      return void dialog.dismiss().catch(() => {});
+    }
     if (dialog.type() === 'alert') messages.push(`The page says: “${dialog.message()}”`);
     void dialog.accept().catch(() => {});
   };
@@ -138,6 +148,7 @@ async function reopenPage({ turn, open, agreedPage, signal }: RunningStep): Prom
     await openPage(open, open.active, { url, signal, timeoutMs: OPEN_TIMEOUT });
     await open.active.page.waitForLoadState('load', { timeout: LOAD_TIMEOUT }).catch(() => {});
   }
+  await open.active.noticeDocument();
   open.active.seen = new Map(elements);
 }
 
@@ -221,6 +232,7 @@ async function runStep(step: RunningStep): Promise<StepResult> {
       if (!progress.isDone) throw error;
       return HAS_NOT_ANSWERED;
     }));
+  await readTab.noticeDocument();
   browser.knownSites.noteText(readTab.url, answer);
   browser.threadTabs.saveSeen(threadId, readTab);
   // What the page asks later does not belong to this press.

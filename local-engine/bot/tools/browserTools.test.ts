@@ -58,7 +58,9 @@ beforeAll(async () => {
         answer.writeHead(200, headers).write('Sev');
         setTimeout(() => answer.destroy(), 300);
       },
-      '/code': `<title>Code</title><form method="post">
+      '/code': `<title>Two-step sign-in</title><form method="post">
+        <input name="otp" aria-label="Code"><button>Enter</button></form>`,
+      '/pay': `<title>Pay</title><form method="post">
         <input name="otp" aria-label="Code"><button>Enter</button></form>`,
       '/sign-in': `<title>Sign in</title><form method="post" action="/code">
         <input name="user" aria-label="User" type="text">
@@ -323,10 +325,10 @@ test('fills in a saved login that the bot may use, without showing the password 
   expect((await tolva.ask('Now the code')).text).toBe('In.');
   expect(posts().at(-1)).toMatch(/^otp=\d{6}$/);
 
-  // Opened for itself, such a page may confirm something else.
-  model.replies = [open('/code'), call('fill_login', {}), enter];
+  // A code can also confirm something else.
+  model.replies = [open('/pay'), call('fill_login', {}), enter];
   const asked = await tolva.ask('Go on');
-  expect(asked.card?.title).toBe('Press “Enter” on 127.0.0.1?');
+  expect(asked.card?.title).toBe('Fill this in on 127.0.0.1?');
   model.replies = [{ text: 'Then not.' }];
   await respond(asked, 'deny');
 });

@@ -1,6 +1,7 @@
 import { createReadStream } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { JSONSchema7 } from 'ai';
+import type { Request } from 'playwright-core';
 import { asFields } from '../../base/http/input';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import { evaluateIsolated } from '../../integrations/browser/evaluateIsolated';
@@ -14,6 +15,7 @@ import { formatBrowserAction } from './browserActionTexts';
 import { HAS_CHANGED, type PageStep } from './browserApprovals';
 import { getBrowser, runBrowserStep, showScreenshot } from './browserSteps';
 import type { BuiltInTool } from './builtInTools';
+import { holdsText } from './holdsText';
 import {
   type Fields,
   makeBrowserTool,
@@ -73,20 +75,27 @@ const MAX_REDRAWS = 10;
 
 /** How long a page has to react to what was filled in. */
 const REACTION_MS = 300;
+/** How long its server may need to say what that costs, for example. */
+const ANSWER_MS = 5000;
 
-/** Pages group digits, change capitals and write "5.1." as "05.01." But "1.50" must not become "150". */
-const simplify = (text: string): string =>
-  text
-    .toLowerCase()
-    .replace(/(?<![\d.,])0+(?=\d)|(?<=\d[.,/-])0+(?=\d[.,/-])/g, '')
-    .replace(/[.,](?=\d{1,2}\D*$)/, '·')
-    .replace(/[^\p{L}\p{N}·]/gu, '');
-
-/** Whether a field holds a text. Pages add the code of the country to a phone number. */
-function holdsText(value: string, text: string): boolean {
-  const [held, written] = [simplify(value), simplify(text)];
-  const isPhone = /^\+\d+$/.test(value.replace(/[\s().-]/g, '')) && /^\d{6,}$/.test(written);
-  return held === written || (isPhone && held.endsWith(written));
+/** Does something in a page, and waits until the page has shown what follows from it. */
+async function letReact(page: Tab['page'], work: () => Promise<void>): Promise<void> {
+  const open = new Set<Request>();
+  const add = (request: Request) => {
+    if (/^(?:fetch|xhr)$/.test(request.resourceType())) open.add(request);
+  };
+  const remove = (request: Request) => open.delete(request);
+  page.on('request', add).on('requestfinished', remove).on('requestfailed', remove);
+  try {
+    await work();
+    await wait(REACTION_MS);
+    const deadline = performance.now() + ANSWER_MS;
+    const isAsking = open.size > 0;
+    while (open.size > 0 && performance.now() < deadline) await wait(50);
+    if (isAsking) await wait(REACTION_MS);
+  } finally {
+    page.off('request', add).off('requestfinished', remove).off('requestfailed', remove);
+  }
 }
 
 /** Writes a text, chooses an option by its words, or sets a tick. */
@@ -193,6 +202,20 @@ async function pressUnchanged(
   await press(found);
 }
 
+/** Presses an element, or follows the address of a link, of which its page learns nothing. */
+async function pressOrFollow(tab: Tab, ref: string, context: StepContext): Promise<void> {
+  const found = await tab.findElement(ref);
+  if (context.step.deed !== 'read') {
+    const read = (element: FoundElement) => readClick(tab, element);
+    return pressUnchanged(tab, { found, ref, read }, context);
+  }
+  const link = await tab.holdElement(found.target, context);
+  const { link: address } = await readPress(link);
+  await noteAddress(context.turn, address, tab);
+  // The next page can take the place of this one before it answers.
+  return followLink(link, address).catch(() => {});
+}
+
 /** Fills in fields and then presses something, unless the page has made something else of it. */
 async function submitForm(
   { active }: OpenBrowser,
@@ -200,15 +223,19 @@ async function submitForm(
   context: StepContext,
 ): Promise<void> {
   const { step, needsYes, options, progress } = context;
+  if (input.fields.length === 0 && input.press) return pressOrFollow(active, input.press, context);
   const form = await findForm(active, input);
   const before = await readFacts(step, needsYes);
-  for (const field of form.fields) await fillField(active, field, context);
-  if (!form.pressed) return;
-  if (step.deed !== 'search') {
+  const fillIn = async () => {
+    for (const field of form.fields) await fillField(active, field, context);
+  };
+  const leave = async () => {
+    await fillIn();
     // Many pages only react once a field is left, for example with another total.
     await form.fields.at(-1)?.target.blur(options);
-    await wait(REACTION_MS);
-  }
+  };
+  if (!form.pressed) return fillIn();
+  await (step.deed === 'search' ? fillIn() : letReact(active.page, leave));
   const filled = await readForm(active, form);
   const isSame =
     filled.values?.label === step.values?.label && (await readFacts(filled, needsYes)) === before;
@@ -256,18 +283,7 @@ export const browserTools: BuiltInTool[] = [
     required: ['ref', 'what'],
     describeStep: ({ what }) => String(what ?? ''),
     readStep: async (_, tab, { ref }) => readClick(tab, await tab.findElement(ref)),
-    async perform({ active }, { ref }, context) {
-      const found = await active.findElement(ref);
-      if (context.step.deed !== 'read') {
-        const read = (element: FoundElement) => readClick(active, element);
-        return pressUnchanged(active, { found, ref: String(ref), read }, context);
-      }
-      const link = await active.holdElement(found.target, context);
-      const { link: address } = await readPress(link);
-      await noteAddress(context.turn, address, active);
-      // The next page can take the place of this one before it answers.
-      return followLink(link, address).catch(() => {});
-    },
+    perform: ({ active }, { ref }, context) => pressOrFollow(active, String(ref), context),
   }),
   makeBrowserTool({
     name: 'agent_browser_type',

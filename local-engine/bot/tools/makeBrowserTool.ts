@@ -92,12 +92,10 @@ export const makeBrowserTool = ({
         const isAgreedPress = agreed !== undefined && step.isPress && !handlesDialog;
         const { threadId } = turn;
         active.agreed = isAgreedPress ? { label: step.name ?? '', threadId } : null;
-        const { filledLogin } = active;
         // Where the page goes from here, the address that was opened does not lead.
         getBrowser(turn).signInWays.begin(null);
         await perform(browser, input, { turn, step, needsYes, options, progress, documentId });
         progress.isDone = true;
-        if (step.isPress) active.sentLogin = step.deed === 'login' ? filledLogin : null;
       },
     }),
 });

@@ -1,3 +1,4 @@
+import type { Dialog } from 'playwright-core';
 import { isSearchEngine, readAddressText } from '../../integrations/browser/addressText';
 import { openPage, parseAddress } from '../../integrations/browser/openPage';
 import { isSerious, readLinkPress } from '../../integrations/browser/press';
@@ -8,7 +9,7 @@ import type { StepResult } from '../turn/steps';
 import type { Answer, Turn } from '../turn/turn';
 import { formatBrowserAction } from './browserActionTexts';
 import { type PageStep, requestStepApproval } from './browserApprovals';
-import { getBrowser, OPEN_TIMEOUT, runBrowserStep } from './browserSteps';
+import { getBrowser, isLeaveQuestion, OPEN_TIMEOUT, runBrowserStep } from './browserSteps';
 import { addToldLength, findOwnAddresses } from './ownAddresses';
 
 /** Returns what a link of the open page to this address says, or null if there is none. */
@@ -75,7 +76,13 @@ export const openInBrowser = (turn: Turn, url: string): Promise<StepResult> =>
       await noteAddress(turn, url);
       // The question of a page is answered by the bot, and not by leaving the page.
       const tab = browser.active.dialog ? await browser.openTab() : browser.active;
-      tab.sentLogin = null;
-      await openPage(browser, tab, { url, signal, timeoutMs: OPEN_TIMEOUT });
+      const options = { url, signal, timeoutMs: OPEN_TIMEOUT };
+      let isKept = false;
+      const onDialog = (dialog: Dialog) => {
+        isKept ||= isLeaveQuestion(dialog);
+      };
+      tab.page.on('dialog', onDialog);
+      await openPage(browser, tab, options).finally(() => tab.page.off('dialog', onDialog));
+      if (isKept) await openPage(browser, await browser.openTab(), options);
     },
   });

@@ -21,6 +21,8 @@ import {
 } from '../../integrations/browser/secretAddress';
 import { type SeenElement, withoutChanges } from '../../integrations/browser/seenElements';
 import {
+  isAmbiguousLabel,
+  isForSignIn,
   isOrderLabel,
   isReadLanguage,
   isSensitiveLabel,
@@ -35,8 +37,6 @@ import { requireNamedFile } from './namedFile';
 
 type Fields = Record<string, unknown>;
 
-const DAY = 24 * 60 * 60_000;
-
 /** How long a frame may need to say whether it has the focus. */
 const FOCUS_TIMEOUT_MS = scaleTimeout(1000);
 
@@ -47,28 +47,31 @@ export const look = async (tab: Tab): Promise<PageStep> => ({
   text: '',
 });
 
+/** Whether the page or frame with an element is there to sign in. */
+function isInSignIn({ title, url }: Tab, { labels, headings, receivers }: Press): boolean {
+  const frame = receivers.at(-1) ?? url;
+  const address = URL.parse(url)?.origin === URL.parse(frame)?.origin ? url : frame;
+  return isForSignIn(address, [title, ...labels, ...headings]);
+}
+
 /**
  * Whether a press only sends a saved login to its site. Lending it was the yes for that. A page that
- * asks for the password or a code alone wants a yes to something else, unless the bot has just sent
- * the name, and the password no more than once.
+ * asks for the password or a code alone may want a yes to something else.
  */
-function isSigningIn(
-  { filledLogin: login, sentLogin }: Tab,
-  press: Press,
-  written: FormField[],
-): boolean {
+function isSigningIn(tab: Tab, press: Press, written: FormField[]): boolean {
+  const { filledLogin: login } = tab;
   const { labels, headings, form, receivers } = press;
   const isPassword = ([, value]: FormField) => value === '••••';
   // Some pages have a field for each digit of a code.
   const isLent = ([, value]: FormField) =>
     login?.texts.some((text) => text === value || (/^\d$/.test(value) && text.includes(value)));
   const fields = form?.fields.filter((_, index) => !form.defaults.includes(form.ids[index] ?? ''));
-  const isRest = sentLogin !== null && !(sentLogin.hasPassword && fields?.some(isPassword));
+  const isWhole = fields?.some(isPassword) && fields.some(([, value]) => value === login?.texts[0]);
   return (
     fields !== undefined &&
     fields.length > 0 &&
     fields.every((field) => isPassword(field) || isLent(field)) &&
-    (isRest || fields.some(([, value]) => value === login?.texts[0])) &&
+    (isWhole || isInSignIn(tab, press)) &&
     // With a second one, the form changes the password.
     fields.filter(isPassword).length <= 1 &&
     written.every(isLent) &&
@@ -128,7 +131,7 @@ async function readPressDetails({
     compared: [press.headings, prices.compared, others],
     hasText: form?.hasText === true,
     isSearch: form?.isSearch === true,
-    isUnclear: !isReadLanguage(press.language),
+    isUnclear: !isReadLanguage(press.language) || labels.some(isAmbiguousLabel),
     isBuying: labels.some(isOrderLabel) || (prices.hasOwnTotal && !form?.isSearch),
   };
 }
@@ -195,16 +198,32 @@ export async function findForm(tab: Tab, { fields, press }: FormInput): Promise<
   return { fields: found, isEnter, pressed: isEnter ? found[0] : button };
 }
 
+const numberName =
+  /(?:number|nummer|nr\.?|№)\W*$|^номер(?!\p{L})|(?<!\p{L})(?:ID|order|booking|reference|заказ\p{L}*|бронь)(?!\p{L})/iu;
+
+/** Whether it is a date of an earlier year, in any order. */
+function isPastDate(value: string): boolean {
+  const isDate = /^\d{1,4}([./-])\d\d?\1\d{1,4}$/.test(value.trim());
+  const [year] = value.match(/(?:19|20)\d\d/) ?? [];
+  return isDate && year !== undefined && Number(year) < new Date().getFullYear();
+}
+
 /** Such as a mail address, the number of an order or a date of birth. */
 const namesSomebody = ([name, value]: FormField): boolean =>
   /@|\d{7}/.test(value) ||
   // A short one looks like an amount.
-  (/\d{4}/.test(value) && /(?:number|nummer|nr\.?|№)\W*$|^номер(?!\p{L})/iu.test(name)) ||
-  (/^\d{4}-\d\d-\d\d$/.test(value) && Date.parse(value) < Date.now() - DAY);
+  (/\d{4}/.test(value) && numberName.test(name)) ||
+  isPastDate(value);
 
 /** Whether an option does something as soon as it is chosen. "Buy" and "Rent" only filter homes. */
 const isSeriousOption = (option: string): boolean =>
   isSensitiveLabel(option, 'link') && !isOrderLabel(option);
+
+/** Whether a list or a tick does such a thing. */
+const isSeriousChoice = (field: Press['typedField'], value = ''): boolean =>
+  field?.kind === 'tick'
+    ? isSensitiveLabel(field.name, 'button')
+    : field?.kind === 'list' && isSeriousOption(value);
 
 /** Reads what it means to fill in some fields, and then to press something. */
 export async function readForm(tab: Tab, form: FormTargets): Promise<PageStep> {
@@ -231,10 +250,12 @@ export async function readForm(tab: Tab, form: FormTargets): Promise<PageStep> {
     // An amount or a place is a choice, like one of a list.
     const isChoice = presses.every(
       ({ typedField }, index) =>
-        (/^\d{1,6}(?:[.,]\d{1,2})?$/.test(form.fields[index]?.value ?? '') ||
+        (/^(?:list|tick)$/.test(typedField?.kind ?? '') ||
+          /^\d{1,6}(?:[.,]\d{1,2})?$/.test(form.fields[index]?.value ?? '') ||
           isPlace(typedField?.name ?? '', form.fields[index]?.value ?? '')) &&
         !typedField?.isForCode &&
-        !isCodeName(typedField?.name ?? ''),
+        !isCodeName(typedField?.name ?? '') &&
+        !isSeriousChoice(typedField, form.fields[index]?.value),
     );
     const isQuestion =
       presses.every(({ typedField }) => typedField?.isQuestion) &&
@@ -258,9 +279,8 @@ export async function readForm(tab: Tab, form: FormTargets): Promise<PageStep> {
     fields: written,
     isPress:
       pressed !== undefined ||
-      presses.some(
-        ({ typedField }, index) =>
-          typedField?.kind === 'list' && isSeriousOption(form.fields[index]?.value ?? ''),
+      presses.some(({ typedField }, index) =>
+        isSeriousChoice(typedField, form.fields[index]?.value),
       ),
     name: isEnter || !pressed ? (written[0]?.[0] ?? '') : label,
     ...(press && { readDetails: () => readPressDetails({ ...pressed, press, writtenIds }) }),
@@ -280,6 +300,24 @@ export async function readChoice(tab: Tab, { ref, option }: Fields): Promise<Pag
     isPress: true,
     name: field,
     readDetails: async () => describePlace(press, press.place.isEntry || !now.isAlone),
+  };
+}
+
+/**
+ * Reads what it means to fill in a one-time code. Many pages send it themselves with its last digit,
+ * and it may confirm something else than who signs in.
+ */
+export async function readCodeStep(tab: Tab, target: Locator): Promise<PageStep> {
+  const press = await readPress(target, true);
+  const name = press.typedField?.name ?? '';
+  return {
+    deed: isInSignIn(tab, press) ? 'login' : 'write',
+    receivers: listReceivers(tab, [press]),
+    text: 'Fill this in on {site}?',
+    fields: [[name, '••••']],
+    isPress: true,
+    name,
+    readDetails: async () => describePlace(press, true),
   };
 }
 

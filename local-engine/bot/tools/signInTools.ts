@@ -8,11 +8,13 @@ import {
   listSecrets,
   type StoredSecret,
 } from '../../workspaces/vault/secrets';
+import type { Turn } from '../turn/turn';
 import { getActingSite } from './browserApprovals';
 import { getBrowser } from './browserSteps';
 import type { BuiltInTool } from './builtInTools';
 import { canUseLogin } from './guestAccess';
 import { makeBrowserTool, openPageDefaults } from './makeBrowserTool';
+import { readCodeStep } from './pageSteps';
 
 const getHost = (site: string): string => {
   const address = site.includes('://') ? site : `https://${site}`;
@@ -24,6 +26,9 @@ function isLoginFor({ site = '', exactHost }: StoredSecret, address: string): bo
   const [host, own] = [getHost(address), getHost(site)];
   return own !== '' && (host === own || (!exactHost && host.endsWith(`.${own}`)));
 }
+
+const findLogin = (turn: Turn, address: string): StoredSecret | undefined =>
+  listSecrets(turn.w, 'login').find((one) => isLoginFor(one, address) && canUseLogin(turn, one));
 
 const isEncrypted = (address: string): boolean => {
   const { protocol, hostname } = new URL(address);
@@ -78,14 +83,19 @@ export const signInTools: BuiltInTool[] = [
     parameters: {},
     required: [],
     describeStep: () => '',
-    readStep: async (_, { url }) => ({ deed: 'login', receivers: [url], text: '' }),
+    async readStep(turn, tab) {
+      const login = findLogin(turn, tab.page.url());
+      const form = login && (await findForm(tab.page, login).catch(() => null));
+      const code = form?.frame.locator(codeFieldSelector).first();
+      return code && (await code.count()) > 0
+        ? readCodeStep(tab, code)
+        : { deed: 'login', receivers: [tab.url], text: '' };
+    },
     async perform({ active }, _, { turn }) {
       const { w } = turn;
       const { page } = active;
       const address = page.url();
-      const login = listSecrets(w, 'login').find(
-        (one) => isLoginFor(one, address) && canUseLogin(turn, one),
-      );
+      const login = findLogin(turn, address);
       if (!login) {
         throw new Error(
           'You may not use any saved login for this site. Ask the user with request_sign_in.',
@@ -110,11 +120,7 @@ export const signInTools: BuiltInTool[] = [
         throw new Error(wantsCode ? NO_CODE : HAS_CHANGED);
       }
       getBrowser(turn).knownSites.add(address, origin);
-      active.filledLogin = {
-        origin,
-        texts: [username, code ?? ''],
-        hasPassword: hasPassword || active.sentLogin?.hasPassword === true,
-      };
+      active.filledLogin = { origin, texts: [username, code ?? ''] };
       changeSecret(w, 'login', login.id, { facts: { lastUsedAt: w.clock.now() } });
     },
   }),

@@ -155,6 +155,7 @@ class ModelConversation {
     let [done, faulty, isReminded] = [0, 0, false];
     let notes: string[] = [];
     while (done < MAX_CALLS) {
+      turn.w.browsers.find(turn.botId)?.findTab(turn.threadId)?.markSeen();
       const { text, calls, callErrors } = await this.requestResponse(notes);
       if (calls.length === 0 && callErrors.length === 0) {
         if (text.trim()) return { text: '' };

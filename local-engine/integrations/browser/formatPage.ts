@@ -76,7 +76,8 @@ function formatPart(part: Part): string {
     // A clickable card may contain buttons, which are listed below it.
     return [formatControl(part), ...children.filter(hasControl).map(formatPart)].join('\n');
   }
-  if (role === 'img') return name ? `(picture: ${name})` : '';
+  // The places of a hall can be drawn, for example.
+  if (role === 'img' && !children.some(hasControl)) return name ? `(picture: ${name})` : '';
   const written = children.map(formatPart).filter(Boolean);
   if (role === 'row') return written.join(' | ');
   const body = written.join(children.every(isInline) ? ' ' : '\n') || text || name;

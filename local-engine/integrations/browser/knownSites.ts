@@ -49,7 +49,8 @@ export class KnownSites {
 
   /** Call it with the text of each page that is read. */
   noteText(address: string, text: string): void {
-    if (text.length > MAX_SIGN_IN_LENGTH || !/\b(?:QR|scan)\b/i.test(text)) return;
+    if (text.length > MAX_SIGN_IN_LENGTH || !/\b(?:QR|scann?(?:e|en|ner)?)\b|сканир/i.test(text))
+      return;
     this.withCode.add(getSite(address));
     this.noteScan(address);
   }

@@ -50,7 +50,6 @@ export async function readPageNodes(page: Page, signal?: AbortSignal): Promise<P
 export async function readPage(w: Workspace, tab: Tab, signal: AbortSignal): Promise<string> {
   const { documentId } = tab;
   const parts = await readPageNodes(tab.page, signal);
-  tab.seen = listElements(parts);
-  tab.seenDocumentId = documentId;
+  tab.setRead(listElements(parts), documentId);
   return formatPage(parts) || ((await readPdfPage(w, tab.page, signal)) ?? '');
 }

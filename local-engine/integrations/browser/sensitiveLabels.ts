@@ -115,6 +115,17 @@ export function isSensitiveLabel(
   );
 }
 
+/** These close a notice about cookies on one page, and a contract or an account on another. */
+const ambiguousWords = matchFirstWord(`
+  accept, agree, allow, cancel, clear, comment, deploy, deposit, discard, forward, go live, leave, merge,
+  promote, release, sell, sign, swap, top up, wipe, add \\p{L}+,
+  akzeptieren, ablehnen, abbrechen, einzahlen, erlauben, leeren, teilen, unterschreiben, verkaufen,
+  verwerfen, weiterleiten, zulassen, zustimmen, aceptar, cancelar, firmar, permitir, reenviar, vender,
+  accepter, annuler, autoriser, signer, transférer, vendre, вывести, отменить, очистить, переслать,
+  подписать, принять, продать, разрешить, согласен, согласна`);
+
+export const isAmbiguousLabel = (label: string): boolean => ambiguousWords.test(label.trim());
+
 const signInLabels = new RegExp(
   `^(?:${toAlternation(`
     log ?in, sign ?in, continue, next, submit, enter, ok, verify, anmelden, einloggen, weiter,
@@ -126,3 +137,18 @@ const signInLabels = new RegExp(
 /** Whether a button can be the one that signs in. */
 export const isSignInLabel = (label: string): boolean =>
   signInLabels.test(label.replace(/[^\p{L} ]/gu, '').trim());
+
+const signInWords = new RegExp(
+  `(?<!\\p{L})(?:${toAlternation(`
+    log ?in, log on, signing in, sign[ -]in, two-factor, two-step, 2-step, anmeld*, einloggen, iniciar sesión,
+    iniciar la sesión, connexion, se connecter, войти, вход, вход*, авториз*, двухфактор*`)})(?!\\p{L})`,
+  'iu',
+);
+const signInAddress =
+  /^auth\.|(?:^|[./_-])(?:log[-_]?[io]n|sign[-_]?in|sso|idp|mfa|2fa|two[-_]?factor|challenge)(?:[./_-]|$)/i;
+
+/** Whether a page with these titles and labels is there to sign in, and not to confirm something. */
+export function isForSignIn(address: string, texts: string[]): boolean {
+  const { hostname, pathname } = new URL(address);
+  return signInAddress.test(hostname + pathname) || texts.some((text) => signInWords.test(text));
+}

@@ -31,6 +31,7 @@ export interface TabListener {
 
 const MAX_ATTEMPTS = 5;
 const ATTEMPT_INTERVAL_MS = 200;
+const NOTICE_TIMEOUT_MS = 1000;
 
 interface FileRequest {
   id: string;
@@ -50,8 +51,6 @@ interface FilledLogin {
   origin: string;
   /** The name and the code. */
   texts: string[];
-  /** Whether the password was filled in too, here or on a page just before. */
-  hasPassword: boolean;
 }
 
 export class Tab {
@@ -64,15 +63,15 @@ export class Tab {
   endlessDocumentId = '';
   /** What looked as if the page was still loading, but has stayed. */
   lastingText = '';
-  /** The elements that the bot has read, by their references. */
+  /** The elements that the model has read, by their references. */
   seen = new Map<string, SeenElement>();
   /** The document in which it has read them. */
-  seenDocumentId = '';
+  private seenDocumentId = '';
+  /** What it reads with its next request. Until then, its calls still speak of the page before. */
+  private unread: { elements: Map<string, SeenElement>; documentId: string } | null = null;
   /** The button that the user has agreed to, until the bot does something else. The page may ask once. */
   agreed: { label: string; threadId: string } | null = null;
   filledLogin: FilledLogin | null = null;
-  /** What the bot has just sent of a login, so that the site may go on to ask for the rest. */
-  sentLogin: FilledLogin | null = null;
   /** How many windows the page has asked for that have not opened yet. */
   awaitedWindows = 0;
   private fileRequest: FileRequest | null = null;
@@ -139,6 +138,17 @@ export class Tab {
     if (this.fileRequest) emit('fileChooser', describeFileRequest(this.fileRequest));
   }
 
+  setRead(elements: Map<string, SeenElement>, documentId: string): void {
+    this.unread = { elements, documentId };
+  }
+
+  /** Call it when the model gets what the last steps have read. */
+  markSeen(): void {
+    if (!this.unread) return;
+    ({ elements: this.seen, documentId: this.seenDocumentId } = this.unread);
+    this.unread = null;
+  }
+
   /**
    * Finds an element by the reference that it had when the bot read the page. Throws if it is gone or
    * stands for something else, such as the next entry of a list.
@@ -179,6 +189,16 @@ export class Tab {
     return element as ElementHandle<Element>;
   }
 
+  /**
+   * Afterwards `documentId` stands for the document that the page shows, whose event can come late. A
+   * page that asks something does not answer.
+   */
+  async noticeDocument(): Promise<void> {
+    if (this.dialog) return;
+    const answer = this.session.send('Page.getFrameTree').catch(() => {});
+    await Promise.race([answer, wait(NOTICE_TIMEOUT_MS)]);
+  }
+
   sendInput(...inputs: Parameters<InputQueue['send']>[0][]): void {
     for (const event of inputs) {
       this.inputQueue.send(event);
@@ -207,16 +227,19 @@ export class Tab {
 
   /**
    * Reloads the page. If it is the result of a submitted form, its address is opened instead, so
-   * that the form is not sent again. What stands behind "#" does not make it another page.
+   * that the form is not sent again.
    */
   async reload(options: Parameters<Page['reload']>[0]): Promise<void> {
-    const { entries } = await this.session.send('Page.getNavigationHistory');
-    const [address = ''] = this.page.url().split('#');
+    const { entries, currentIndex } = await this.session.send('Page.getNavigationHistory');
+    // A page that Chrome does not show again without sending its form has another address itself.
+    const url = entries[currentIndex]?.url ?? '';
+    const [address = ''] = url.split('#');
+    // What stands behind "#" does not make it another page.
     const isSent = entries.some(
-      ({ url, transitionType }) =>
-        transitionType === 'form_submit' && url.split('#')[0] === address,
+      (entry) => entry.transitionType === 'form_submit' && entry.url.split('#')[0] === address,
     );
-    await (isSent ? this.page.goto(address, options) : this.page.reload(options));
+    if (!isSent) await this.page.reload(options);
+    else for (const one of new Set([address, url])) await this.page.goto(one, options);
   }
 
   /**

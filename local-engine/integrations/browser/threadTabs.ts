@@ -30,7 +30,10 @@ export class ThreadTabs {
     return browser.find(this.seenTabs.get(threadId)?.tabId);
   }
 
+  /** What another conversation has read there before no longer counts. */
   saveSeen(threadId: string, { id: tabId }: Tab): void {
+    for (const [thread, seen] of this.seenTabs)
+      if (thread !== threadId && seen.tabId === tabId) this.seenTabs.delete(thread);
     this.seenTabs.set(threadId, { tabId, takeoverCount: this.getTakeoverCount() });
   }
 

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest';
+import { holdsText } from './holdsText';
+
+test.each([
+  ['DE89 3704 0044 0532 0130 00', 'DE89370400440532013000', true],
+  ['50,00 €', '50', true],
+  ['49,90', '49.9', true],
+  ['1,250', '1250', true],
+  ['05.01.2027', '5.1.2027', true],
+  ['ELM ROAD 7', 'Elm Road 7', true],
+  ['+49 151 23456789', '151 23456789', true],
+  ['150', '1.50', false],
+  ['1125', '1.125', false],
+  ['5', '-5', false],
+  ['Elm Road 7 and more', 'Elm Road 7', false],
+])('a field with “%s” holds “%s”: %s', (value, text, holds) => {
+  expect(holdsText(value, text)).toBe(holds);
+});
