@@ -446,7 +446,12 @@ const codes = (text: string) =>
   `<p>${text}</p><input autocomplete="one-time-code" aria-label="Code" oninput="this.value.length === 6 && fetch('/did', { method: 'POST' })">`;
 
 test.concurrent.for<[asks: boolean, string, page: string]>([
-  [false, 'signs in', `<h1>Two-factor authentication</h1>${codes('Enter the code of your app.')}`],
+  [false, 'signs in', `<h1>Sign in</h1>${codes('Enter the code of your app.')}`],
+  [
+    true,
+    'gives up a protection',
+    `<h1>Turn off two-factor authentication</h1>${codes('It will be deleted.')}`,
+  ],
   [true, 'deletes the account', `<h1>My account</h1>${codes('It will be deleted.')}`],
 ])('a lent one-time code needs a yes: %s, if it %s', ([asks, , page]) =>
   bots.use(async (bot) => {

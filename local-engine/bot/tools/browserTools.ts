@@ -333,11 +333,14 @@ export const browserTools: BuiltInTool[] = [
     describeStep: ({ key }) => String(key ?? ''),
     readStep: (_, tab, input) =>
       scrollKeys.includes(String(input.key)) ? look(tab) : readKey(tab, input),
-    async perform({ active }, input) {
+    async perform({ active }, input, { documentId }) {
       const key = String(input.key);
       if (!keys.includes(key)) throw new Error(`Only these keys: ${keys.join(', ')}.`);
-      if (scrollKeys.includes(key)) await scrollPage(active.page, key);
-      else await active.page.keyboard.press(key);
+      if (scrollKeys.includes(key)) return scrollPage(active.page, key);
+      await active.noticeDocument();
+      // Another page could do something else with the key.
+      if (active.documentId !== documentId) throw new Error(HAS_CHANGED);
+      return active.page.keyboard.press(key);
     },
   }),
   makeBrowserTool({
@@ -388,7 +391,7 @@ export const browserTools: BuiltInTool[] = [
     describeStep: ({ accept, text }) => String(text ?? (accept === true ? 'OK' : 'Cancel')),
     handlesDialog: true,
     readStep: readAnswer,
-    async perform({ active: { dialog } }, input) {
+    async perform(_, input, { dialog }) {
       await (input.accept === true ? dialog?.accept(input.text as string) : dialog?.dismiss());
     },
   }),

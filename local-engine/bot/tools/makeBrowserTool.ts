@@ -37,8 +37,9 @@ export interface StepContext {
   needsYes: boolean;
   options: { signal: AbortSignal; timeout: number };
   progress: Progress;
-  /** The document for which the step was read. */
+  /** The document for which the step was read, and what it was asking then. */
   documentId: string;
+  dialog: Tab['dialog'];
 }
 
 interface BrowserToolOptions extends Omit<BuiltInTool, 'isReady' | 'run' | 'askFirst'> {
@@ -82,7 +83,7 @@ export const makeBrowserTool = ({
       agreedPage: agreed?.page as SeenPage | undefined,
       async work(browser, signal, progress) {
         const { active } = browser;
-        const { documentId } = active;
+        const { documentId, dialog } = active;
         const options = { signal, timeout: ACTION_TIMEOUT };
         const step = await readStep(turn, active, input);
         progress.text = formatBrowserAction(turn, tool.name, active.url, step.name);
@@ -94,7 +95,15 @@ export const makeBrowserTool = ({
         active.agreed = isAgreedPress ? { label: step.name ?? '', threadId } : null;
         // Where the page goes from here, the address that was opened does not lead.
         getBrowser(turn).signInWays.begin(null);
-        await perform(browser, input, { turn, step, needsYes, options, progress, documentId });
+        await perform(browser, input, {
+          turn,
+          step,
+          needsYes,
+          options,
+          progress,
+          documentId,
+          dialog,
+        });
         progress.isDone = true;
       },
     }),

@@ -54,13 +54,17 @@ function isInSignIn({ title, url }: Tab, { labels, headings, receivers }: Press)
   return isForSignIn(address, [title, ...labels, ...headings]);
 }
 
+/** "Delete your account" may ask for a login too. */
+const confirmsDeed = ({ headings }: Press): boolean =>
+  headings.some((heading) => isSensitiveLabel(heading, 'link'));
+
 /**
  * Whether a press only sends a saved login to its site. Lending it was the yes for that. A page that
  * asks for the password or a code alone may want a yes to something else.
  */
 function isSigningIn(tab: Tab, press: Press, written: FormField[]): boolean {
   const { filledLogin: login } = tab;
-  const { labels, headings, form, receivers } = press;
+  const { labels, form, receivers } = press;
   const isPassword = ([, value]: FormField) => value === '••••';
   // Some pages have a field for each digit of a code.
   const isLent = ([, value]: FormField) =>
@@ -76,8 +80,7 @@ function isSigningIn(tab: Tab, press: Press, written: FormField[]): boolean {
     fields.filter(isPassword).length <= 1 &&
     written.every(isLent) &&
     labels.some(isSignInLabel) &&
-    // "Delete your account" may ask for the password too.
-    !headings.some((heading) => isSensitiveLabel(heading, 'link')) &&
+    !confirmsDeed(press) &&
     receivers.every((url) => new URL(url).origin === login?.origin)
   );
 }
@@ -250,6 +253,7 @@ export async function readForm(tab: Tab, form: FormTargets): Promise<PageStep> {
     // An amount or a place is a choice, like one of a list.
     const isChoice = presses.every(
       ({ typedField }, index) =>
+        typedField?.kind !== 'password' &&
         (/^(?:list|tick)$/.test(typedField?.kind ?? '') ||
           /^\d{1,6}(?:[.,]\d{1,2})?$/.test(form.fields[index]?.value ?? '') ||
           isPlace(typedField?.name ?? '', form.fields[index]?.value ?? '')) &&
@@ -311,7 +315,7 @@ export async function readCodeStep(tab: Tab, target: Locator): Promise<PageStep>
   const press = await readPress(target, true);
   const name = press.typedField?.name ?? '';
   return {
-    deed: isInSignIn(tab, press) ? 'login' : 'write',
+    deed: isInSignIn(tab, press) && !confirmsDeed(press) ? 'login' : 'write',
     receivers: listReceivers(tab, [press]),
     text: 'Fill this in on {site}?',
     fields: [[name, '••••']],

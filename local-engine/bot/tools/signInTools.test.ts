@@ -37,6 +37,7 @@ beforeAll(async () => {
       }`),
       '/closing': form(`key.onfocus = () => close();`),
       '/opens-closing': `<title>Bank</title><script>open('/closing')</script>`,
+      '/document': `<input type="text" value="Plans">${form('').replace('<input', '<form><input')}</form>`,
       '/typed': form(`addEventListener('input', ({ target }) => {
         new Image().src = '/got?' + location.hostname + '=' + target.value;
       })`),
@@ -127,6 +128,16 @@ test('the model does not read the password when the page closes while it is fill
   await tolva.ask('Sign in');
   expect(site.requests.at(-1)?.path).toBe('/closing');
   expect(JSON.stringify(model.requests)).not.toMatch(/sesame|Call log/);
+});
+
+test('the name is not written over a text beside the form for signing in', async () => {
+  await saveLogin(PASSWORD);
+  model.replies = [open('/document'), fill, { text: 'In.' }];
+  await tolva.ask('Sign in');
+  const values = await findPage()
+    ?.locator('input')
+    .evaluateAll((fields) => fields.map((field) => (field as HTMLInputElement).value));
+  expect(values).toEqual(['Plans', 'anna', PASSWORD]);
 });
 
 test('a login is filled into a frame of its own site, not into one of another', async () => {

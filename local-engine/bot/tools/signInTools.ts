@@ -111,7 +111,10 @@ export const signInTools: BuiltInTool[] = [
       const secret = { text: password, origin, isSecret: true };
       // Many sites ask for the password on a second page and for the code on a third, so any
       // filled field counts as success.
-      const hasName = await fillField(frame, userFieldSelector, user);
+      // Around a window for signing in, there can be the title of an open document.
+      const form = frame.locator('form', { has: frame.locator(passwordFieldSelector) }).first();
+      const place = (await form.count()) > 0 ? form : frame;
+      const hasName = await fillField(place, userFieldSelector, user);
       const hasPassword = await fillField(frame, passwordFieldSelector, secret);
       const hasCode =
         code !== null && (await typeCode(frame, codeFieldSelector, { text: code, origin }));

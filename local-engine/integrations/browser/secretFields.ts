@@ -92,18 +92,18 @@ function typeDigit(
 }
 
 /** Returns the first match that can be used, or null. */
-async function findField(frame: Frame, selector: string): Promise<Locator | null> {
-  const field = frame.locator(selector).first();
-  return (await field.count()) > 0 ? field.and(frame.locator(':enabled')) : null;
+async function findField(place: Frame | Locator, selector: string): Promise<Locator | null> {
+  const field = place.locator(selector).first();
+  return (await field.count()) > 0 ? field.and(place.locator(':enabled')) : null;
 }
 
 /** Fills the first field that matches. Returns false if there is none or if the page has changed. */
 export async function fillField(
-  frame: Frame,
+  place: Frame | Locator,
   selector: string,
   entry: Parameters<typeof fillElement>[1],
 ): Promise<boolean> {
-  const field = await findField(frame, selector);
+  const field = await findField(place, selector);
   return field !== null && evaluateIsolated(field, fillElement, entry, OPTIONS);
 }
 

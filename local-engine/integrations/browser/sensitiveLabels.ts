@@ -140,12 +140,12 @@ export const isSignInLabel = (label: string): boolean =>
 
 const signInWords = new RegExp(
   `(?<!\\p{L})(?:${toAlternation(`
-    log ?in, log on, signing in, sign[ -]in, two-factor, two-step, 2-step, anmeld*, einloggen, iniciar sesión,
-    iniciar la sesión, connexion, se connecter, войти, вход, вход*, авториз*, двухфактор*`)})(?!\\p{L})`,
+    log ?in, log on, signing in, sign[ -]in, anmelden, anmeldung, einloggen, iniciar sesión,
+    connexion, se connecter, войти, вход, авторизация`)})(?!\\p{L})`,
   'iu',
 );
 const signInAddress =
-  /^auth\.|(?:^|[./_-])(?:log[-_]?[io]n|sign[-_]?in|sso|idp|mfa|2fa|two[-_]?factor|challenge)(?:[./_-]|$)/i;
+  /^auth\.|(?:^|[./_-])(?:log[-_]?[io]n|sign[-_]?in|sessions?|sso)(?:[./_-]|$)/i;
 
 /** Whether a page with these titles and labels is there to sign in, and not to confirm something. */
 export function isForSignIn(address: string, texts: string[]): boolean {
