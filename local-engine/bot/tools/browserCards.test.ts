@@ -667,6 +667,15 @@ test.each([
   }),
 );
 
+test('a page that asks before it is left sends its form', () =>
+  bots.use(async (bot) => {
+    const ask = '<script>onbeforeunload = (event) => event.preventDefault()</script>';
+    const form = `<form method="post" action="/did"><input name="street" aria-label="Street"><button>Go on</button></form>`;
+    await bot.visit({ '/': form + ask }, true);
+    await bot.act([open('/'), fill({ Street: 'Elm Road 7' }, 'Go on'), yes]);
+    expect(bot.findReceived('POST /did')).toHaveLength(1);
+  }));
+
 test('a page with a text that is not saved stays open', () =>
   bots.use(async (bot) => {
     await bot.visit({

@@ -445,27 +445,30 @@ const totp = 'GEZDGNBVGY3TQOJQGEZDGNBVGY3TQOJQ';
 const codes = (text: string) =>
   `<p>${text}</p><input autocomplete="one-time-code" aria-label="Code" oninput="this.value.length === 6 && fetch('/did', { method: 'POST' })">`;
 
-test.concurrent.for<[asks: boolean, string, page: string]>([
-  [false, 'signs in', `<h1>Sign in</h1>${codes('Enter the code of your app.')}`],
-  [
-    true,
-    'gives up a protection',
-    `<h1>Turn off two-factor authentication</h1>${codes('It will be deleted.')}`,
-  ],
-  [true, 'deletes the account', `<h1>My account</h1>${codes('It will be deleted.')}`],
-])('a lent one-time code needs a yes: %s, if it %s', ([asks, , page]) =>
+test.concurrent.for<[asks: boolean, string, title: string, isSignedOut: boolean]>([
+  [false, 'belongs to signing in', 'Sign in', true],
+  [true, 'gives up a protection', 'Turn off two-factor authentication', true],
+  [true, 'was opened for itself', 'Sign-in and security', false],
+])('a lent one-time code needs a yes: %s, if it %s', ([asks, , title, isSignedOut]) =>
   bots.use(async (bot) => {
-    await bot.visit({ '/': page }, true);
+    const first = `${input('Name', 'type="text" name="name"')}${password('Password')}<button>Sign in</button>`;
+    await bot.visit(
+      { '/': form('/code', first), '/code': `<h1>${title}</h1>${codes('Enter the code.')}` },
+      true,
+    );
     const { tolva, botId, threadId, host } = bot;
     const login = { site: host, username: 'anna', password: 'open sesame', totp, bots: [botId] };
     await tolva.call('POST', '/api/logins', login);
-    bot.model.replies = [bot.writeCall(open('/')), { calls: [toolCall('fill_login', {})] }];
-    await tolva.send(`Look at ${bot.urlOf('/')}`, { threadId });
+    const fillLogin = { calls: [toolCall('fill_login', {})] };
+    const steps = isSignedOut
+      ? [bot.writeCall(open('/')), fillLogin, bot.writeCall(press('Sign in'))]
+      : [bot.writeCall(open('/code'))];
+    bot.model.replies = [...steps, fillLogin];
+    await tolva.send(`Look at ${bot.urlOf('/')} and ${bot.urlOf('/code')}`, { threadId });
     await tolva.waitUntilIdle(threadId);
     const sent = bot.findReceived('POST /did').length;
     expect([sent, (await bot.findCard()) !== undefined]).toEqual(asks ? [0, true] : [1, false]);
-    if (asks === false) return;
-    expect((await bot.findCard())?.subtitle).toContain('It will be deleted.');
+    if (!asks) return;
     await bot.act([yes]);
     expect(bot.findReceived('POST /did')).toHaveLength(1);
   }),

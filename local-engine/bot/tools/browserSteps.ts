@@ -45,7 +45,10 @@ const isQuestion = (dialog: Dialog): boolean => /^(confirm|prompt)$/.test(dialog
  * Runs an action on the page. It ends early if the page opens a confirm or prompt dialog. Alerts are
  * accepted, and their texts are returned.
  */
-async function runOnPage(page: Tab['page'], work: () => Promise<unknown>): Promise<string[]> {
+async function runOnPage(
+  page: Tab['page'],
+  { work, progress }: { work: () => Promise<unknown>; progress: Progress },
+): Promise<string[]> {
   const messages: string[] = [];
   let stop = () => {};
   const dialogOpened = new Promise<void>((resolve) => {
@@ -53,8 +56,8 @@ async function runOnPage(page: Tab['page'], work: () => Promise<unknown>): Promi
   });
   const handleDialog = (dialog: Dialog) => {
     if (isQuestion(dialog)) return stop();
-    if (isLeaveQuestion(dialog)) {
-      // A person may have written the text.
+    // A press sends the text. Else it would be lost, and a person may have written it.
+    if (isLeaveQuestion(dialog) && !progress.isDone) {
       messages.push(IS_UNSAVED);
       return void dialog.dismiss().catch(() => {});
     }
@@ -158,7 +161,10 @@ async function act(step: RunningStep, tab: Tab): Promise<string[]> {
   if (describe) progress.text = describe(tab);
   if (!work || (tab.dialog && !handlesDialog)) return [];
   const messages = await open.actIn(tab, async () => {
-    const said = await runOnPage(open.active.page, () => work(open, signal, progress));
+    const said = await runOnPage(open.active.page, {
+      work: () => work(open, signal, progress),
+      progress,
+    });
     await turn.pause(500);
     await waitForLoad(step, tab);
     return said;

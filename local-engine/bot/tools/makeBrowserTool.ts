@@ -105,6 +105,7 @@ export const makeBrowserTool = ({
           dialog,
         });
         progress.isDone = true;
+        if (step.isPress) active.isSigningIn = step.deed === 'login';
       },
     }),
 });

@@ -70,12 +70,13 @@ function isSigningIn(tab: Tab, press: Press, written: FormField[]): boolean {
   const isLent = ([, value]: FormField) =>
     login?.texts.some((text) => text === value || (/^\d$/.test(value) && text.includes(value)));
   const fields = form?.fields.filter((_, index) => !form.defaults.includes(form.ids[index] ?? ''));
-  const isWhole = fields?.some(isPassword) && fields.some(([, value]) => value === login?.texts[0]);
+  const hasName = fields?.some(([, value]) => value === login?.texts[0]);
+  const isNext = (hasName || tab.isSigningIn) && isInSignIn(tab, press);
   return (
     fields !== undefined &&
     fields.length > 0 &&
     fields.every((field) => isPassword(field) || isLent(field)) &&
-    (isWhole || isInSignIn(tab, press)) &&
+    ((hasName && fields.some(isPassword)) || isNext) &&
     // With a second one, the form changes the password.
     fields.filter(isPassword).length <= 1 &&
     written.every(isLent) &&
@@ -315,7 +316,7 @@ export async function readCodeStep(tab: Tab, target: Locator): Promise<PageStep>
   const press = await readPress(target, true);
   const name = press.typedField?.name ?? '';
   return {
-    deed: isInSignIn(tab, press) && !confirmsDeed(press) ? 'login' : 'write',
+    deed: tab.isSigningIn && isInSignIn(tab, press) && !confirmsDeed(press) ? 'login' : 'write',
     receivers: listReceivers(tab, [press]),
     text: 'Fill this in on {site}?',
     fields: [[name, '••••']],

@@ -72,6 +72,8 @@ export class Tab {
   /** The button that the user has agreed to, until the bot does something else. The page may ask once. */
   agreed: { label: string; threadId: string } | null = null;
   filledLogin: FilledLogin | null = null;
+  /** Whether the bot has just sent a part of a login, so that the site may ask for the rest. */
+  isSigningIn = false;
   /** How many windows the page has asked for that have not opened yet. */
   awaitedWindows = 0;
   private fileRequest: FileRequest | null = null;
