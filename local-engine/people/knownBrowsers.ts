@@ -1,5 +1,6 @@
 import type { Context } from 'hono';
-import { getCookie, setCookie } from 'hono/cookie';
+import { setCookie } from 'hono/cookie';
+import { readCookies } from '../base/http/readCookies';
 import { hashOf, newToken } from '../base/ids';
 import type { ApiEnv, Engine } from '../context';
 import { confirmDevice } from './confirmedDevices';
@@ -22,9 +23,10 @@ export function findKnownBrowser(
   c: ApiContext,
   accountId: string,
 ): string | undefined {
-  const tokenHash = hashOf(getCookie(c, cookieNameOf(engine)) ?? '');
   const sql = 'SELECT 1 FROM knownBrowsers WHERE tokenHash = ? AND accountId = ?';
-  return engine.db.first(sql, tokenHash, accountId) ? tokenHash : undefined;
+  return readCookies(c, cookieNameOf(engine))
+    .map(hashOf)
+    .find((tokenHash) => engine.db.first(sql, tokenHash, accountId));
 }
 
 /** Like `findKnownBrowser`, for the account with this e-mail address. */
@@ -38,7 +40,7 @@ export function findKnownBrowserByEmail(
 }
 
 export const hasBrowserCookie = (engine: Engine, c: ApiContext): boolean =>
-  getCookie(c, cookieNameOf(engine)) !== undefined;
+  readCookies(c, cookieNameOf(engine)).length > 0;
 
 /**
  * Remembers the browser of a session. A confirmed browser stays confirmed when the same person
@@ -51,9 +53,9 @@ export function rememberBrowser(
   isSecure = false,
 ): void {
   const { db } = engine;
-  const oldToken = getCookie(c, cookieNameOf(engine));
-  const isOwn = db.first('SELECT 1 FROM knownBrowsers WHERE tokenHash = ?', hashOf(oldToken ?? ''));
-  const token = oldToken && isOwn ? oldToken : newToken();
+  const isKnown = 'SELECT 1 FROM knownBrowsers WHERE tokenHash = ?';
+  const oldTokens = readCookies(c, cookieNameOf(engine));
+  const token = oldTokens.find((one) => db.first(isKnown, hashOf(one))) ?? newToken();
   // A full disk must not prevent the sign-in.
   db.attempt(() => saveBrowser(engine, hashOf(token), sessionId));
   setCookie(c, cookieNameOf(engine), token, {

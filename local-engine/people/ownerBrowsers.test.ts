@@ -142,10 +142,14 @@ test('an ended session does not keep the owner out', async () => {
   expect(findCaller(tolva.engine, cookie.replace(/.*=/, ''))).toBeNull();
 
   // A session that ends later leaves its cookie behind. The page then offers to continue without it.
-  const both = { cookie: `${cookie}; ${tolva.ownerCookie}` };
+  const later = await signInHere(LOOPBACK_ACCOUNT, tolva.ownerCookie);
+  const both = { cookie: `${later}; ${tolva.ownerCookie}` };
+  await tolva.call('POST', '/api/tolva-devices/revoke-others', {});
   expect((await tolva.call('GET', '/api/auth/session', undefined, both)).status).toBe(401);
   const { body } = await tolva.call('GET', '/api/auth/owner', undefined, both);
   expect(body).toMatchObject({ isOwnerBrowser: true });
+  await tolva.call('POST', '/api/auth/logout', undefined, both);
+  expect(await readKind(both)).toBe('loopback');
 });
 
 test('the cookie lasts a year after the last visit', async () => {
@@ -211,4 +215,18 @@ test('on this computer, a session counts only if it was opened there', async () 
 
   const cookie = `${planted}; ${await signInHere(accountId, ownerCookie)}; ${ownerCookie}`;
   expect(await readKind({ cookie })).toBe('session');
+});
+
+// The cookie of a longer path comes first, and neither signing in nor signing out replaces it.
+test('a made-up cookie keeps neither the owner nor a session out', async () => {
+  tolva = await TestEngine.start();
+  const name = `tolva_session_${tolva.port}`;
+  const madeUp = `${name}=made-up; ${tolva.ownerCookie.replace(/=.*/, '=made-up')}`;
+  const owner = { cookie: `${madeUp}; ${tolva.ownerCookie}` };
+  expect(await readKind(owner)).toBe('loopback');
+
+  const session = await signInHere(LOOPBACK_ACCOUNT, owner.cookie);
+  const both = { cookie: `${madeUp}; ${session}; ${tolva.ownerCookie}` };
+  expect(await readKind(both)).toBe('session');
+  expect(await readKind({ cookie: `${madeUp}; ${session}` })).toBe('session');
 });

@@ -1,5 +1,6 @@
 import type { Context } from 'hono';
-import { getCookie, setCookie } from 'hono/cookie';
+import { setCookie } from 'hono/cookie';
+import { readCookies } from '../base/http/readCookies';
 import { usesOwnAddress } from '../base/http/remoteAddress';
 import { hashOf, newToken } from '../base/ids';
 import type { ApiEnv, Engine } from '../context';
@@ -30,17 +31,32 @@ export function isOwnerBrowser({ db, clock }: Pick<Engine, 'db' | 'clock'>, id: 
   return db.first(sql, id, clock.now()) !== undefined;
 }
 
+const findToken = (engine: Engine, c: ApiContext): string | undefined =>
+  readCookies(c, cookieNameOf(engine)).find((token) => isOwnerBrowser(engine, hashOf(token)));
+
 /** Returns the id of the requesting browser if it is the owner's and on this computer. */
 export function findOwnerBrowser(engine: Engine, c: ApiContext): string | null {
-  if (!isOwnersPlace(engine, c)) return null;
-  const token = getCookie(c, cookieNameOf(engine));
-  const id = token && hashOf(token);
-  return id && isOwnerBrowser(engine, id) ? id : null;
+  const token = isOwnersPlace(engine, c) && findToken(engine, c);
+  return token ? hashOf(token) : null;
+}
+
+/** Whether the requesting browser is the owner's, and nobody has signed in there since signing out. */
+export function isOwnerWithoutSession(engine: Engine, c: ApiContext): boolean {
+  const sql = 'SELECT 1 FROM ownerBrowsers WHERE id = ? AND NOT hasSession';
+  return engine.db.first(sql, findOwnerBrowser(engine, c)) !== undefined;
+}
+
+/** Call it when somebody signs in or out in a browser on this computer. */
+export function noteSession(engine: Engine, c: ApiContext, hasSession: boolean): void {
+  const sql = 'UPDATE ownerBrowsers SET hasSession = ? WHERE id = ?';
+  // A full disk must not keep the owner out.
+  engine.db.attempt(() => engine.db.run(sql, hasSession ? 1 : 0, findOwnerBrowser(engine, c)));
 }
 
 function saveCookie(engine: Engine, c: ApiContext, token: string): void {
   engine.db.run(
-    'INSERT OR REPLACE INTO ownerBrowsers (id, expiresAt) VALUES (?, ?)',
+    `INSERT INTO ownerBrowsers (id, expiresAt) VALUES (?, ?)
+      ON CONFLICT DO UPDATE SET expiresAt = excluded.expiresAt`,
     hashOf(token),
     engine.clock.now() + LIFETIME * 1000,
   );
@@ -56,7 +72,7 @@ export function rememberOwnerBrowser(engine: Engine, c: ApiContext): void {
 
 /** Call it when the browser opens Tolva. */
 export function renewOwnerBrowser(engine: Engine, c: ApiContext): void {
-  const token = getCookie(c, cookieNameOf(engine));
+  const token = findToken(engine, c);
   // A full disk must not keep the owner out.
   if (token) engine.db.attempt(() => saveCookie(engine, c, token));
 }

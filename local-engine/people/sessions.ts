@@ -2,12 +2,18 @@ import type { ServerResponse } from 'node:http';
 import type { Context } from 'hono';
 import { collapseText } from '../../src/engine/migration/text';
 import { ApiError, notFound } from '../base/http/apiError';
+import { readCookies } from '../base/http/readCookies';
 import { usesOwnAddress } from '../base/http/remoteAddress';
 import { hashOf, newId, newToken } from '../base/ids';
 import type { ApiEnv, Engine, Workspace } from '../context';
 import { isBlocked } from './accountInvites';
 import { confirmDevice, isFirstDevice } from './confirmedDevices';
-import { endOtherOwnerBrowsers, isOwnerBrowser } from './ownerBrowsers';
+import {
+  endOtherOwnerBrowsers,
+  isOwnerBrowser,
+  isOwnerWithoutSession,
+  noteSession,
+} from './ownerBrowsers';
 
 export const LOOPBACK_ACCOUNT = 'local';
 export const ALL_SCOPES = ['admin', 'client'];
@@ -74,24 +80,27 @@ export const framedSessionCookie = (engine: Engine, token: string): string =>
   sessionCookie(engine, token).replace('SameSite=Lax', 'SameSite=None; Secure; Partitioned');
 
 /**
- * Returns the token of the browser's session. Browsers share cookies between ports, so a page of any
- * other server on this computer can add the session of somebody else, who would get what is written
- * here. At this computer's own address only those count that were opened there.
+ * Returns the token of the browser's session, or of an ended one if there is no other. Browsers share
+ * cookies between ports, so a page of any other server on this computer can add the session of
+ * somebody else, who would get what is written here. At this computer's own address only those count
+ * that were opened there. A made-up cookie would look like an ended session and keep the owner out,
+ * so in the owner's browser it counts only if somebody has signed in there.
  */
 export function readSessionCookie(engine: Engine, c: Context<ApiEnv>): string | null {
-  const start = `${cookieName(engine)}=`;
-  const cookies = (c.req.header('cookie') ?? '').split(';').map((cookie) => cookie.trim());
-  const tokens = cookies.flatMap((one) => (one.startsWith(start) ? [one.slice(start.length)] : []));
   const isElsewhere = 'SELECT 1 FROM sessions WHERE tokenHash = ? AND NOT isOpenedHere';
-  const counts = (token: string) =>
-    !usesOwnAddress(c) || !engine.db.first(isElsewhere, hashOf(token));
-  return tokens.find(counts) ?? null;
+  const tokens = readCookies(c, cookieName(engine)).filter(
+    (token) => !usesOwnAddress(c) || !engine.db.first(isElsewhere, hashOf(token)),
+  );
+  const living = tokens.find((token) => findCaller(engine, token));
+  return living ?? (isOwnerWithoutSession(engine, c) ? null : (tokens[0] ?? null));
 }
 
 /** Call it when a browser gets the cookie of a new session. */
 export function noteOpenedHere(c: Context<ApiEnv>, id: string): void {
-  const sql = 'UPDATE sessions SET isOpenedHere = 1 WHERE id = ?';
-  if (usesOwnAddress(c)) c.var.workspace.db.run(sql, id);
+  if (!usesOwnAddress(c)) return;
+  const { workspace } = c.var;
+  workspace.db.run('UPDATE sessions SET isOpenedHere = 1 WHERE id = ?', id);
+  noteSession(workspace, c, true);
 }
 
 /** Returns null if the session has expired. */

@@ -27,6 +27,7 @@ import {
 import {
   findOwnerBrowser,
   isOwnersPlace,
+  noteSession,
   rememberOwnerBrowser,
   renewOwnerBrowser,
 } from '../people/ownerBrowsers';
@@ -66,6 +67,7 @@ function signOut(c: Context<ApiEnv>): void {
     endSession(workspaceOf(w, caller.accountId), caller.sessionId, 'signedOut');
   }
   c.header('set-cookie', sessionCookie(w, null));
+  noteSession(w, c, false);
 }
 
 /**

@@ -1246,4 +1246,9 @@ export const migrations = [
   ALTER TABLE sessions ADD COLUMN isOpenedHere INTEGER NOT NULL DEFAULT 0;
   UPDATE sessions SET isOpenedHere = 1;
   `,
+  `
+  -- Nobody knows which of the owner's browsers had a session before.
+  ALTER TABLE ownerBrowsers ADD COLUMN hasSession INTEGER NOT NULL DEFAULT 0;
+  UPDATE ownerBrowsers SET hasSession = 1;
+  `,
 ];

@@ -448,7 +448,7 @@ CREATE TABLE notes (
   PRIMARY KEY (botId, path)
 );
 
-CREATE TABLE ownerBrowsers (id TEXT PRIMARY KEY, expiresAt INTEGER NOT NULL);
+CREATE TABLE ownerBrowsers (id TEXT PRIMARY KEY, expiresAt INTEGER NOT NULL, hasSession INTEGER NOT NULL DEFAULT 0);
 
 CREATE TABLE pairings (
   id TEXT PRIMARY KEY,

@@ -262,11 +262,13 @@ async function runStep(step: RunningStep): Promise<StepResult> {
 export async function runBrowserStep(turn: Turn, step: BrowserStep): Promise<StepResult> {
   const { w, botId, threadId, signal } = turn;
   const waiting = translate(w, 'Waiting until you give the browser back');
-  // The client knows this step name and shows a button to give the browser back.
+  // The client knows these step names. With the first one, it shows a button to give the browser back.
   const whenHeld = () => turn.steps.setTitle(`wait_for_person · ${waiting}`);
+  const whenFull = (reason: string) => turn.steps.setTitle(`wait_for_browser · ${reason}`);
   const progress: Progress = {};
   let { isForSeenPage } = step;
-  const options = { threadId, signal, whenHeld, isAgreed: step.agreedPage !== undefined };
+  const isAgreed = step.agreedPage !== undefined;
+  const options = { threadId, signal, whenHeld, whenFull, isAgreed };
   for (;;) {
     try {
       return await getBrowser(turn).runBotStep(options, (open, stop) => {

@@ -1,6 +1,8 @@
+import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { Input } from '../../base/http/input';
 import { workspaceOf } from '../../context';
+import { Browsers } from '../../integrations/browser/browsers';
 import { TestSite } from '../../integrations/browser/testSite';
 import { TestViewer } from '../../integrations/browser/testViewer';
 import { practiceSelection } from '../../integrations/models/practice';
@@ -249,6 +251,31 @@ test('a bot waits while the user controls the browser, then reads the page again
   expect(lastResult()).toMatch(/The user has used the browser.*<page title="Shop"/s);
   stream.close();
   viewer.close();
+});
+
+test('while all browsers are in use, the step says what the bot waits for', async () => {
+  const { engine } = tolva;
+  const { browsers } = engine;
+  const fullBrowsers = new Browsers(join(tolva.folder, 'one-browser'), 1);
+  Object.assign(engine, { browsers: fullBrowsers });
+  const stream = await tolva.stream();
+  const hasTitle = (title: RegExp) => stream.next(({ event }) => title.test(String(event?.title)));
+  try {
+    const w = workspaceOf(engine, LOOPBACK_ACCOUNT);
+    const other = fullBrowsers.getOrCreate(w, listBots(w).find(({ id }) => id !== botId)?.id ?? '');
+    await other.open();
+    await other.setPersonControl(true);
+    model.replies = [open('/'), { text: 'Open.' }];
+    await tolva.send('Open it');
+    await hasTitle(/^wait_for_browser · Other browsers are in use/);
+    await other.setPersonControl(false);
+    await hasTitle(/^agent_browser_open/);
+    expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('Open.');
+  } finally {
+    stream.close();
+    Object.assign(engine, { browsers });
+    await fullBrowsers.closeAll();
+  }
 });
 
 test('two conversations of a bot use separate browser tabs', async () => {

@@ -49,6 +49,8 @@ interface BotStepOptions {
   signal: AbortSignal;
   /** Called when the step has to wait because a person controls the browser. */
   whenHeld: () => void;
+  /** Called with the reason when the browser cannot start yet because too many others are in use. */
+  whenFull: (reason: string) => void;
 }
 
 export class BotBrowser implements BrowserListener, ViewersListener {
@@ -62,6 +64,8 @@ export class BotBrowser implements BrowserListener, ViewersListener {
     (threadId) =>
       this.w.turns.get(threadId) !== undefined || listOpenRequests(this.w, threadId).length > 0,
   );
+  /** Set while a bot step waits until the browser is open. */
+  whenFull?: BotStepOptions['whenFull'];
   readonly knownSites: KnownSites;
   readonly signInWays: SignInWays;
   /**
@@ -146,11 +150,14 @@ export class BotBrowser implements BrowserListener, ViewersListener {
 
   /** Runs one step of a bot in the tab of its thread, as soon as no person controls the browser. */
   runBotStep<Result>(
-    { threadId, isAgreed, ...options }: BotStepOptions,
+    { threadId, isAgreed, whenFull, ...options }: BotStepOptions,
     work: (browser: OpenBrowser, signal: AbortSignal) => Promise<Result>,
   ): Promise<Result> {
     return this.control.runBotStep(options, async (signal) => {
-      const browser = await this.open();
+      this.whenFull = whenFull;
+      const browser = await this.open().finally(() => {
+        this.whenFull = undefined;
+      });
       if (!this.viewers.isWatched && this.size !== DESKTOP) await this.resize(DESKTOP);
       await this.threadTabs.show(browser, threadId, isAgreed);
       return work(browser, signal);

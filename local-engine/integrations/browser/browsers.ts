@@ -116,6 +116,7 @@ export class Browsers {
           const message = translate(owner, text, { count: open.length });
           // Their windows show the message and connect again by themselves.
           viewers.disconnectAll({ message, retryable: true });
+          browser.whenFull?.(message);
           await wait(PLACE_CHECK_INTERVAL_MS, null, { ref: false });
         }
         owner.shutdownSignal.throwIfAborted();

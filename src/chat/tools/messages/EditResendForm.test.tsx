@@ -1,5 +1,6 @@
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { Message } from '../../../engine/records/types';
 import { makeMessage } from '../../../shell/engineState/testEngine';
 import { createEngineWithMessages, makeChatParts, renderInChat } from '../../testing/testChat';
 import { EditResendForm } from './EditResendForm';
@@ -12,8 +13,12 @@ const message = makeMessage('m1', 1, { role: 'user', text: original });
 const field = () => screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Edit & resend' });
 const write = (value: string) => fireEvent.change(field(), { target: { value } });
 
-async function showForm(onSubmit = vi.fn(async (_text: string) => true), busy = false) {
-  const test = await createEngineWithMessages([message]);
+async function showForm(
+  onSubmit = vi.fn(async (_text: string) => true),
+  busy = false,
+  others: Message[] = [],
+) {
+  const test = await createEngineWithMessages([message, ...others]);
   const onCancel = vi.fn();
   const form = (
     <EditResendForm message={message} busy={busy} onCancel={onCancel} onSubmit={onSubmit} />
@@ -80,4 +85,21 @@ it('closes when the user opens another thread', async () => {
   const { engine, onCancel } = await showForm();
   act(() => engine.selectThread('b', 'b-main'));
   expect(onCancel).toHaveBeenCalled();
+});
+
+const card = { title: 'May I?', subtitle: '', options: ['Allow'], requestId: 'r1' };
+
+it.each([
+  ['a card', { card }, true],
+  ['an answered card', { card: { ...card, answered: 'Allow' } }, false],
+  [
+    'a question for a password',
+    { secret: { requestId: 'r2', label: 'Key', target: 'customSecret' } },
+    true,
+  ],
+  ['only text', {}, false],
+])('says that resending ends an open request below: %s', async (_what, parts, isOpen) => {
+  const below = makeMessage('m2', 2, { parentId: 'm1', ...parts } as Partial<Message>);
+  await showForm(undefined, false, [below]);
+  expect(screen.queryByText(/If you resend, it withdraws its request/) !== null).toBe(isOpen);
 });

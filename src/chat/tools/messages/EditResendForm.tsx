@@ -7,7 +7,9 @@ import { mediaMatches } from '../../../shell/device/probe';
 import { Button } from '../../../shell/kit/Button';
 import { isComposingKey } from '../../../shell/kit/isComposingKey';
 import { reveal } from '../../../shell/kit/reveal';
+import { useStore } from '../../../shell/kit/useStore';
 import { useChat } from '../../ChatParts';
+import { hasOpenRequest } from '../../cards/hasOpenRequest';
 import { removeFileMarkers, restoreFileMarkers } from './fileMarkers';
 import './EditResendForm.css';
 
@@ -60,7 +62,11 @@ function focusEditButton(messageId: string): void {
 
 export function EditResendForm({ message, busy, onCancel, onSubmit }: EditResendFormProps) {
   const { t } = useI18n();
-  const { feed } = useChat();
+  const { engine, feed } = useChat();
+  const endsRequest = useStore(engine, ({ selectedMessages }) => {
+    const place = selectedMessages.findIndex(({ id }) => id === message.id);
+    return selectedMessages.slice(place + 1).some(hasOpenRequest);
+  });
   const field = useRef<HTMLTextAreaElement>(null);
   const [text, setText] = useState(
     () => readEditDraft(message.id) ?? removeFileMarkers(message.text),
@@ -135,6 +141,11 @@ export function EditResendForm({ message, busy, onCancel, onSubmit }: EditResend
         onChange={(event) => updateText(event.target.value)}
         onKeyDown={onKeyDown}
       />
+      {endsRequest && (
+        <p className="edit-seq65__note" role="status">
+          {t('Ниже бот ждёт вашего ответа. Если отправить снова, он снимет свой запрос.')}
+        </p>
+      )}
       <div className="edit-seq65__actions">
         <Button variant="ghost" size="sm" onClick={cancel}>
           {t('Отмена')}
