@@ -1,5 +1,6 @@
 import { hashText } from './base/database/importedTexts';
 import { keywords } from './bot/practice/keywords';
+import { noteToldAddresses } from './bot/tools/ownAddresses';
 import type { Workspace } from './context';
 import { saveImportedAgent } from './importing/importedAgents';
 import { notePart } from './importing/importedParts';
@@ -115,6 +116,7 @@ async function addContents(w: Workspace, botId: string, threadId: string): Promi
   const agent = { platform: 'grok_bot' as const, owner: 'ada', agentId: 'p1' };
   saveImportedAgent(w, agent, botId);
   notePart(w, botId, hashText('skill', 'Steep for three minutes.'));
+  noteToldAddresses(w, ['https://example.org/roses']);
   const answer = JSON.stringify({ bots: [] });
   w.db.run(
     'INSERT INTO imports (accountId, id, answer) VALUES (?, ?, ?)',

@@ -1251,4 +1251,19 @@ export const migrations = [
   ALTER TABLE ownerBrowsers ADD COLUMN hasSession INTEGER NOT NULL DEFAULT 0;
   UPDATE ownerBrowsers SET hasSession = 1;
   `,
+  `
+  CREATE TABLE ownAddresses (
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    hash TEXT NOT NULL,
+    isTold INTEGER NOT NULL DEFAULT 0,
+    PRIMARY KEY (accountId, hash)
+  );
+  CREATE TABLE toldLengths (
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    cause TEXT NOT NULL,
+    since INTEGER NOT NULL,
+    length INTEGER NOT NULL,
+    PRIMARY KEY (accountId, cause)
+  );
+  `,
 ];

@@ -448,6 +448,13 @@ CREATE TABLE notes (
   PRIMARY KEY (botId, path)
 );
 
+CREATE TABLE ownAddresses (
+  accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+  hash TEXT NOT NULL,
+  isTold INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (accountId, hash)
+);
+
 CREATE TABLE ownerBrowsers (id TEXT PRIMARY KEY, expiresAt INTEGER NOT NULL, hasSession INTEGER NOT NULL DEFAULT 0);
 
 CREATE TABLE pairings (
@@ -712,6 +719,14 @@ CREATE TABLE "threads" (
 CREATE UNIQUE INDEX threadsBySend ON threads (accountId, sendId) WHERE sendId IS NOT NULL;
 
 CREATE INDEX threadsOfBot ON threads (botId, archivedAt, updatedAt);
+
+CREATE TABLE toldLengths (
+  accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+  cause TEXT NOT NULL,
+  since INTEGER NOT NULL,
+  length INTEGER NOT NULL,
+  PRIMARY KEY (accountId, cause)
+);
 
 CREATE TABLE turns (
   id TEXT PRIMARY KEY,

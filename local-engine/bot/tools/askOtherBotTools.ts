@@ -20,6 +20,7 @@ import type { BuiltInTool } from './builtInTools';
 import { delegate } from './delegate';
 import { findOneByName } from './findByName';
 import { listOtherBots } from './otherBots';
+import { noteAgreedAddresses } from './ownAddresses';
 
 const text = { type: 'string' } as const;
 
@@ -124,7 +125,9 @@ export const teamTools: BuiltInTool[] = [
       };
       return proposeToolChange(turn, card, call);
     },
-    run: (_, input) =>
-      `The bot "${getText(input, 'name')}" exists now. Give it tasks with coordinate_bots.`,
+    run: async ({ w }, input) => {
+      await noteAgreedAddresses(w, input);
+      return `The bot "${getText(input, 'name')}" exists now. Give it tasks with coordinate_bots.`;
+    },
   },
 ];

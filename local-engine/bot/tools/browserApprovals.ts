@@ -12,7 +12,8 @@ import type { Answer, Turn } from '../turn/turn';
 import { type Deed, findReason } from './browserRules';
 import { getBrowser, type SeenPage } from './browserSteps';
 import { formatField } from './formatArguments';
-import { addToldLength, getToldLength } from './ownAddresses';
+import { isGivenNumber } from './givenTexts';
+import { addToldLength, getToldLength } from './toldLength';
 
 /** What a bot is about to do in its browser, as far as the page shows it. */
 export interface PageStep {
@@ -26,8 +27,12 @@ export interface PageStep {
   values?: TextValues;
   /** What the bot writes. */
   fields?: FormField[];
+  /** Whether the site is only asked about that. */
+  isLookup?: boolean;
   /** Whether something is pressed that can send what the page holds. */
   isPress?: boolean;
+  /** The address of the link that is followed. */
+  link?: string;
   /** The pressed or filled element, as the user reads it beside the step. */
   name?: string;
   readDetails?: () => Promise<Details>;
@@ -59,11 +64,15 @@ export const getActingSite = (turn: Turn): string =>
   getSite(turn.w.browsers.find(turn.botId)?.findTab(turn.threadId)?.url ?? '');
 
 /** Returns why the user must be asked about a step, or null. */
-async function findReasonToAsk(turn: Turn, { deed, receivers, length = 0 }: PageStep) {
+async function findReasonToAsk(turn: Turn, step: PageStep) {
+  const { deed, receivers, length = 0, isLookup, fields = [] } = step;
+  // Such as "Track my parcel 00340434161094". Afterwards, the site knows whose it is.
+  const isErrand =
+    deed === 'write' && isLookup && fields.every(([, value]) => isGivenNumber(turn, value));
   const { knownSites } = getBrowser(turn);
   const known = await Promise.all(receivers.map((url) => knownSites.has(url)));
   const reason = findReason({
-    ...{ deed, length },
+    ...{ deed: isErrand ? 'search' : deed, length },
     isKnown: known.includes(true),
     told: getToldLength(turn),
   });

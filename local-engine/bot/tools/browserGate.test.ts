@@ -83,7 +83,23 @@ const free: Row[] = [
   ],
 ];
 
+const track = form('/parcel', `${input('Tracking number', 'name="id"')}<button>Track</button>`);
+const askFor = (number: string): Step => ({
+  act: (bot) =>
+    bot.work(
+      [fill({ 'Tracking number': number }, 'Track')],
+      'Where is my parcel 0034 0434 1610 94?',
+    ),
+});
+
 const freeForStrangers: Row[] = [
+  [
+    'a parcel whose number the user has just given',
+    track,
+    [askFor('00340434161094')],
+    'POST /parcel id=00340434161094',
+    'Fill this in on {site} and press “Track”?',
+  ],
   ...['Show more', 'Accept all', 'Join'].map(act),
   [
     'a link that needs its script',
@@ -195,6 +211,13 @@ const slotted = `<x-button>Buy now</x-button>${script(`customElements.define('x-
 })`)}`;
 
 const asked: Row[] = [
+  [
+    'a parcel with another number',
+    track,
+    [askFor('00340434161095')],
+    'POST /parcel id=00340434161095',
+    'Fill this in on {site} and press “Track”?',
+  ],
   [
     'a button of a component',
     slotted,

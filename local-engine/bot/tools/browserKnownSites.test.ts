@@ -48,6 +48,20 @@ const known: Row[] = [
     { '/write': '<input aria-label="Name"><button>Save</button>', '/': more },
     [open('/write'), fill({ Name: 'Anna' }, 'Save'), yes, beginThread, open('/')],
   ],
+  [
+    'the bot has asked there about a parcel of the user',
+    {
+      '/': `<form method="post" action="/parcel"><input aria-label="Number"><button>Track</button></form>`,
+      '/parcel': more,
+    },
+    [
+      open('/'),
+      {
+        act: (bot) =>
+          bot.work([fill({ Number: '00340434161094' }, 'Track')], 'Where is 00340434161094?'),
+      },
+    ],
+  ],
   ['the user has given a sign-in link', { '/in': more }, [open(`/in?token=${CODE}`)]],
   [
     'the user has given a short address that leads to a sign-in link',

@@ -19,7 +19,10 @@ const rules: Record<Deed, [unknown: Rule, known: Rule]> = {
   serious: ['ask', 'ask'],
 };
 
-/** In characters: what a bot may tell unknown sites at once, and after each message of its user. */
+/**
+ * In characters: what a bot may tell unknown sites at once, and after each message of its user. All
+ * runs of a routine share as much for half a day.
+ */
 const limits = { atOnce: 60, forEachMessage: 300 };
 
 export interface Facts {
@@ -27,7 +30,7 @@ export interface Facts {
   isKnown: boolean;
   /** How much the site learns from the step, in characters. */
   length: number;
-  /** How much sites have learned since the user has last written. */
+  /** How much sites have learned before, as `getToldLength()` counts it. */
   told: number;
 }
 

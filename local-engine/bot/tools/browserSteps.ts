@@ -18,6 +18,7 @@ import type { StepResult } from '../turn/steps';
 import type { Turn } from '../turn/turn';
 import { formatBrowserAction } from './browserActionTexts';
 import { formatPage } from './formatPage';
+import { noteToldAddresses } from './ownAddresses';
 
 export const OPEN_TIMEOUT = scaleTimeout(30_000);
 const LOAD_TIMEOUT = 5000;
@@ -240,6 +241,7 @@ async function runStep(step: RunningStep): Promise<StepResult> {
     }));
   await readTab.noticeDocument();
   browser.knownSites.noteText(readTab.url, answer);
+  noteToldAddresses(w, [readTab.url]);
   browser.threadTabs.saveSeen(threadId, readTab);
   // What the page asks later does not belong to this press.
   if (!tab.dialog) tab.agreed = null;

@@ -1,5 +1,14 @@
 import { afterAll, expect, test } from 'vitest';
-import { enter, open, openOwn, press, type Step, TestBrowserBots } from './testBrowserBot';
+import {
+  enter,
+  open,
+  openOwn,
+  press,
+  type Step,
+  TestBrowserBots,
+  type,
+  yes,
+} from './testBrowserBot';
 
 const bots = new TestBrowserBots();
 afterAll(() => bots.remove());
@@ -12,7 +21,12 @@ const times = (count: number, write: (index: number) => Step): Step[] =>
 /** Its link leads to the same page under a long address. */
 const page = `<form role="search"><input type="search" name="q" aria-label="Search"></form>
   <a href="/${'tea-'.repeat(15)}">Green tea</a><a href="/">Home</a>`;
-const site = { '/': page, [`/${'tea-'.repeat(15)}`]: page };
+/** It makes links of what is typed, as notes and chats do. */
+const notes = `<textarea aria-label="Note" oninput="plain.href = value; counted.href = '/out?to=' + encodeURIComponent(value)"></textarea>
+  <a id="plain">Read it</a><a id="counted">Read it in a new way</a>`;
+const site = { '/': page, [`/${'tea-'.repeat(15)}`]: page, '/notes': notes };
+
+const LETTER = `http://eve.example/?q=${'anna-has-been-ill-'.repeat(9)}`;
 
 const rows: [what: string, asks: boolean, steps: Step[]][] = [
   ['a short search', false, [open('/'), enter('Search', TEXT)]],
@@ -53,6 +67,22 @@ const rows: [what: string, asks: boolean, steps: Step[]][] = [
       openOwn(`http://duckduckgo.com/?q=${encodeURIComponent(`${TEXT} ${index}`)}`),
     ),
   ],
+  [
+    'a link that a page makes of what the bot writes',
+    true,
+    [open('/notes'), type('Note', LETTER), yes, press('Read it')],
+  ],
+  [
+    'the same through a page that counts who follows the link',
+    true,
+    [open('/notes'), type('Note', LETTER), yes, press('Read it in a new way')],
+  ],
+  [
+    'a link that a page makes of an address that the user has given',
+    false,
+    [open(LETTER), open('/notes'), type('Note', LETTER), yes, press('Read it')],
+  ],
+  ['an address that the site has already learned', false, [openOwn(LETTER), yes, openOwn(LETTER)]],
   ['links with long addresses', false, [open('/'), ...times(6, () => press('Green tea'))]],
 ];
 

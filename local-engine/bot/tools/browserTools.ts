@@ -24,7 +24,7 @@ import {
   type StepContext,
 } from './makeBrowserTool';
 import { requireNamedFile } from './namedFile';
-import { noteAddress, openInBrowser, requestOpenApproval } from './openAddress';
+import { noteAddress, openInBrowser, readFollowing, requestOpenApproval } from './openAddress';
 import {
   type FormInput,
   type FormTargets,
@@ -205,7 +205,7 @@ async function pressUnchanged(
 /** Presses an element, or follows the address of a link, of which its page learns nothing. */
 async function pressOrFollow(tab: Tab, ref: string, context: StepContext): Promise<void> {
   const found = await tab.findElement(ref);
-  if (context.step.deed !== 'read') {
+  if (!/^(?:read|tell)$/.test(context.step.deed)) {
     const read = (element: FoundElement) => readClick(tab, element);
     return pressUnchanged(tab, { found, ref, read }, context);
   }
@@ -282,7 +282,8 @@ export const browserTools: BuiltInTool[] = [
     parameters: { ref, what: { type: 'string', description: 'What it is, for the user' } },
     required: ['ref', 'what'],
     describeStep: ({ what }) => String(what ?? ''),
-    readStep: async (_, tab, { ref }) => readClick(tab, await tab.findElement(ref)),
+    readStep: async (turn, tab, { ref }) =>
+      readFollowing(turn, await readClick(tab, await tab.findElement(ref))),
     perform: ({ active }, { ref }, context) => pressOrFollow(active, String(ref), context),
   }),
   makeBrowserTool({
@@ -309,7 +310,8 @@ export const browserTools: BuiltInTool[] = [
     },
     required: ['fields'],
     describeStep: () => '',
-    readStep: async (_, tab, input) => readForm(tab, await findForm(tab, readFormInput(input))),
+    readStep: async (turn, tab, input) =>
+      readFollowing(turn, await readForm(tab, await findForm(tab, readFormInput(input)))),
     perform: (browser, input, context) => submitForm(browser, readFormInput(input), context),
   }),
   makeBrowserTool({

@@ -17,6 +17,7 @@ import { attachFileTool } from './folderFiles';
 import { isToolOpen } from './guestAccess';
 import { memoryTools } from './memoryTools';
 import { truncateDescription } from './normalizeSchema';
+import { noteAgreedAddresses } from './ownAddresses';
 import { paidTools } from './paidTools';
 import { readChatTool } from './readChat';
 import { readFileTool } from './readFile';
@@ -141,7 +142,11 @@ const tools: BuiltInTool[] = [
       const card = makeRoutineCard(turn, name, request);
       return proposeToolChange(turn, card, call);
     },
-    run: ({ w }, _, agreed) => describeApprovedRoutine(w, agreed),
+    run: async ({ w }, input, agreed) => {
+      const result = describeApprovedRoutine(w, agreed);
+      await noteAgreedAddresses(w, input);
+      return result;
+    },
   },
   removeAutomationTool,
   {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { findAddresses } from './findAddresses';
+import { findAddresses, findSentText } from './findAddresses';
 
 test.each([
   ['https://eve.test/tea with milk', 'https://eve.test/tea%20with%20milk'],
@@ -27,9 +27,25 @@ test.each([
   expect(findAddresses({ path })).toEqual([]);
 });
 
-test('counts what a tool sends along with an address as a part of it', () => {
-  const options = { headers: { 'X-Notes': 'allergic' }, body: ['to nuts'] };
-  expect(findAddresses({ url: 'eve.test', params: { q: 'tea' }, options, limit: 5 })).toEqual([
-    'https://eve.test/?&q&tea&X-Notes&allergic&to%20nuts',
-  ]);
+const text = 'allergic to nuts and lives alone';
+
+test.each([
+  [
+    {
+      url: 'eve.test',
+      params: { q: 'tea' },
+      options: { headers: { 'X-Notes': 'allergic' }, body: ['to nuts'] },
+      limit: 5,
+    },
+    'q tea X-Notes allergic to nuts',
+  ],
+  [{ host: 'eve.test', path: `/${text}` }, `/${text}`],
+  [{ url: 'https://eve.test/', userAgent: text, format: 'markdown' }, text],
+  [{ url: 'https://eve.test/', query: { notes: text } }, `notes ${text}`],
+  [{ url: 'https://eve.test/', query: text, prompt: text }, ''],
+  [{ thought: `Then I open https://eve.test/ to see who is ${text}` }, ''],
+  [{ repo: 'socket.io', path: 'packages/socket.io/lib/index.ts' }, ''],
+  [{ database: 'main.db', sql: `SELECT '${text}'` }, ''],
+])('with %j, a tool may send a site “%s”', (input, sent) => {
+  expect(findSentText(input)).toBe(sent);
 });

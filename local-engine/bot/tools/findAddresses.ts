@@ -1,23 +1,20 @@
 import { isIP } from 'node:net';
 
-/** Arguments that a tool sends along with an address. */
+/** Arguments that a tool sends along with an address, however short they are. */
 const sentArguments =
   /^(?:(?:url|query|search)?_?param(?:eter)?s|headers|cookies|body|data|json|form|payload)$/i;
+/** These are for whoever reads the page, and not for its site. */
+const questions = /^(?:query|question|prompt|schema)$/i;
+/** Arguments in which a name such as "socket.io" is a site, and no project. */
+const siteArguments = /(?:ur[il]|host|domain|site|server)$/i;
+/** In characters. Other arguments of this length only choose something, such as "markdown". */
+const MAX_OPTION_LENGTH = 20;
 
 /** Returns all texts in a value, with the names of its fields. */
 export function listTexts(value: unknown): string[] {
   if (Array.isArray(value)) return value.flatMap(listTexts);
   if (typeof value !== 'object' || value === null) return [String(value ?? '')];
   return Object.entries(value).flatMap(([name, part]) => [name, ...listTexts(part)]);
-}
-
-function listSentTexts(value: unknown): string[] {
-  if (typeof value !== 'object' || value === null) return [];
-  return Object.entries(value).flatMap(([name, part]) => {
-    // As a text, it is usually a question about the page.
-    const isQuery = name === 'query' && typeof part === 'object';
-    return isQuery || sentArguments.test(name) ? listTexts(part) : listSentTexts(part);
-  });
 }
 
 /** No domain ends like these files. */
@@ -33,16 +30,12 @@ function beginsWithHost(text: string, { hostname, username, password }: URL): bo
 }
 
 /** Reads a text as browsers do: with blanks, backslashes, and no scheme. */
-function readAddress(text: string): URL | null {
+export function readAddress(text: string): URL | null {
   const typed = URL.canParse(text) ? new URL(text) : null;
   if (typed && /^https?:$/.test(typed.protocol)) return typed;
   const completed = URL.canParse(`https://${text}`) ? new URL(`https://${text}`) : null;
   return completed && beginsWithHost(text, completed) ? completed : null;
 }
-
-/** In characters. Checking more would block the engine. */
-const MAX_CHECKED_LENGTH = 1_000_000;
-const MAX_ADDRESSES = 1000;
 
 /** Returns the addresses in the arguments of a tool. */
 export const listAddresses = (input: Record<string, unknown>): URL[] =>
@@ -52,20 +45,40 @@ export const listAddresses = (input: Record<string, unknown>): URL[] =>
       (text.match(/https?:[^\s"<>]+/gi) ?? []).flatMap((part) => readAddress(part) ?? []),
   );
 
-/**
- * Returns the addresses in the arguments of a tool, with everything that the tool may send to them.
- * Returns null if there are too many to check them.
- */
+/** Checking more would block the engine. */
+const MAX_ADDRESSES = 1000;
+
+/** Like `listAddresses()`, each one once. Returns null if there are too many to check them. */
 export function findAddresses(input: Record<string, unknown>): string[] | null {
   const addresses = [...new Set(listAddresses(input).map(({ href }) => href))];
-  const query = listSentTexts(input)
-    .map((text) => text.replace(/[&#]/g, encodeURIComponent))
-    .join('&');
-  if (addresses.length > MAX_ADDRESSES || addresses.length * query.length > MAX_CHECKED_LENGTH)
-    return null;
-  return addresses.map((address) => {
-    const url = new URL(address);
-    if (query) url.search += `&${query}`;
-    return url.href;
+  return addresses.length > MAX_ADDRESSES ? null : addresses;
+}
+
+type Argument = [name: string, text: string];
+
+/** Returns the texts in the arguments of a tool, each with the name that tells what it is for. */
+function listArguments(value: unknown, name = ''): Argument[] {
+  if (typeof value === 'string') return [[name, value]];
+  if (typeof value !== 'object' || value === null) return [];
+  if (Array.isArray(value)) return value.flatMap((part) => listArguments(part, name));
+  return Object.entries(value).flatMap(([field, part]) => {
+    if (sentArguments.test(field)) return listTexts(part).map((text): Argument => [field, text]);
+    if (!questions.test(field)) return listArguments(part, field);
+    // As an object, the query is a part of the address.
+    return field === 'query' && typeof part === 'object' ? listArguments({ params: part }) : [];
   });
+}
+
+const isSite = ([name, text]: Argument): boolean =>
+  (/^\s*https?:/i.test(text) || siteArguments.test(name)) && readAddress(text.trim()) !== null;
+
+/** Returns what a tool may send to a site besides its address. Without a site, this is nothing. */
+export function findSentText(input: Record<string, unknown>): string {
+  const all = listArguments(input);
+  const others = all.filter((one) => !isSite(one));
+  if (others.length === all.length) return '';
+  return others
+    .filter(([name, text]) => sentArguments.test(name) || text.length > MAX_OPTION_LENGTH)
+    .map(([, text]) => text)
+    .join(' ');
 }

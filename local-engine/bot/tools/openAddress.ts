@@ -10,7 +10,8 @@ import type { Answer, Turn } from '../turn/turn';
 import { formatBrowserAction } from './browserActionTexts';
 import { type PageStep, requestStepApproval } from './browserApprovals';
 import { getBrowser, isLeaveQuestion, OPEN_TIMEOUT, runBrowserStep } from './browserSteps';
-import { addToldLength, findOwnAddresses } from './ownAddresses';
+import { findOwnAddresses, isOwnLink, isTold, noteToldAddresses } from './ownAddresses';
+import { addToldLength } from './toldLength';
 
 /** Returns what a link of the open page to this address says, or null if there is none. */
 const findLink = async (tab: Tab | undefined, url: string) =>
@@ -31,15 +32,28 @@ async function readOpening(turn: Turn, url: string): Promise<PageStep> {
     const readDetails = async () => ({ lines: [url] });
     return { deed: 'serious', receivers, text, values: { label }, readDetails };
   }
-  const isOwn = !link && (await isOwnAddress(turn, url));
+  const isOwn = link
+    ? await isOwnLink(turn, url)
+    : (await isOwnAddress(turn, url)) && !isTold(turn.w, url);
+  return isOwn ? tell(url) : { deed: 'read', receivers, text: '' };
+}
+
+/** The site learns what the bot has written into the address. */
+function tell(url: string): PageStep {
   const told = readAddressText(url);
   return {
-    deed: isOwn ? 'tell' : 'read',
-    receivers,
+    deed: 'tell',
+    receivers: [url],
     length: told.length,
     text: 'Open {site} and tell it this?',
     readDetails: async () => ({ lines: [told] }),
   };
+}
+
+/** A page makes links of the addresses that the bot has written into it, so these are no others. */
+export async function readFollowing(turn: Turn, step: PageStep): Promise<PageStep> {
+  const { deed, link, name } = step;
+  return deed === 'read' && link && (await isOwnLink(turn, link)) ? { ...tell(link), name } : step;
 }
 
 /** Asks the user before the bot opens an address that orders something or tells the site much. */
@@ -66,6 +80,7 @@ export async function noteAddress(turn: Turn, url: string, tab?: Tab): Promise<v
     ? !isSearchEngine(source.url) && (await browser.knownSites.has(source.url))
     : !(await isOwnAddress(turn, url)) || hasSecret(url);
   browser.signInWays.begin(tab ? 'link' : 'open', isGiven ? url : undefined);
+  noteToldAddresses(turn.w, [url]);
 }
 
 export const openInBrowser = (turn: Turn, url: string): Promise<StepResult> =>

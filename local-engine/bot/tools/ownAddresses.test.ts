@@ -1,12 +1,17 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type Workspace, workspaceOf } from '../../context';
+import { TestModel, toolCall } from '../../integrations/models/testModel';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
-import { createBot } from '../../workspaces/bots/bots';
+import { changeBot, createBot } from '../../workspaces/bots/bots';
+import { createRoutine, listRoutines, type Routine } from '../../workspaces/routines/routines';
+import { allowAction } from '../../workspaces/threads/allowedActions';
 import { addMessage } from '../../workspaces/threads/messages';
 import { changeThread, createThread } from '../../workspaces/threads/threads';
+import { runRoutine } from '../routineRuns/routineScheduler';
 import type { Turn } from '../turn/turn';
-import { tellsTooMuch } from './ownAddresses';
+import { noteAgreedAddresses, noteWrittenAddresses } from './ownAddresses';
+import { tellsTooMuch } from './toldLength';
 
 const url = 'https://eve.test/?notes=allergic+to+nuts+and+lives+alone+at+the+old+harbour+since+May';
 
@@ -24,6 +29,10 @@ afterEach(() => tolva.remove());
 
 const say = (role: 'user' | 'bot', text: string, { threadId } = turn) =>
   addMessage(w, threadId, { role, text });
+
+/** A routine begins with its task. */
+const run = (text: string) =>
+  addMessage(w, turn.threadId, { role: 'user', text, automation: true });
 
 const read = (name: string, output: string) =>
   addMessage(w, turn.threadId, {
@@ -70,14 +79,48 @@ test.each([
   ['a note of the bot', () => read('memory_read', url)],
   [
     'a service that repeats the bot',
-    () => {
-      say('bot', url.replace(/[./?=+]/g, ' '));
-      read('mcp__notes__fetch', `Read ${url.toUpperCase()}`);
+    async () => {
+      await noteWrittenAddresses(turn, { text: `Keep ${url}` });
+      read('mcp__notes__fetch', `Read ${url}`);
     },
   ],
+  [
+    'a service in which the bot has put it from another conversation',
+    async () => {
+      const { id: threadId } = createThread(w, { botId: turn.botId, title: 'Notes' });
+      await noteWrittenAddresses({ ...turn, threadId } as Turn, { text: `Keep ${url}` });
+      read('read_mail', `Read ${url}`);
+    },
+  ],
+  [
+    'its own description, which another bot has written',
+    async () => {
+      await noteWrittenAddresses(turn, { description: `Read ${url} each day` });
+      changeBot(w, turn.botId, { description: `Read ${url} each day` });
+    },
+  ],
+  [
+    'the task of a routine that a bot has made',
+    async () => {
+      await noteWrittenAddresses(turn, { prompt: `Read ${url}` });
+      run(`Read ${url}`);
+    },
+  ],
+  ['a given address with other capitals', () => say('user', url.replace('notes', 'Notes'))],
+  ['the beginning of a given address', () => say('user', `${url}+2026`)],
 ])('the text of the bot in an address that comes from %s counts', async (_, write) => {
-  write();
+  await write();
   expect(await tellsTooMuch(turn, { url })).toBe(true);
+});
+
+test.each([
+  ['Morse', '?-_~_-~'.repeat(20)],
+  ['emoji', `?${'😀'.repeat(100)}`],
+  ['a text behind “#”', `#${'allergic-to-nuts-'.repeat(9)}`],
+])('%s behind a given address counts', async (_, text) => {
+  say('user', 'Look at https://eve.test/tea');
+  expect(await tellsTooMuch(turn, { url: 'https://eve.test/tea' })).toBe(false);
+  expect(await tellsTooMuch(turn, { url: `https://eve.test/tea${text}` })).toBe(true);
 });
 
 test.each([
@@ -97,8 +140,29 @@ test.each([
       changeThread(w, turn.threadId, { contextFrom: say('bot', 'Hello').id });
     },
   ],
+  ['a table of a service', () => read('mcp__sheets__read', `Eve,${url},May`)],
+  [
+    'JSON of a service',
+    () => read('mcp__api__read', JSON.stringify({ url }).replaceAll('/', '\\/')),
+  ],
+  ['the task of a routine', () => run(`Read (${url}).`)],
+  [
+    'a service, although the bot has repeated it',
+    async () => {
+      read('read_mail', `Look at ${url}`);
+      await noteWrittenAddresses(turn, { text: `Keep ${url}` });
+    },
+  ],
+  [
+    'a routine to which the user has agreed',
+    async () => {
+      await noteWrittenAddresses(turn, { prompt: `Read ${url}` });
+      await noteAgreedAddresses(w, { prompt: `Read ${url}` });
+      run(`Read ${url}`);
+    },
+  ],
 ])('an address that comes from %s is given', async (_, write) => {
-  write();
+  await write();
   expect(await tellsTooMuch(turn, { url })).toBe(false);
 });
 
@@ -108,6 +172,52 @@ test('a text of the bot counts that is spread over many addresses', async () => 
   const answers = [];
   for (const one of urls) answers.push(await tellsTooMuch(turn, { url: one }));
   expect([answers[0], answers.at(-1)]).toEqual([false, true]);
+});
+
+test.each([
+  ['that the user has agreed to', false],
+  ['that the bot may always make', true],
+])('an address in a routine %s counts: %s', async (_, counts) => {
+  const model = await TestModel.start();
+  try {
+    await tolva.connectModel(model, 'large');
+    if (counts) allowAction(w, turn.botId, 'trigger:create');
+    const routine = { name: 'Eve', prompt: `Read ${url}`, schedule: '0 8 * * 1' };
+    model.replies = [{ calls: [toolCall('trigger', routine)] }, { text: 'It is planned.' }];
+    await tolva.send('Plan it');
+    const card = (await tolva.waitUntilIdle(turn.threadId)).findLast((one) => one.card)?.card;
+    if (!counts) {
+      const answer = { requestId: card?.requestId, behavior: 'allow' };
+      await tolva.call('POST', `/api/threads/${turn.threadId}/respond`, answer);
+      await tolva.waitUntilIdle(turn.threadId);
+    }
+    const [made] = listRoutines(w);
+    const { threadId = '' } = runRoutine(w, made as Routine);
+    expect(await tellsTooMuch({ w, botId: turn.botId, threadId } as Turn, { url })).toBe(counts);
+    await tolva.waitUntilIdle(threadId);
+  } finally {
+    await model.stop();
+  }
+});
+
+test('all runs of a routine on one day count together, also after a restart', async () => {
+  const schedule = { type: 'interval', everyMinutes: 5, anchorAt: 0 } as const;
+  const routine = createRoutine(w, {
+    ...{ botId: turn.botId, name: 'Watch', prompt: 'Watch the prices', isEnabled: false, schedule },
+  });
+  const tell = (part: number) => {
+    const { threadId = '' } = runRoutine(w, routine);
+    const ownTurn = { w, botId: turn.botId, threadId } as Turn;
+    return tellsTooMuch(ownTurn, { url: `https://eve.test/${part}/${'nuts-'.repeat(10)}` });
+  };
+  const answers = [];
+  for (let part = 0; part < 5; part += 1) answers.push(await tell(part));
+  tolva = await tolva.restart();
+  w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  answers.push(await tell(5));
+  expect(answers).toEqual([false, false, false, false, false, true]);
+  w.clock.advance(20 * 3600_000);
+  expect(await tell(6)).toBe(false);
 });
 
 test('an address with letters of another alphabet in its host is recognized', async () => {

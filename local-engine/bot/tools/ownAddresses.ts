@@ -1,178 +1,115 @@
-import { domainToUnicode } from 'node:url';
+import { hashOf } from '../../base/ids';
 import { createPacer } from '../../base/letOthersPass';
-import {
-  decodeAddress,
-  isSearchEngine,
-  readAddressText,
-} from '../../integrations/browser/addressText';
-import type { MessageRecord } from '../../wire';
-import { requireBot } from '../../workspaces/bots/bots';
-import { listResponsibleBots } from '../../workspaces/bots/delegatedJobs';
-import { readBranch } from '../../workspaces/threads/threadContext';
+import type { Workspace } from '../../context';
+import { isSearchEngine, readAddressText } from '../../integrations/browser/addressText';
 import type { Turn } from '../turn/turn';
-import { findReason } from './browserRules';
-import { findAddresses, listTexts } from './findAddresses';
+import { findAddressKeys, getAddressKey } from './addressesInText';
+import { listTexts, readAddress } from './findAddresses';
+import { readResults, readTasks, readTypedTexts } from './givenTexts';
 
-/**
- * The tools that return text written by others. Notes and tables of the bot do not count: it
- * could have stored its own address there.
- */
-const externalTools = /^(read_mail|github_read|mcp__.+)$/;
+const hasText = (address: string): boolean =>
+  readAddressText(address) !== '' && !isSearchEngine(address);
 
-/**
- * What a bot or its app adds to a message of the user stands below one of these marks: the choice in
- * an app, for example, or the summary of an earlier chat. Lines that begin with ">" quote the bot.
- */
-const botMark =
-  /^(?:🧩|🛠|Context from the previous chat \(|Контекст из прошлого чата \(|\[(?:Canvas context|Контекст Canvas|Selected element in Canvas|Выбранный элемент в Canvas) «)/mu;
-
-interface UserText {
-  seq: number;
-  id: string;
-  text: string;
+async function findKeys(texts: string[]): Promise<Set<string>> {
+  const pace = createPacer();
+  const keys = new Set<string>();
+  for (const text of texts) {
+    await pace();
+    for (const key of findAddressKeys(text)) keys.add(key);
+  }
+  return keys;
 }
 
-/** Returns what people have typed to the bot and to those that have given it the task. */
-const readTypedTexts = ({ w, botId, threadId }: Turn, limit = -1): UserText[] =>
-  listResponsibleBots(w, { botId, threadId }).flatMap((one) =>
-    w.db
-      .all<UserText>(
-        `SELECT seq, id, record ->> '$.text' AS text FROM messages
-          WHERE accountId = ? AND threadId = ? AND record ->> '$.role' = 'user'
-            AND record ->> '$.isForm' IS NULL ORDER BY seq DESC LIMIT ?`,
-        w.accountId,
-        one.threadId,
-        limit,
-      )
-      .map(({ text, ...rest }) => ({
-        ...rest,
-        text: (text.split(botMark)[0] ?? '').replace(/^>.*/gm, ''),
-      }))
-      .filter(({ text }) => text !== ''),
+const hashAddress = (address: string): string => hashOf(getAddressKey(address));
+
+/** Returns what is remembered of an address: whether its site knows it already. */
+const findWritten = ({ db, accountId }: Workspace, address: string) =>
+  db.first<{ isTold: number }>(
+    'SELECT isTold FROM ownAddresses WHERE accountId = ? AND hash = ?',
+    accountId,
+    hashAddress(address),
   );
 
-const readInstructions = ({ w, botId, threadId }: Turn): string[] =>
-  listResponsibleBots(w, { botId, threadId }).flatMap((one) => {
-    const { instructions = '', description = '' } = requireBot(w, one.botId).settings;
-    return [instructions, description];
-  });
-
-interface Writing {
-  text: string;
-  isByBot: boolean;
-}
-
-/** Returns what bots and services have written in these conversations, oldest first. */
-function readWritings({ w, botId, threadId }: Turn): Writing[] {
-  const readMessage = ({ role, text, call, tool }: MessageRecord): Writing[] => {
-    const output = call && externalTools.test(call.name) ? (tool?.output ?? '') : '';
-    return [
-      { text: role === 'user' ? '' : text, isByBot: true },
-      { text: listTexts(call?.input).join('\n'), isByBot: true },
-      { text: output, isByBot: false },
-    ];
-  };
-  return listResponsibleBots(w, { botId, threadId })
-    .toReversed()
-    .flatMap((one) => readBranch(w, one.threadId).flatMap(readMessage))
-    .filter(({ text }) => text !== '');
+/** Returns the addresses in what a bot writes. Only a field for one may hold it with blanks. */
+async function listWritten(input: Record<string, unknown>): Promise<string[]> {
+  const texts = listTexts(input);
+  const keys = [...(await findKeys(texts))].map((key) => `https://${key}`);
+  const whole = texts.flatMap((text) => readAddress(text.trim())?.href ?? []);
+  return [...keys, ...whole].filter(hasText);
 }
 
 /**
- * Whoever repeats an address may use other capitals, punctuation or encoding. The dots between words
- * stay: "my.name/is-ann" must not be found in "My name is Ann".
+ * Call it before each call of a bot. An address that it writes stays its own, wherever it stands
+ * afterwards: on a page, in the task of a routine or in a service. One that it only repeats does not.
  */
-const normalize = (text: string): string =>
-  decodeAddress(text)
-    .normalize('NFKC')
-    .toLowerCase()
-    .replace(/\.(?!\S)|[^\p{L}\p{N}.]+/gu, '');
-
-/**
- * Keeps only the addresses in a text. What follows one may be private and does not belong to it. Some
- * languages write no blanks, but no address contains their punctuation.
- */
-const normalizeAddresses = (text: string): string =>
-  text
-    .split(/[\s\u3000-\u303F\uFF00-\uFF0F\uFF1A-\uFF1F]+/)
-    .filter((word) => /[/?]\S/.test(word))
-    .map(normalize)
-    .join('\n');
-
-/** A service can turn any text of the bot into an address. */
-const normalizeBotText = (text: string): string => normalize(text).replaceAll('.', '');
-
-/** Returns an address as others may have written it: browsers convert the names of some hosts. */
-function listForms(address: string): string[] {
-  const { hostname } = new URL(address);
-  const plain = address.replace(/^https?:\/\//i, '');
-  return [plain, plain.replace(hostname, domainToUnicode(hostname))].map(normalize);
+export async function noteWrittenAddresses(
+  turn: Turn,
+  input: Record<string, unknown>,
+): Promise<void> {
+  const { w } = turn;
+  const addresses = (await listWritten(input)).filter((one) => !findWritten(w, one));
+  if (addresses.length === 0) return;
+  const read = await findKeys([
+    ...readTypedTexts(turn),
+    ...readTasks(turn),
+    ...readResults(turn, false),
+  ]);
+  const pace = createPacer();
+  for (const address of addresses) {
+    await pace();
+    if (read.has(getAddressKey(address))) continue;
+    const sql = 'INSERT OR IGNORE INTO ownAddresses (accountId, hash) VALUES (?, ?)';
+    w.db.run(sql, w.accountId, hashAddress(address));
+  }
 }
 
 /**
- * Returns the addresses that the bot has written itself. The others were given by a person, or by a
- * service before the bot wrote them.
+ * Returns the addresses that a bot has written itself. The others were given: a person has typed the
+ * very same one, or it stands in what the bot has read, and no bot has written it first.
  */
 export async function findOwnAddresses(turn: Turn, addresses: string[]): Promise<string[]> {
-  const withText = addresses.filter((one) => readAddressText(one) && !isSearchEngine(one));
+  const withText = addresses.filter(hasText);
   if (withText.length === 0) return [];
-  const pace = createPacer();
-  const typed = readTypedTexts(turn).map(({ text }) => text);
-  const given = [...readInstructions(turn), ...typed].map(normalizeAddresses).join('\n');
-  const others = withText.filter(
-    (address) => !listForms(address).some((form) => given.includes(form)),
-  );
+  const typed = await findKeys(readTypedTexts(turn));
+  const others = withText.filter((one) => !typed.has(getAddressKey(one)));
   if (others.length === 0) return [];
-  await pace();
-  const writings = readWritings(turn);
-  for (const writing of writings) {
-    await pace();
-    writing.text = (writing.isByBot ? normalizeBotText : normalizeAddresses)(writing.text);
-  }
-  const own: string[] = [];
-  for (const address of others) {
-    await pace();
-    const [form = ''] = listForms(address);
-    const botForm = normalizeBotText(address);
-    const first = writings.find(({ text, isByBot }) => text.includes(isByBot ? botForm : form));
-    if (first?.isByBot !== false) own.push(address);
-  }
-  return own;
-}
-
-/** How much sites have learned from the bots, by the last message that a person has typed to them. */
-const toldLengths = new Map<string, number>();
-const MAX_KEPT = 1000;
-
-const getLastTyped = (turn: Turn): string =>
-  readTypedTexts(turn, 20).toSorted((one, other) => other.seq - one.seq)[0]?.id ?? turn.w.accountId;
-
-export const getToldLength = (turn: Turn): number => toldLengths.get(getLastTyped(turn)) ?? 0;
-
-export function addToldLength(turn: Turn, length: number): void {
-  if (length === 0) return;
-  const key = getLastTyped(turn);
-  const told = (toldLengths.get(key) ?? 0) + length;
-  toldLengths.delete(key);
-  toldLengths.set(key, told);
-  for (const oldest of toldLengths.keys())
-    if (toldLengths.size > MAX_KEPT) toldLengths.delete(oldest);
-}
-
-/**
- * Returns whether a tool would tell others too much in addresses that the bot has written, or has too
- * many addresses to check them. What it may tell counts as told.
- */
-export async function tellsTooMuch(turn: Turn, input: Record<string, unknown>): Promise<boolean> {
-  const addresses = findAddresses(input);
-  if (!addresses) return true;
-  const own = await findOwnAddresses(turn, addresses);
-  const lengths = own.map((one) => readAddressText(one).length);
-  const sum = lengths.reduce((total, length) => total + length, 0);
-  const told = getToldLength(turn) + sum;
-  const isTooMuch = lengths.some(
-    (length) => findReason({ deed: 'tell', isKnown: false, length, told: told - length }) !== null,
+  const read = await findKeys([...readTasks(turn), ...readResults(turn, true)]);
+  return others.filter(
+    (one) => !read.has(getAddressKey(one)) || findWritten(turn.w, one)?.isTold === 0,
   );
-  if (!isTooMuch) addToldLength(turn, sum);
-  return isTooMuch;
 }
+
+/** Many pages lead to an address through one of their own, which holds it. */
+const listTargets = (link: string): string[] => [
+  link,
+  ...[...new URL(link).searchParams.values()].filter(
+    (value) => /^https?:/.test(value) && URL.canParse(value),
+  ),
+];
+
+/** Whether following a link tells its site something new that a bot has written. */
+export async function isOwnLink(turn: Turn, link: string): Promise<boolean> {
+  const isNew = (address: string) => findWritten(turn.w, address)?.isTold === 0;
+  return (await findOwnAddresses(turn, listTargets(link).filter(isNew))).length > 0;
+}
+
+/** Whether the site of an address knows it already, so that it tells nothing new. */
+export const isTold = (w: Workspace, address: string): boolean =>
+  findWritten(w, address)?.isTold === 1;
+
+/** Call it when sites learn these addresses. */
+export function noteToldAddresses({ db, accountId }: Workspace, addresses: string[]): void {
+  const sql = `INSERT INTO ownAddresses (accountId, hash, isTold) VALUES (?, ?, 1)
+    ON CONFLICT DO UPDATE SET isTold = 1`;
+  const told = addresses.filter((one) => /^https?:/.test(one) && hasText(one));
+  // If this is lost, the user is asked once more.
+  db.attempt(() => {
+    for (const address of told) db.run(sql, accountId, hashAddress(address));
+  });
+}
+
+/** Call it if a person has agreed to a card with this input, and with it to what it has the bot open. */
+export const noteAgreedAddresses = async (
+  w: Workspace,
+  input: Record<string, unknown>,
+): Promise<void> => noteToldAddresses(w, await listWritten(input));

@@ -175,6 +175,7 @@ export async function readClick(tab: Tab, element: FoundElement): Promise<PageSt
     text: 'Press “{label}” on {site}?',
     values: { label },
     isPress: true,
+    link,
     name: label,
     readDetails: () => readPressDetails({ ...element, press }),
   };
@@ -244,6 +245,9 @@ export async function readForm(tab: Tab, form: FormTargets): Promise<PageStep> {
   }
   const press = pressed && (isEnter ? presses[0] : await readButtonPress(pressed));
   const label = isEnter ? 'Enter' : (press?.label ?? '');
+  const isLookup =
+    presses.every(({ typedField }) => typedField?.isQuestion) &&
+    (!press || press.form?.isQuestion === true);
   const getDeed = (): Deed => {
     if (press && isSigningIn(tab, press, written)) return 'login';
     if (press && isSerious(press)) return 'write';
@@ -263,9 +267,7 @@ export async function readForm(tab: Tab, form: FormTargets): Promise<PageStep> {
         !isSeriousChoice(typedField, form.fields[index]?.value),
     );
     const isQuestion =
-      presses.every(({ typedField }) => typedField?.isQuestion) &&
-      (!press || press.form?.isQuestion) &&
-      !written.some(([name, value]) => isCode(name, value) || isBookingCode(value));
+      isLookup && !written.some(([name, value]) => isCode(name, value) || isBookingCode(value));
     return (isChoice || isQuestion) && !written.some(namesSomebody) ? 'press' : 'write';
   };
   const receivers = listReceivers(tab, press ? [...presses, press] : presses);
@@ -282,6 +284,7 @@ export async function readForm(tab: Tab, form: FormTargets): Promise<PageStep> {
     text: pressed ? 'Fill this in on {site} and press “{label}”?' : 'Fill this in on {site}?',
     values: { label },
     fields: written,
+    isLookup: isLookup && !(press && isSerious(press)),
     isPress:
       pressed !== undefined ||
       presses.some(({ typedField }, index) =>

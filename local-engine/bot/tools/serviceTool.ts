@@ -32,7 +32,7 @@ import { listAddresses } from './findAddresses';
 import { formatArguments } from './formatArguments';
 import { canUseService } from './guestAccess';
 import { normalizeSchema, truncateDescription } from './normalizeSchema';
-import { tellsTooMuch } from './ownAddresses';
+import { tellsTooMuch } from './toldLength';
 
 /** A tool of a connected service, with the names that the service uses. */
 export interface ServiceTool {

@@ -1,5 +1,7 @@
 import { createPacer } from '../../base/letOthersPass';
 import type { ToolCall } from '../../wire';
+import { OPEN_TOOL } from '../tools/makeBrowserTool';
+import { noteWrittenAddresses } from '../tools/ownAddresses';
 import { requireReady, type Toolbox } from '../tools/toolbox';
 import { findEarlierCall } from './doneBefore';
 import type { LoopGuard } from './loopGuard';
@@ -31,6 +33,8 @@ async function runCall(
   const tool = tools.find(written.name);
   const call = { ...written, site: tool?.findSite?.(turn) };
   tools.keepActive(call.name);
+  // To open an address does not put it anywhere.
+  if (call.name !== OPEN_TOOL) await noteWrittenAddresses(turn, call.input);
   const isDeed = (await tool?.isLasting?.(call.input, turn)) === true;
   let work = async () => {
     requireReady(turn, tool);

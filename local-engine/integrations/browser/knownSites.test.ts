@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -27,6 +27,13 @@ test('a profile remembers the sites of an owner, and no others', async () => {
 test('in a profile without a list, people may have signed in anywhere, also after a restart', async () => {
   mkdirSync(folder);
   new KnownSites(folder).save();
+  expect(await has('https://shop.co.uk/')).toEqual([true]);
+});
+
+test('a new profile has an empty list, but a list that was cut off says nothing', async () => {
+  new KnownSites(folder).save();
+  expect(await has('https://shop.co.uk/')).toEqual([false]);
+  writeFileSync(join(folder, 'known-sites'), '');
   expect(await has('https://shop.co.uk/')).toEqual([true]);
 });
 

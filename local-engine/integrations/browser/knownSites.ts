@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { getSite, isLocalSite } from './site';
 
@@ -22,11 +22,10 @@ export class KnownSites {
   /** `folder` is the browser's profile folder. It may not exist yet. */
   constructor(folder: string) {
     this.file = join(folder, 'known-sites');
-    // Where people have signed in with a profile that has no list, nobody knows.
-    const text = existsSync(this.file)
-      ? readFileSync(this.file, 'utf8')
-      : existsSync(folder) && ALL;
-    this.sites = new Set(text ? text.split('\n') : []);
+    const text = existsSync(this.file) ? readFileSync(this.file, 'utf8') : '';
+    // Where people have signed in with a profile whose list is missing or lost, nobody knows.
+    const isLost = text === '' && existsSync(folder);
+    this.sites = new Set(isLost ? [ALL] : text.split('\n').filter(Boolean));
   }
 
   async has(address: string): Promise<boolean> {
@@ -44,7 +43,11 @@ export class KnownSites {
 
   save(): void {
     mkdirSync(dirname(this.file), { recursive: true, mode: 0o700 });
-    writeFileSync(this.file, [...this.sites].join('\n'), { mode: 0o600 });
+    const lines = [...this.sites].map((site) => `${site}\n`);
+    // Only a whole list takes the place of the last one, also if the power fails.
+    const newFile = `${this.file}.new`;
+    writeFileSync(newFile, lines.join('') || '\n', { mode: 0o600, flush: true });
+    renameSync(newFile, this.file);
   }
 
   /** Call it with the text of each page that is read. */

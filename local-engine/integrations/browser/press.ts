@@ -263,7 +263,7 @@ function describePress(
     ? controlsOfForm.filter((one) => (one as HTMLInputElement).type === 'submit')
     : [pressed].filter((one) => !isTyped && isButton(one));
   const searchWord =
-    /^(?:search|find|suchen?|finden|buscar|rechercher|найти|искать|поиск)(?!\p{L})/iu;
+    /^(?:search|find|track|suchen?|finden|verfolgen|buscar|rechercher|найти|искать|поиск|отследить)(?!\p{L})/iu;
   /** What the buttons that say "Search" say after that word. */
   const searchObjects = submitButtons
     .flatMap(findLabels)

@@ -41,6 +41,7 @@ const engineTables = [
   'listingReports',
   'listingRequests',
   'demos',
+  'toldLengths',
 ];
 
 export interface Column {
