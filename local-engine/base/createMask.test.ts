@@ -17,6 +17,7 @@ test.each([
   ['as it is', 'walrus 77/%25', 'a walrus 77/%25 b', 'a ••• b'],
   ['in an address', 'walrus 77/%25', '?a=walrus%2077%2F%2525&b', '?a=•••&b'],
   ['in a form', 'walrus 77/%25', 'a=walrus+77/%25&b', 'a=•••&b'],
+  ['in an address in another one', 'walrus 7/7', '?a=walrus%25207%252F7&b', '?a=•••&b'],
   ['with other white space', 'walrus 77', 'walrus\n\t77 walrus  77', '••• •••'],
   ['after its own beginning', 'aab-aac', 'aab-aab-aac', 'aab-•••'],
   ['of the greatest length', long, `a ${long} b ${encodeURIComponent(long)}`, 'a ••• b •••'],
@@ -59,6 +60,17 @@ test.each(writers)('hides a value that %s has escaped', (_, write) => {
       value,
       expect.not.stringMatching(/kite|кайт|77/),
     ]);
+});
+
+test.each(['', 'a', 'an', 'ann', 'анна'])('hides a password in Base64 after “%s:”', (name) => {
+  const sent = Buffer.from(`${name}:kite77>>>ß??`).toString('base64');
+  const hidden = [sent, sent.replaceAll('+', '-').replaceAll('/', '_')].map((text) =>
+    maskValue(`Basic ${text}`, 'kite77>>>ß??'),
+  );
+  for (const text of hidden) {
+    expect(text).toContain('•••');
+    expect(Buffer.from(text.replace(/.*•••/, ''), 'base64').length).toBeLessThan(2);
+  }
 });
 
 test('hides values in lists and objects, the longest first', () => {

@@ -27,10 +27,13 @@ const toHexPattern = (digits: string): string =>
 /** CSV and SQL double quotation marks, so each run of them counts as one. */
 const isQuote = (character: string): boolean => /["']/.test(character);
 
+/** An address in an address is encoded twice: `%2520`. */
+const PERCENT = '%(?:25){0,3}';
+
 function toCharacterPattern(character: string): string {
-  if (character === ' ') return '(?:\\s+|\\+|(?:%(?:20|0[9AaDd]))+|(?:\\\\{1,8}[nrt])+)';
+  if (character === ' ') return `(?:\\s+|\\+|(?:${PERCENT}(?:20|0[9AaDd]))+|(?:\\\\{1,8}[nrt])+)`;
   if (/[a-z\d]/i.test(character)) return character;
-  if (character === '\\') return '(?:%5[Cc]|\\\\{1,16})';
+  if (character === '\\') return `(?:${PERCENT}5[Cc]|\\\\{1,16})`;
   const bytes = [...Buffer.from(character)].map((byte) => byte.toString(16).padStart(2, '0'));
   const units = Array.from({ length: character.length }, (_, index) =>
     character.charCodeAt(index).toString(16).padStart(4, '0'),
@@ -38,7 +41,7 @@ function toCharacterPattern(character: string): string {
   const code = character.charCodeAt(0);
   const name = entityNames[character];
   return `(?:${[
-    bytes.map((byte) => `%${toHexPattern(byte)}`).join(''),
+    bytes.map((byte) => PERCENT + toHexPattern(byte)).join(''),
     isQuote(character) ? `(?:${ESCAPES}${character}){1,8}` : `${ESCAPES}\\${character}`,
     units.map((unit) => `\\\\{1,8}u${toHexPattern(unit)}`).join(''),
     ...(name ? [`&(?:${name}|#0*${code}|#[xX]0*${toHexPattern(code.toString(16))});`] : []),
@@ -92,6 +95,22 @@ function createValueMask(secret: string): (text: string) => string {
 }
 
 /**
+ * Returns how a secret stands in Base64, for example in `Basic YW5uOmtpdGU3Nw==`. This depends on how many
+ * bytes are before it. The outer characters, which also encode its neighbours, are left out.
+ */
+function toBase64Parts(secret: string): string[] {
+  const { length } = Buffer.from(secret);
+  if (length < 6) return [];
+  return [0, 1, 2].flatMap((before) =>
+    (['base64', 'base64url'] as const).map((encoding) =>
+      Buffer.from(' '.repeat(before) + secret)
+        .toString(encoding)
+        .slice(Math.ceil((before * 4) / 3), Math.floor(((before + length) * 4) / 3)),
+    ),
+  );
+}
+
+/**
  * Hides secrets in a text, or in all texts of a list or an object. Hide first, and cut, escape or
  * format afterwards: a part of a secret is not recognised.
  */
@@ -99,8 +118,8 @@ export type Mask = <Value>(value: Value) => Value;
 
 /** Returns a function that hides the given secrets. */
 export function createMask(secrets: readonly string[]): Mask {
-  const masks = secrets
-    .filter((secret) => secret.trim() !== '')
+  const values = secrets.filter((secret) => secret.trim() !== '');
+  const masks = [...new Set([...values, ...values.flatMap(toBase64Parts)])]
     // A secret may be a part of a longer one, whose rest would stay.
     .toSorted((one, other) => other.length - one.length)
     .map(createValueMask);

@@ -1,7 +1,8 @@
 import { readdir, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { basename, dirname, isAbsolute, resolve } from 'node:path';
+import platformPaths, { basename, dirname, type PlatformPath } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { rememberAnswers } from './rememberAnswers';
 
 /** The name in `--config=a` and in `PYTHONPATH=a`. */
 export const valueName = /^[\w-]+=/;
@@ -10,7 +11,8 @@ export const valueName = /^[\w-]+=/;
  * Returns the full path that a word names, or null. On Windows, `\\name\folder` is left out, because
  * the owner's sign-in would be sent there.
  */
-export function toPath(word: string): string | null {
+export function toPath(word: string, paths: PlatformPath = platformPaths): string | null {
+  const isWindows = paths.sep === '\\';
   if (/^file:/i.test(word)) {
     try {
       return fileURLToPath(word);
@@ -19,9 +21,13 @@ export function toPath(word: string): string | null {
     }
   }
   // Python also understands `~ann`.
-  const path = word.replace(/^(~|~[\w.-]+(?=[\\/])|\$HOME|\$\{HOME\})(?=[\\/]|$)/, homedir());
-  const isForeign = process.platform === 'win32' && /^[\\/]{2}/.test(path);
-  return isAbsolute(path) && !isForeign ? resolve(path) : null;
+  const fullPath = word.replace(/^(~|~[\w.-]+(?=[\\/])|\$HOME|\$\{HOME\})(?=[\\/]|$)/, homedir());
+  // Many programs also know drives by the names that they have in Git's shell and in Linux on Windows.
+  const path = isWindows
+    ? fullPath.replace(/^[\\/](mnt[\\/])?([a-z])(?=[\\/]|$)/i, '$2:/')
+    : fullPath;
+  const isForeign = isWindows && /^[\\/]{2}/.test(path);
+  return paths.isAbsolute(path) && !isForeign ? paths.resolve(path) : null;
 }
 
 export interface NamedPath {
@@ -35,8 +41,8 @@ export const findKind = (path: string): Promise<NamedPath['kind']> =>
     () => null,
   );
 
-/** Where a full path begins in a text. */
-const pathStart = /(?<![\w.~$}\\/-])(~[\w.-]*|\$HOME|\$\{HOME\}|[a-z]:)?[\\/]/gi;
+/** Where a full path begins in a text, also as in `-I/usr/include`. */
+const pathStart = /(?:(?<![\w.~\\/-])|(?<=(?<![\w-])-\w))(~[\w.-]*|[a-z]:)?[\\/]/gi;
 /** Longer than what systems open. */
 const MAX_PATH_LENGTH = 5000;
 /** Many programs apply a `..` also after a folder that does not exist. */
@@ -45,6 +51,7 @@ const detourAhead = /^[^\s'"]*[\\/]\.\.(?=[\\/])/;
 /** Leaves out names of other computers, as in `https://a`, and what `//` and `/./` add to a path. */
 const simplify = (text: string): string =>
   text
+    .replace(/\$(HOME|\{HOME\})(?=[\\/])/g, '~')
     // Browsers read `file:a` and `file://b/a` as `/a`.
     .replace(/\bfile:([\\/]{2}[^\\/\s]*(?=[\\/]))?[\\/]*(?=\S)/gi, ' /')
     .replace(/:[\\/]{2}(?![\\/]|[a-z]:[\\/])/gi, ': ')
@@ -53,15 +60,9 @@ const simplify = (text: string): string =>
 
 type ListNames = (folder: string) => Promise<string[]>;
 
-/** Remembers the names in folders, because a text can name the same folder many times. */
-function createLister(): ListNames {
-  const lists = new Map<string, Promise<string[]>>();
-  return (folder) => {
-    const names = lists.get(folder) ?? readdir(folder).catch((): string[] => []);
-    lists.set(folder, names);
-    return names;
-  };
-}
+/** Remembers the names in folders, because texts can name the same folder many times. */
+export const createLister = (): ListNames =>
+  rememberAnswers((folder) => readdir(folder).catch((): string[] => []));
 
 /** Returns the longest path at the beginning of a text that exists, or else the shortest one. */
 async function findLongestPath(
@@ -86,10 +87,9 @@ async function findLongestPath(
  * Returns the full paths in a text. Names can contain blanks, and something else can follow, as in
  * `server.py:mcp`, `notes[all]` and `/home/ann/notes:/app`.
  */
-export async function findPaths(text: string): Promise<NamedPath[]> {
+export async function findPaths(text: string, listNames = createLister()): Promise<NamedPath[]> {
   const found: NamedPath[] = [];
   const plainText = simplify(text);
-  const listNames = createLister();
   let foundUntil = 0;
   for (const { index } of plainText.matchAll(pathStart)) {
     if (index < foundUntil) continue;

@@ -41,8 +41,10 @@ const files = [
     '~/git/venv/lib/',
   ],
   ...['~/git/make/Makefile', '~/git/rust/Cargo.toml', '~/git/rust/src/', '~/git/env/'],
-  ...['~/git/commands/package.json', '~/git/commands/letters', '~/bin/'],
+  ...['~/git/commands/package.json', '~/git/commands/letters', '~/bin/', '~/git/old/'],
+  ...['~/git/named/aliases', '~/git/named/.git/HEAD'],
   ...['~/git/shell/run.sh', '~/git/bare/', '~/git/python/', '~/git/preload/hook.cjs', '~/git/bin/'],
+  '~/git/tools/bin/',
   ...[
     '~/git/fast/.git/config',
     '~/git/fast/server.py',
@@ -58,9 +60,10 @@ const files = [
   ...['~/git/shop/.github/workflows/', '~/git/shop/package.json', '~/git/shop/.env'],
   ...['~/git/shop/config/credentials.json', '~/git/shop/.vscode/', '~/git/site.git/hooks/'],
   ...['~/git/science/tests/', '~/git/science/pyproject.toml'],
+  ...['~/Documents/B\u00fcro/a.py', '~/Documents/MATLAB/'],
   ...['~/Documents/letters/', '~/Documents/passwords.txt', '~/Documents/Password policy.txt'],
   ...['~/git/deploy/HEAD', '~/git/deploy/hooks/', '~/git/dotfiles/bashrc'],
-  ...['~/git/dotfiles/config.fish'],
+  ...['~/git/dotfiles/config.fish', '~/git/dotfiles/.git/HEAD'],
   // Programs' own files
   ...['~/.claude.json', '~/.codeium/config.json', '~/.ssh/config', '~/.config/nvim/init.lua'],
   ...['~/snap/code/settings.json', '~/Library/Mail/accounts.txt', '~/Library/LaunchAgents/'],
@@ -87,12 +90,16 @@ const programs: [command: string, args: string[], env?: Record<string, string>][
   ['docker', ['run', '--mount', 'type=bind,src=~/Documents,dst=/documents', 'files', '/documents']],
   ['uvx', ['mcp-server-git', '--repository', '~/git/science']],
   ['sh', ['-c', 'npx -y files ~/Documents']],
+  ['python', ['~/Documents/B\u00fcro/a.py']],
   ['npx', ['letters', '~/Documents'], { PATH: '~/bin:/usr/bin' }],
   ['uvx', ['notes'], { PYTHONPATH: '~/git/python', NOTES: '~/Documents' }],
   [
     'uvx',
     ['letters'],
-    { NODE_OPTIONS: '--require ~/git/preload/hook.cjs', PATH: '~/git/bin:/usr/bin' },
+    {
+      NODE_OPTIONS: '--require ~/git/preload/hook.cjs',
+      PATH: '~/git/bin:~/git/tools/bin:/usr/bin',
+    },
   ],
 ];
 
@@ -134,6 +141,10 @@ beforeAll(async () => {
     if (!file.endsWith('/')) writeFileSync(at(file), SECRET);
   }
   writeFileSync(at('~/Documents/old notes'), `${privateKey}\n${SECRET}`);
+  writeFileSync(
+    at('~/Documents/saved.csv'),
+    'name,url,username,password\nShop,https://a.example,ann,a',
+  );
   writeFileSync(at('~/bin/notes'), `#!/bin/sh\nexec node ${home}/git/wrapped/server.js "$@"`);
   writeFileSync(at('~/git/venv/lib/python3/site-packages/notes.pth'), at('~/git/editable'));
   symlinkSync(at('~/git/linked'), at('~/git/mcp/node_modules/@ann/linked'), 'junction');
@@ -142,6 +153,8 @@ beforeAll(async () => {
   symlinkSync(at('~/git/mcp'), at('~/git/link'), 'junction');
   symlinkSync(at('~/git/commands/letters'), at('~/bin/letters'));
   symlinkSync(at('~/git/dotfiles/bashrc'), at('~/.bashrc'));
+  writeFileSync(at('~/.profile'), 'export A=1\nsource ~/git/named/aliases');
+  symlinkSync(at('~/git/old/zshrc'), at('~/.zshrc'));
   lendings.folders = await startLending(['~/git', '~/Documents']);
   lendings.home = await startLending(['~']);
 });
@@ -193,6 +206,7 @@ const closedToWrite: [reason: string, path: string][] = [
   ['what npx finds in PATH by a link', '~/git/commands/index.js'],
   ['what a shell reads by a link', '~/git/dotfiles/bashrc'],
   ['what a shell in ~/.config reads by a link', '~/git/dotfiles/config.fish'],
+  ['a file that a dead link would make a start file', '~/git/old/zshrc'],
   ['a program that is named with its object', '~/git/fast/tools.py'],
   ['what a script in ~/bin starts', '~/git/wrapped/tools.js'],
   ['a package that is linked into a program', '~/git/linked/index.js'],
@@ -222,6 +236,8 @@ test.each([
   ['a project that npm may run', 'folders', '~/git/npm/serve.js'],
   ['a program that is missing', 'folders', '~/git/bare/server.js'],
   ['what lies beside a single script', 'folders', '~/git/single/letter.txt'],
+  ['what lies beside a start file', 'folders', '~/git/dotfiles/pre-commit'],
+  ['what a start file loads', 'folders', '~/git/named/functions'],
   ['a file in the home folder', 'home', '~/json.py'],
   ['a letter, if the whole home folder is lent', 'home', '~/Documents/letters/May.txt'],
 ] as const)('the owner is asked about %s', async (_, lent, path) => {
@@ -270,6 +286,9 @@ test('a lent program gets no key of Tolva and writes nothing that is run', async
   expect(results).toEqual(results.map(([path]) => [path, closed]));
   const write = { path: at('~/git/package.json'), content: '{}' };
   expect(await call('folders', 'mcp__files__write_file', write)).toBe('asked');
+  // Moving one of these folders away would make room for another start file or command.
+  for (const path of ['~/git/old', '~/git/tools'])
+    expect(await call('folders', 'mcp__files__write_file', { path: at(path) })).toBe('asked');
   expect(readFile(at('~/git/mcp/server.js'))).toBe(SECRET);
 });
 
@@ -310,6 +329,7 @@ const program = (command: string, ...args: string[]): Setup => ({
   args,
   env: {},
 });
+const container = (...args: string[]) => program('docker', 'run', ...args, 'files', '/all');
 
 test.each([
   ['a detour by a name with a line break', () => ({ path: at('~/a\n/../.ssh/config') })],
@@ -328,6 +348,8 @@ test.each([
 const letter = '~/Documents/letters/May.txt';
 test.each<[what: string, setup: Setup, path: string, result: string]>([
   ['a file server at an address of this computer', local, '~/.ssh/config', 'closed'],
+  ['a password there', local, 'shop/passwords.txt', 'closed'],
+  ['a file there', local, 'mcp/server.js', 'asked'],
   ['a file server on the internet', { ...local, url: 'https://a.example' }, '/.config/a', 'done'],
   ['a program that works on the whole home folder', program('files', '~'), letter, 'asked'],
   ['a program that works on documents', program('files', '~/Documents'), letter, 'done'],
@@ -336,6 +358,20 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
   ['settings on GitHub', program('npx', 'github'), '.vscode/settings.json', 'done'],
   ['a detour from there', program('npx', 'github'), '../../key', 'closed'],
   ['the top of a repository', program('docker', 'run', 'github'), '/', 'done'],
+  [
+    'a password in a container',
+    container('-v', '~/git:/all/git:ro'),
+    '/all/git/shop/.env',
+    'closed',
+  ],
+  ['a program there', container('--mount', 'src=~/git,dst=/all/git'), 'git/mcp/new.js', 'closed'],
+  ['a letter there', container('-v~/Documents:/all'), '/all/letters/June.txt', 'done'],
+  ['a password in a table', program('files', '~/Documents'), 'saved.csv', 'closed'],
+  ['a folder in a command', program('bash', '-lc', 'npx -y files ~/git'), 'mcp/new.js', 'closed'],
+  ['a repository with settings', program('uvx', 'git'), '~/git/shop', 'done'],
+  ['another form of a name', program('files', '~/Documents'), 'Bu\u0308ro/a.py', 'closed'],
+  ['a name from its own folder', program('files', '~/git'), '/mcp/new.js', 'closed'],
+  ['what MATLAB loads', program('files', '~/Documents'), 'MATLAB/plot.m', 'asked'],
   ['a page of a web site', program('npx', 'browser'), '/settings/password', 'done'],
   ['a branch', program('files', '~/git/shop'), 'fix/password', 'done'],
   ['a branch elsewhere', program('files', '~/git/shop'), 'origin/HEAD', 'done'],

@@ -5,7 +5,7 @@ import {
   belongsToSystem,
   findClosedName,
   findPlace,
-  hasPrivateKey,
+  hasSecrets,
   isClosedBySystem,
   requireOpen,
 } from './guestFileRules';
@@ -16,8 +16,10 @@ const isClosed = (path: string, home = '/home/ann', isFolder = false): boolean =
 test.each([
   ...['.config/gh/hosts.yml', '.aws/credentials', '.vault-token', '.SSH/config', '.netrc~'],
   ...['app/.env.production', 'app/prod.env', 'app/.git/config', 'site.git/hooks/update'],
+  ...['app/secrets.prod.yml', 'app/terraform.tfvars', 'terraform.tfstate.17.backup'],
   ...['app/secrets.yml', 'app/terraform.tfstate', 'work/credentials.json', 'token.json'],
   ...['passwords copy.txt', 'Пароли — копия.txt', 'app/terraform.tfstate.backup'],
+  ...['i18n/work/passwords.txt', 'i18n/prod.env', 'locales/credentials.json'],
   ...['passwords.txt', 'My Passwords 2024.csv', 'Пароли.xlsx', 'client_secret_12.json'],
   ...['snap/code/a.json', 'Library/Keychains/a', 'Library/Mail', 'AppData/Local/a.txt'],
 ])('closes %s', (path) => {
@@ -39,6 +41,7 @@ test.each([
     'app/.node-version',
   ],
   ...['app/src/i18n/en/password.json', 'app/locales/ru/passwords.json'],
+  ...['app/secrets.example.yml', 'app/terraform.tfvars.example', 'app/.coveragerc'],
   ...['app/docs/secrets.md', 'app/docs/token.md'],
   ...['Cookies/ginger.md', 'Secret Santa.txt', 'credentials/Form.tsx', 'tokens/colors.ts'],
   ...['app/.gitignore', 'app/.github/workflows/a.yml', 'app/.eslintrc.cjs', 'app/.env.example'],
@@ -77,12 +80,17 @@ test.each([
   ['PuTTY-User-Key-File-3: ssh-ed25519', true],
   [`[Interface]\nPrivateKey = ${key.slice(20)}`, true],
   [`    client-key-data: ${key}`, true],
+  [`Access key ID,Secret access key\nAKIAJ7RTQ3EXJ4WLKPQA,${key.slice(24)}`, true],
+  ['name,url,username,password,note\nShop,https://shop.example,ann,a', true],
+  [`aws_access_key_id = AKIAIOSFODNN7EXAMPLE\naws_secret_access_key = ${key}`, false],
+  ['name,email,password\nann,ann@shop.example,a', false],
+  ['const url = form.url, password = form.password;', false],
   ["if (key.startsWith('-----BEGIN PRIVATE KEY-----'))", false],
   ['PrivateKey = load_key(path)', false],
   ['-----BEGIN CERTIFICATE-----\nMII', false],
   ['Keep your PRIVATE KEY safe.', false],
 ])('finds private keys by the text: %j', (text, expected) => {
-  expect(hasPrivateKey(text)).toBe(expected);
+  expect(hasSecrets(text)).toBe(expected);
 });
 
 test.each([
@@ -94,6 +102,7 @@ test.each([
   ],
   ...['C:\\Program Files\\Git\\etc\\bash.bashrc', '/C:/Windows/Tasks/a.job'],
   'C:\\Users\\Ann\\OneDrive\\Documents\\WindowsPowerShell\\profile.ps1',
+  ...['\\\\nas\\ann\\PowerShell\\profile.ps1', '/mnt/c/Users/Ann/PowerShell/profile.ps1'],
 ])('a guest cannot write %s', (path) => {
   expect(belongsToSystem(path)).toBe(true);
 });

@@ -1,7 +1,10 @@
+import { readFile } from 'node:fs/promises';
 import { posix } from 'node:path';
-import { belongsToPrograms } from '../../src/engine/lentComputer';
-import { isInside, isWindowsPath, toUniformPath } from '../base/isInside';
-import type { Disk, DiskEntry } from '../integrations/computers/sharedFolder';
+import { belongsToPrograms, isSystemFolder } from '../../src/engine/lentComputer';
+import { isWindowsPath, toUniformPath } from '../base/isInside';
+import type { Disk } from '../integrations/computers/sharedFolder';
+import { findPaths } from './findPaths';
+import { rememberAnswers } from './rememberAnswers';
 import type { RunningFiles } from './runningFiles';
 
 // What guests may do with the files on the owner's computer, whatever is lent to them:
@@ -16,7 +19,7 @@ import type { RunningFiles } from './runningFiles';
 //
 // `lentPrograms.ts` applies the same rules to what a guest asks a lent program for.
 
-const PRIVATE = 'Passwords and keys are closed.';
+export const PRIVATE = 'Passwords and keys are closed.';
 const OF_PROGRAMS =
   'Names that begin with a dot and other folders of programs are closed: settings and keys are there.';
 const OF_SYSTEM = 'Folders of the system and installed packages are closed for writing.';
@@ -28,35 +31,37 @@ const passwordFile = new RegExp(
   `^(${[
     `(.*[^a-zа-я])?(passwords|пароли)([^a-zа-я]*(copy|копия)?[^a-zа-я]*)(\\.md|${data})`,
     `(credentials|secrets|password|passwd|token|logins)${data}|client_secret.*\\.json`,
-    '.*(_credentials|accesskeys)\\.csv|.*\\.(env|jks|kdbx?|keystore|p12|pfx|tfstate)',
+    '(credentials|secrets)\\.(dev|local|prod|production|staging)\\.(json|ya?ml)|terraform\\.tfvars',
+    '.*(_credentials|accesskeys)\\.csv|.*\\.(env|jks|kdbx?|keystore|p12|pfx|tfstate(\\.\\d+)?)',
     '(master|production)\\.key|wp-config\\.php|kubeconfig|_netrc|g?shadow',
   ].join('|')})(~|\\.(bak|backup|old|orig|save))*$`,
 );
 
 /** Code and instructions often mention the marks of a key without a key between them. */
-const privateKeys = [
+const secretTexts = [
   /-----BEGIN [A-Z ]{0,20}PRIVATE KEY-----(?=[\s\S]{0,200}[\w+/]{40})/,
   /-----END [A-Z ]{0,20}PRIVATE KEY(?<=[\w+/]{40}[\s\S]{0,130})/,
+  // Keys of AWS, but not those in its instructions
+  /\b(AKIA|ASIA)(?!\w*EXAMPLE)[A-Z\d]{16}\b(?=[\s\S]{0,100}?[\w+/]{40})/,
+  // The first line of a table in which a browser or a password manager has saved passwords
+  /^\ufeff?(?=["\w ,]*\b(url|login_uri|web site)\b)["\w ,]*password"?(,|\r?\n)/i,
   /^PuTTY-User-Key-File|AGE-SECRET-KEY-1|(^PrivateKey ?=|client-key-data:) ?[\w+/]{40}/m,
 ];
 
-/** Returns whether a text contains a private key, which is closed under any name. */
-export const hasPrivateKey = (text: string): boolean => privateKeys.some((key) => key.test(text));
-
-const systemFolder = new RegExp(
-  `^(/private)?/(${[
-    'bin|boot|dev|etc|lib[^/]*|nix|opt|proc|run(?!/media/)|sbin|snap|sys|usr',
-    'var/(at|cache|cron|db|lib|run|spool)|applications|library|system',
-  ].join('|')})(/|$)`,
-);
-const windowsFolder =
-  /^\/[a-z]:\/(windows|program files[^/]*|programdata)(\/|$)|\/(windows)?powershell(\/|$)/;
+/** Returns whether a text contains keys or saved passwords, which are closed under any name. */
+export const hasSecrets = (text: string): boolean => secretTexts.some((one) => one.test(text));
 
 /** Returns whether a path leads to a folder of the system or to installed packages. */
 export function belongsToSystem(path: string): boolean {
-  const way = toUniformPath(path);
-  const folder = isWindowsPath(path) ? windowsFolder : systemFolder;
-  return folder.test(way) || way.split('/').includes('node_modules');
+  // Linux on Windows finds its drives there.
+  const way = toUniformPath(path).replace(/^\/mnt\/([a-z])(?=\/)/, '/$1:');
+  const isWindows = isWindowsPath(path) || isWindowsPath(way);
+  const names = way.split('/');
+  return (
+    isSystemFolder(way) ||
+    names.includes('node_modules') ||
+    (isWindows && names.some((name) => /^(windows)?powershell$/.test(name)))
+  );
 }
 
 /** Where the system looks for what it runs. */
@@ -74,6 +79,10 @@ export function isClosedBySystem(path: string, lent: string[]): boolean {
   return belongsToSystem(path) && (isInstalled || !lent.some(isMeant));
 }
 
+/** Where some programs load by themselves what lies among the documents. */
+const loadedFolder =
+  /\/documents\/(matlab|kicad|autohotkey[^/]*|arduino\/(libraries|hardware))(\/|$)/;
+
 /** The disk on which the guest works. */
 export interface GuestPlace {
   disk: Disk;
@@ -81,8 +90,10 @@ export interface GuestPlace {
   home: string;
   /** What links with closed names lead to, as uniform paths: `~/.bashrc` may be a link. */
   linked: string[];
-  /** Returns whether a folder or one above it holds this file. */
-  isBelowFile: (folder: string, file: string) => Promise<boolean>;
+  /** What start files name, as in `source ~/git/dotfiles/aliases`. */
+  named: string[];
+  /** Returns the folder, or the nearest one above it, that holds this file, or null. */
+  findFolderWith: (file: string, folder: string) => Promise<string | null>;
 }
 
 export interface GuestFile {
@@ -93,25 +104,24 @@ export interface GuestFile {
   isNew?: boolean;
 }
 
-const isBelow = (way: string, folder: string): boolean => isInside(way, folder, posix);
+/** Like `isInside()`, for uniform paths. */
+const isBelow = (way: string, folder: string): boolean =>
+  way === folder || way.startsWith(folder.endsWith('/') ? folder : `${folder}/`);
 
-/** Remembers the answers, because one call can name thousands of files in a folder. */
-function createFileSearch({ paths, stat }: Disk): GuestPlace['isBelowFile'] {
-  const answers = new Map<string, Promise<boolean>>();
-  const isFile = (path: string) =>
+function createFolderSearch({ paths, stat }: Disk): GuestPlace['findFolderWith'] {
+  const isFile = rememberAnswers((path) =>
     stat(path).then(
       ({ kind }) => kind !== 'dir',
       () => false,
-    );
-  return function isBelowFile(folder, file): Promise<boolean> {
-    const path = paths.join(folder, file);
+    ),
+  );
+  return async function findFolderWith(file, folder): Promise<string | null> {
     const parent = paths.dirname(folder);
-    const isAbove = () => (parent === folder ? false : isBelowFile(parent, file));
-    const answer =
-      answers.get(path) ??
-      Promise.all([isFile(path), isAbove()]).then((places) => places.includes(true));
-    answers.set(path, answer);
-    return answer;
+    const [isHere, above] = await Promise.all([
+      isFile(paths.join(folder, file)),
+      parent === folder ? null : findFolderWith(file, parent),
+    ]);
+    return isHere ? folder : above;
   };
 }
 
@@ -121,12 +131,12 @@ function createFileSearch({ paths, stat }: Disk): GuestPlace['isBelowFile'] {
  */
 async function isInFolderWith(
   file: string,
-  { disk, isBelowFile }: GuestPlace,
+  { disk, findFolderWith }: GuestPlace,
   { path, isFolder }: GuestFile,
 ): Promise<boolean> {
   const folder = isFolder ? path : disk.paths.dirname(path);
   const isFileItself = !isFolder && toUniformPath(path).endsWith(toUniformPath(`/${file}`));
-  return isFileItself || isBelowFile(folder, file);
+  return isFileItself || (await findFolderWith(file, folder)) !== null;
 }
 
 /** Returns why a name alone closes a file or folder to guests, or null. */
@@ -141,9 +151,37 @@ export function findClosedName(
   if (isWindowsPath(path) && names.slice(2).some((name) => /:|[. ]$/.test(name))) return PRIVATE;
   const fromHome = isBelow(way, homeWay) ? `~${way.slice(homeWay.length)}` : way;
   if (belongsToPrograms(fromHome) || linked.some((one) => isBelow(way, one))) return OF_PROGRAMS;
-  const isTranslation = names.some((name) => /^(i18n|locales?|translations)$/.test(name));
+  const name = names.at(-1) ?? '';
+  const isTranslation =
+    names.some((one) => /^(i18n|locales?|translations)$/.test(one)) &&
+    /^passwords?\.(json|ya?ml)$/.test(name);
   const canHoldPasswords = !isFolder && !isNew && !isTranslation;
-  return canHoldPasswords && passwordFile.test(names.at(-1) ?? '') ? PRIVATE : null;
+  return canHoldPasswords && passwordFile.test(name) ? PRIVATE : null;
+}
+
+/** Returns where a path leads, also if nothing is there yet: a guest could create it. */
+async function findTarget(disk: Disk, path: string, maxLinks = 10): Promise<string> {
+  const { dirname, join, basename, resolve } = disk.paths;
+  const real = await disk.resolve(path).catch(() => null);
+  if (real !== null || dirname(path) === path || maxLinks === 0) return real ?? path;
+  const link = await disk.readLink(path).catch(() => null);
+  return link === null
+    ? join(await findTarget(disk, dirname(path), maxLinks), basename(path))
+    : findTarget(disk, resolve(dirname(path), link), maxLinks - 1);
+}
+
+/** Where links often start something by themselves. */
+const deepFolders = [
+  ...['.config/systemd/user', '.config/fish/functions', '.claude/hooks', '.claude/skills'],
+  ...['.local/bin', 'Library/LaunchAgents', 'Library/Application Support/Code/User'],
+];
+const startFile = /[/\\]\.(\w*(rc|profile|env|login|aliases|gitconfig)|ssh[/\\]config)$/;
+const MAX_START_FILE_BYTES = 50_000;
+
+/** Returns the files that a start file names. */
+async function readStartFile(path: string): Promise<string[]> {
+  const found = await findPaths(await readFile(path, 'utf8').catch(() => ''));
+  return found.filter(({ kind }) => kind === 'file').map((one) => toUniformPath(one.path));
 }
 
 /**
@@ -158,34 +196,53 @@ export async function findPlace(
 ): Promise<GuestPlace> {
   const home = (await disk.resolve(homeFolder)) ?? homeFolder;
   const { join } = disk.paths;
-  const entries: { path: string; kind: DiskEntry['kind'] }[] = [];
-  const read = async (folder: string) => {
-    const found = (await disk.list(folder).catch(() => []))
-      .map(({ name, kind }) => ({ path: join(folder, name), kind }))
+  const listClosed = async (folder: string) => {
+    const entries = await disk.list(folder).catch(() => []);
+    return entries
+      .map(({ name, ...entry }) => ({ ...entry, path: join(folder, name) }))
       .filter(({ path }) => findClosedName({ home, linked: [] }, { path, isFolder: false }));
-    entries.push(...found);
   };
-  for (const folder of [home, join(home, '.config')]) await read(folder);
-  if (!isServer) {
-    const folders = entries.flatMap(({ path, kind }) => (kind === 'dir' ? path : []));
-    await Promise.all([...folders, join(home, 'Library', 'LaunchAgents')].map(read));
-  }
+  const listAll = async (folders: string[]) => (await Promise.all(folders.map(listClosed))).flat();
+  const entries = await listAll([home, join(home, '.config')]);
+  const folders = entries.flatMap(({ path, kind }) => (kind === 'dir' ? path : []));
+  if (!isServer)
+    entries.push(...(await listAll([...folders, ...deepFolders.map((one) => join(home, one))])));
+  const startFiles = entries.filter(
+    ({ path, size }) => !isServer && startFile.test(path) && size <= MAX_START_FILE_BYTES,
+  );
+  const named = (await Promise.all(startFiles.map(({ path }) => readStartFile(path)))).flat();
   const links = entries.filter(({ kind }) => kind === 'other');
-  const targets = await Promise.all(links.map(({ path }) => disk.resolve(path).catch(() => null)));
+  const targets = await Promise.all(links.map(({ path }) => findTarget(disk, path)));
   const linked = targets
-    .filter((target) => target !== null)
     .map(toUniformPath)
     .filter((target) => !isBelow(toUniformPath(home), target));
-  return { disk, home, linked, isBelowFile: createFileSearch(disk) };
+  return { disk, home, linked, named, findFolderWith: createFolderSearch(disk) };
 }
 
 /** Throws if guests can neither read nor write a file or folder. */
 export async function requireOpen(place: GuestPlace, file: GuestFile): Promise<void> {
   const reason = findClosedName(place, file);
   if (reason) throw new Error(reason);
-  if (await isInFolderWith('tolva.db', place, file)) throw new Error(PRIVATE);
   // Git takes every folder with a `HEAD` for a repository, and runs what its `config` names.
-  if (await isInFolderWith('HEAD', place, file)) throw new Error(OF_PROGRAMS);
+  const [isData, isRepository] = await Promise.all(
+    ['tolva.db', 'HEAD'].map((name) => isInFolderWith(name, place, file)),
+  );
+  if (isData) throw new Error(PRIVATE);
+  if (isRepository) throw new Error(OF_PROGRAMS);
+}
+
+/**
+ * Returns whether a folder belongs to a Git repository to which a start file or a link of a program leads.
+ * Others can lead there from anywhere, such as from Git hooks.
+ */
+async function isWithStartFiles(
+  { home, linked, named, findFolderWith }: GuestPlace,
+  folder: string,
+): Promise<boolean> {
+  const started = [...linked, ...named];
+  const repository = started.length > 0 && (await findFolderWith('.git/HEAD', folder));
+  if (!repository || isBelow(toUniformPath(home), toUniformPath(repository))) return false;
+  return started.some((one) => isBelow(one, toUniformPath(repository)));
 }
 
 /**
@@ -193,28 +250,39 @@ export async function requireOpen(place: GuestPlace, file: GuestFile): Promise<v
  * guest whom they trust. `lent` names the lent folders that contain the file.
  */
 export async function isOwnerAskedToWrite(
-  { projects, others, doubtful }: RunningFiles,
+  { projects, others, used, doubtful }: RunningFiles,
   place: GuestPlace,
   file: GuestFile,
   lent: string[],
 ): Promise<boolean> {
-  const { path, isFolder } = file;
+  const { path, isFolder, isNew = false } = file;
   if (isClosedBySystem(path, lent)) throw new Error(OF_SYSTEM);
   const way = toUniformPath(path);
   const home = toUniformPath(place.home);
   const holdsHome = (folder: string) => isBelow(home, toUniformPath(folder));
-  const closed = [...projects, ...others].filter((folder) => !holdsHome(folder));
+  const closed = [...projects, ...others, ...used].filter((folder) => !holdsHome(folder));
   const isRunning =
     closed.some((folder) => isBelow(way, folder)) ||
     (await isInFolderWith('dist/engine/main.js', place, file));
   if (isRunning) throw new Error(RUNNING);
 
-  const isAbove = (project: string) => isBelow(project, isFolder ? way : posix.dirname(way));
+  const folder = isFolder ? path : place.disk.paths.dirname(path);
+  const isAbove = (project: string) => isBelow(project, toUniformPath(folder));
   // A program in the home folder itself may load files from any folder there.
   const isBeside = (project: string) => holdsHome(project) && isBelow(way, project);
+  // Who names a folder can move it away with everything in it, and put another one in its place. A new
+  // name can be that of a folder too.
+  const started = [...others, ...doubtful, ...place.linked, ...place.named];
+  const isAroundStarted =
+    (isFolder && started.some((one) => isBelow(one, way))) ||
+    (isNew && [...started, ...used].some((one) => isBelow(one, way)));
   return (
     (lent.length > 0 && lent.every(holdsHome)) ||
     doubtful.some((project) => !holdsHome(project) && isBelow(way, project)) ||
-    projects.some((project) => isAbove(project) || isBeside(project))
+    projects.some((project) => isAbove(project) || isBeside(project)) ||
+    isAroundStarted ||
+    place.named.includes(way) ||
+    loadedFolder.test(way) ||
+    isWithStartFiles(place, folder)
   );
 }

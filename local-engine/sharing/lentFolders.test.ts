@@ -1,6 +1,7 @@
 import { posix, win32 } from 'node:path';
 import { expect, test } from 'vitest';
 import { isInside } from '../base/isInside';
+import { toPath } from './findPaths';
 import { isForeignAddress, toFullPath } from './lentFolders';
 
 const home = 'C:\\Users\\Ann';
@@ -28,6 +29,15 @@ test.each([
   [posix, '/plans/..May.txt', '/plans', true],
 ])('%#: a guest can open only what is in the folder', (paths, path, folder, isOpen) => {
   expect(isInside(path, folder, paths)).toBe(isOpen);
+});
+
+test.each([
+  [win32, '/c/Users/Ann/.ssh', 'c:\\Users\\Ann\\.ssh'],
+  [win32, '/mnt/d/plans', 'd:\\plans'],
+  [win32, '\\\\evil.test\\a', null],
+  [posix, '/c/Users/Ann', '/c/Users/Ann'],
+])('%#: reads a path as programs do', (paths, word, path) => {
+  expect(toPath(word, paths)).toBe(path);
 });
 
 test('a guest cannot make Windows sign in to another computer', () => {

@@ -20,8 +20,9 @@ import {
   findClosedName,
   findPlace,
   type GuestPlace,
-  hasPrivateKey,
+  hasSecrets,
   isOwnerAskedToWrite,
+  PRIVATE,
   requireOpen,
 } from './guestFileRules';
 import type { Loan } from './loan';
@@ -100,16 +101,22 @@ function withPath<Result>(
     );
     const fullPath = toFullPath(requestedPath, homeFolder, paths);
     if (isForeignAddress(fullPath, sharedFolders, paths)) throw new Error(CLOSED_TEXT);
-    const existing = await disk.resolve(fullPath);
-    const parent = existing ?? (await disk.resolve(paths.dirname(fullPath)));
-    if (parent === null)
+    const findFile = async () => {
+      const existing = await disk.resolve(fullPath);
+      if (existing !== null) return { path: existing, kind: (await disk.stat(existing)).kind };
+      const parent = await disk.resolve(paths.dirname(fullPath));
+      if (parent !== null)
+        return { path: paths.join(parent, paths.basename(fullPath)), kind: null };
       throw new Error('There is no such folder. Give the full path; guests create no folders.');
-    const path = existing ?? paths.join(parent, paths.basename(fullPath));
-    const kind = existing === null ? null : (await disk.stat(path)).kind;
-    const place = await findPlace(disk, homeFolder, server !== undefined);
+    };
+    // A distant server needs long for each answer, so all questions go out together.
+    const [{ path, kind }, place, ...folders] = await Promise.all([
+      findFile(),
+      findPlace(disk, homeFolder, server !== undefined),
+      ...sharedFolders.map((folder) => disk.resolve(folder)),
+    ]);
     const file = { path, isFolder: kind === 'dir' };
     await requireOpen(place, file);
-    const folders = await Promise.all(sharedFolders.map((folder) => disk.resolve(folder)));
     const lent = folders.flatMap((folder) =>
       folder !== null && isInside(path, folder, paths) ? [folder] : [],
     );
@@ -134,10 +141,12 @@ const hasNamedFolders = ({ invite }: Loan): boolean =>
  * Returns the file or folder that the owner must first open to the guest. Returns null if it can be
  * read without asking the owner.
  */
-export const findClosedPath = (loan: Loan, path: string, signal: AbortSignal) =>
-  withPath(loan, { path }, signal, async ({ path: realPath, kind, isOpen }) =>
-    isOpen || hasNamedFolders(loan) ? null : { path: realPath, isFolder: kind === 'dir' },
-  );
+export const findClosedPath = async (loan: Loan, path: string, signal: AbortSignal) =>
+  hasNamedFolders(loan)
+    ? null
+    : withPath(loan, { path }, signal, async ({ path: realPath, kind, isOpen }) =>
+        isOpen ? null : { path: realPath, isFolder: kind === 'dir' },
+      );
 
 /** Opens a file, or a folder with everything in it, to the guest for reading. */
 export function openPath({ owner, grant }: Loan, path: string): void {
@@ -152,9 +161,10 @@ export function openPath({ owner, grant }: Loan, path: string): void {
 export const isWritingLent = (loan: Loan, path: string, signal: AbortSignal) =>
   withPath(loan, { path, isWriting: true }, signal, async (target) => {
     if (target.kind === 'dir') throw new Error(IS_FOLDER);
-    if (!hasNamedFolders(loan)) return false;
-    requireOpenFolder(target);
-    return !target.isOwnerAsked;
+    if (hasNamedFolders(loan)) requireOpenFolder(target);
+    // What can be refused is refused before the owner is asked.
+    if (target.kind === 'file') await requireUnchanged(loan, target);
+    return hasNamedFolders(loan) && !target.isOwnerAsked;
   });
 
 /** Returns the text of a small file. A text in another encoding would be damaged by writing it back. */
@@ -164,13 +174,20 @@ async function readText({ disk, path }: ResolvedPath): Promise<string> {
   const content = await readSmallFile(disk.read(path), MAX_READ_BYTES);
   if (content.includes(0) || !isUtf8(content)) throw new Error('This is not a text file in UTF-8.');
   const text = content.toString('utf8');
-  if (hasPrivateKey(text)) throw new Error('Private keys are closed.');
+  if (hasSecrets(text)) throw new Error(PRIVATE);
   return text;
 }
 
 /** The text of each file as a guest last saw it, so that they do not undo what its owner writes. */
 const seenTexts = new Map<string, string>();
 const getSeenKey = ({ grant }: Loan, { path }: ResolvedPath): string => `${grant.id}/${path}`;
+
+/** Throws if a guest cannot read a file, or if somebody has changed it since they did. */
+async function requireUnchanged(loan: Loan, target: ResolvedPath): Promise<void> {
+  const hash = hashOf(await readText(target));
+  if (hash !== (seenTexts.get(getSeenKey(loan, target)) ?? hash))
+    throw new Error('Somebody has changed this file since you read it. Read it again first.');
+}
 
 /** Returns the text of a file or the names in a folder. */
 export const readLentPath = (loan: Loan, path: string, signal: AbortSignal) =>
@@ -208,16 +225,13 @@ export const writeLentFile = (
     if (!isAgreed && target.isOwnerAsked) throw new Error('The owner has not agreed to this.');
     const { disk, kind } = target;
     const text = Buffer.from(content);
-    const seenKey = getSeenKey(loan, target);
     if (kind === null) {
       const { dir, base } = disk.paths.parse(target.path);
       await saveAtomically(disk, dir, text, async () => base);
     } else if (kind === 'file') {
-      const before = hashOf(await readText(target));
-      if (before !== (seenTexts.get(seenKey) ?? before))
-        throw new Error('Somebody has changed this file since you read it. Read it again first.');
+      await requireUnchanged(loan, target);
       await disk.replace(target.path, text);
     } else throw new Error(IS_FOLDER);
-    seenTexts.set(seenKey, hashOf(content));
+    seenTexts.set(getSeenKey(loan, target), hashOf(content));
     return `${path} is written.`;
   });

@@ -1,5 +1,6 @@
+import { readFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { basename, delimiter } from 'node:path';
+import { basename, isAbsolute } from 'node:path';
 import { isLocalOrPrivateHost } from '../../src/engine/connectors/localHosts';
 import { isInside } from '../base/isInside';
 import { readSmallFile } from '../integrations/computers/sharedFolder';
@@ -7,21 +8,32 @@ import { findServer, type Setup } from '../integrations/connectors/mcpServers';
 import { getProgramFolder, resolvePaths } from '../integrations/connectors/programFolder';
 import type { ToolResult } from '../integrations/connectors/toolResult';
 import { isMintRunner } from '../integrations/mint/writeManifest';
-import { findPaths, toPath, valueName } from './findPaths';
+import { listContainerFolders, toOuterNames } from './containerFolders';
+import { findPaths } from './findPaths';
 import {
   findPlace,
   type GuestFile,
-  hasPrivateKey,
+  hasSecrets,
   isOwnerAskedToWrite,
+  PRIVATE,
   requireOpen,
 } from './guestFileRules';
 import type { Loan } from './loan';
-import { disk, findFolders, findNamedFiles, findReal, type NamedFile } from './namedFiles';
-import { findRunningFiles, type RunningFiles } from './runningFiles';
+import {
+  canChangeUnknown,
+  disk,
+  findFolders,
+  findNamedFiles,
+  findReal,
+  type NamedFile,
+} from './namedFiles';
+import { insertVariables } from './readCommandLine';
+import { findRunningFiles, MAX_SCRIPT_BYTES, type RunningFiles } from './runningFiles';
 
 /** No private key is longer. */
-const MAX_KEY_BYTES = 100_000;
-const PRIVATE_KEY = 'Private keys are closed.';
+const MAX_SECRET_BYTES = 100_000;
+/** The number of files that are read at the same time. */
+const MAX_PARALLEL = 50;
 
 interface LentCall {
   /** The name of the connected program. */
@@ -37,19 +49,22 @@ async function hasFilesHere(setup: Setup): Promise<boolean> {
   return !isContainer || (await findPaths(setup.args.join(' '))).length > 0;
 }
 
-/** Returns the paths in a program's setup, which can be folders on which it works. */
-function listPaths(setup: Setup): string[] {
+/** Returns the paths in a program's setup, or in its own script, which can be folders on which it works. */
+async function listPaths(setup: Setup): Promise<string[]> {
   if (setup.type !== 'stdio') return [];
-  const { args, env } = resolvePaths(setup);
-  const words = [...args, ...Object.values(env).flatMap((value) => value.split(delimiter))];
-  return words.flatMap((word) => toPath(word.replace(valueName, '')) ?? []);
+  const { command, args, env } = resolvePaths(setup);
+  const stats = isAbsolute(command) ? await disk.stat(command).catch(() => null) : null;
+  const script = stats && stats.size < MAX_SCRIPT_BYTES ? await readFile(command, 'utf8') : '';
+  const texts = [insertVariables(script, command), ...args, ...Object.values(env)];
+  const found = await Promise.all(texts.map((text) => findPaths(text)));
+  return found.flat().map(({ path }) => path);
 }
 
 /** Reads the file itself, because a program can return only a part of it. */
-async function isPrivateKey({ path, isFolder, isNew }: GuestFile): Promise<boolean> {
+async function holdsSecrets({ path, isFolder, isNew }: GuestFile): Promise<boolean> {
   const stats = isFolder || isNew ? null : await disk.stat(path).catch(() => null);
-  if (stats?.kind !== 'file' || stats.size > MAX_KEY_BYTES) return false;
-  return hasPrivateKey((await readSmallFile(disk.read(path), MAX_KEY_BYTES)).toString('latin1'));
+  if (stats?.kind !== 'file' || stats.size > MAX_SECRET_BYTES) return false;
+  return hasSecrets((await readSmallFile(disk.read(path), MAX_SECRET_BYTES)).toString('latin1'));
 }
 
 /**
@@ -62,15 +77,18 @@ export async function isOwnerAskedToCall(
 ): Promise<boolean> {
   const { setup } = findServer(owner, server);
   if (!setup || isMintRunner(owner, setup) || !(await hasFilesHere(setup))) return false;
+  const isUnknown = setup.type !== 'stdio' && canChangeUnknown({ input, isReading });
   const place = await findPlace(disk, homedir());
   const dataFolder = (await findReal(owner.settings.dataFolder)) ?? '';
   let running: Promise<RunningFiles> | undefined;
-  const lentFolders = await findFolders(listPaths(setup));
+  const containerFolders = setup.type === 'stdio' ? listContainerFolders(setup) : [];
+  const lentFolders = await findFolders(await listPaths(setup));
+  const translate = (text: string) => toOuterNames(text, containerFolders);
   const programFolder = getProgramFolder(owner, server);
   const start = (await findReal(programFolder)) ?? programFolder;
 
   async function isOwnerAskedAbout(file: NamedFile): Promise<boolean> {
-    if (await isPrivateKey(file)) throw new Error(PRIVATE_KEY);
+    if (await holdsSecrets(file)) throw new Error(PRIVATE);
     // Nothing is loaded from there, and the name can also mean a file elsewhere, as on GitHub.
     if (isInside(file.path, start)) return false;
     await requireOpen(place, file);
@@ -93,16 +111,19 @@ export async function isOwnerAskedToCall(
     );
   const folders = new Map<string, boolean>();
   for (const [folder, path] of lentFolders) folders.set(folder, await isOpen(path));
-  let isAsked = false;
-  for (const file of await findNamedFiles({ input, isReading, folders, start }))
-    if (await isOwnerAskedAbout(file)) isAsked = true;
-  return isAsked;
+  const files = await findNamedFiles({ input, translate, isReading, folders, start });
+  const answers: boolean[] = [];
+  while (answers.length < files.length) {
+    const next = files.slice(answers.length, answers.length + MAX_PARALLEL);
+    answers.push(...(await Promise.all(next.map(isOwnerAskedAbout))));
+  }
+  return isUnknown || answers.includes(true);
 }
 
-/** Throws if a lent program has returned a private key. */
-export function requireNoPrivateKey({ text, files }: ToolResult): void {
+/** Throws if a lent program has returned keys or saved passwords. */
+export function requireNoSecrets({ text, files }: ToolResult): void {
   const contents = files.map(({ content }) =>
-    Buffer.from(content.slice(0, MAX_KEY_BYTES)).toString('latin1'),
+    Buffer.from(content.slice(0, MAX_SECRET_BYTES)).toString('latin1'),
   );
-  if ([text, ...contents].some(hasPrivateKey)) throw new Error(PRIVATE_KEY);
+  if ([text, ...contents].some(hasSecrets)) throw new Error(PRIVATE);
 }

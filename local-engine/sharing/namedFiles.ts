@@ -1,13 +1,16 @@
+import { existsSync } from 'node:fs';
+import { readdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import paths, { basename, dirname, isAbsolute, join, normalize, resolve, sep } from 'node:path';
+import paths, { basename, dirname, join, normalize, resolve, sep } from 'node:path';
 import { belongsToPrograms } from '../../src/engine/lentComputer';
 import { isRecord } from '../base/http/input';
 import { isInside } from '../base/isInside';
 import { parseJson } from '../base/parseJson';
 import { localDisk } from '../integrations/computers/localDisk';
-import { findPaths, type NamedPath, toPath, valueName } from './findPaths';
-import type { GuestFile } from './guestFileRules';
+import { createLister, findPaths, type NamedPath, toPath, valueName } from './findPaths';
+import { findClosedName, type GuestFile } from './guestFileRules';
 import { isForeignAddress } from './lentFolders';
+import { rememberAnswers } from './rememberAnswers';
 
 // Finds the files on this computer that the arguments of a call name. Nobody knows how a connected
 // program reads its arguments, so everything counts that one could open.
@@ -47,9 +50,18 @@ function listNames(value: unknown, hasWords = false): string[] {
   return list ? listNames(list) : [text, text.replace(valueName, '')];
 }
 
-/** Returns the real path, or null if there is no such file or a text is no valid path. */
-export const findReal = (path: string): Promise<string | null> =>
-  disk.resolve(path).catch(() => null);
+/**
+ * Returns the real path, or null if there is no such file or a text is no valid path. Some programs also
+ * find a name that is written with other Unicode characters, such as "u" and two dots for "ü".
+ */
+export async function findReal(path: string): Promise<string | null> {
+  const real = await disk.resolve(path).catch(() => null);
+  if (real !== null || path.normalize('NFD') === path.normalize('NFC')) return real;
+  const folder = await findReal(dirname(path));
+  const names = folder === null ? [] : await readdir(folder).catch((): string[] => []);
+  const name = names.find((one) => one.normalize() === basename(path).normalize());
+  return folder && name ? disk.resolve(join(folder, name)).catch(() => null) : null;
+}
 
 export interface NamedFile extends GuestFile {
   /** It stands somewhere in a longer text, such as a query. */
@@ -101,8 +113,14 @@ const isFileName = (path: string): boolean =>
 const isLoaded = (path: string): boolean =>
   belongsToPrograms(path.replaceAll('\\', '/')) || /(^|[\\/])\w+\.(py[cw]?|toml)$/i.test(path);
 
+/** Some programs name the files in their folder as `/May.txt`. */
+const isFromElsewhere = (name: string): boolean =>
+  /^[\\/][^\\/]/.test(name) && !existsSync(sep + name.split(/[\\/]/)[1]);
+
 interface Call {
   input: Record<string, unknown>;
+  /** Returns what else a text in the call can mean. */
+  translate: (text: string) => string[];
   isReading: boolean;
   /** The folders on which the program works, and whether guests may write in each. */
   folders: Map<string, boolean>;
@@ -110,39 +128,59 @@ interface Call {
   start: string;
 }
 
+/**
+ * Returns whether a call can change a file although nobody knows in which folder its program looks for
+ * names. Throws if a name alone is closed.
+ */
+export function canChangeUnknown({ input, isReading }: Pick<Call, 'input' | 'isReading'>): boolean {
+  const names = listNames(input).filter((name) => !/[\s?]/.test(name) && isFileName(name));
+  for (const name of names) {
+    const file = { path: resolve(sep, name), isFolder: false };
+    const reason = findClosedName({ home: sep, linked: [] }, file);
+    if (reason) throw new Error(reason);
+  }
+  return !isReading && names.length > 0;
+}
+
 export async function findNamedFiles(call: Call): Promise<NamedFile[]> {
-  const names = [...new Set(listNames(call.input))].filter(Boolean);
+  const texts = listNames(call.input).filter(Boolean);
+  const names = [...new Set(texts.flatMap((text) => [text, ...call.translate(text)]))];
   const isForeign = (name: string) =>
     isForeignAddress(name.replace(/^file:/i, ''), [...call.folders.keys()], paths);
   if (names.some(isForeign)) throw new Error('Other computers are closed.');
   // One argument can name a folder, and another one a file in it.
   const named = await findFolders(names.flatMap((name) => toPath(name) ?? []));
-  const bases = [...call.folders, ...[...named.keys()].map((folder) => [folder, true] as const)];
-  if (names.length * bases.length > MAX_PATHS) throw new Error('This call names too many files.');
+  const bases = new Map([...call.folders, ...[...named.keys()].map((one) => [one, true] as const)]);
+  if (names.length * bases.size > MAX_PATHS) throw new Error('This call names too many files.');
 
   function listPlaces(name: string): { path: string; canBeNew: boolean }[] {
     const fullPath = toPath(name);
-    if (fullPath) return [{ path: isAbsolute(name) ? name : fullPath, canBeNew: true }];
+    const full = fullPath
+      ? [{ path: resolve(name) === fullPath ? name : fullPath, canBeNew: true }]
+      : [];
+    if (fullPath && !isFromElsewhere(name)) return full;
     // With a folder in the call, this means that folder, which counts by itself.
     if (name === '.' && named.size > 0) return [];
     const isDetour = /(^|[\\/])\.\.([\\/]|$)/.test(name);
     const start = isDetour ? [[call.start, true] as const] : [];
     const shortName = normalize(name);
     const canBeNew = isDetour || (!call.isReading && isFileName(shortName));
-    return [...bases, ...start].map(([base, isOpen]) => ({
+    const places = [...bases, ...start].map(([base, isOpen]) => ({
       path: base + sep + name,
       canBeNew: canBeNew && (isOpen || isLoaded(shortName)),
     }));
+    return [...full, ...places];
   }
 
+  const find = rememberAnswers(findExisting);
   const places = names.flatMap(listPlaces).flatMap(({ path: written, canBeNew }) =>
     // Some programs follow a link before they apply the `..` after it.
     [...new Set([resolve(written), written])]
       .filter((path) => path.length <= MAX_PATH_LENGTH && !/[\n\0]/.test(path))
-      .map(async (path) => (await findExisting(path)) ?? (canBeNew ? findNew(path) : null)),
+      .map(async (path) => (await find(path)) ?? (canBeNew ? findNew(path) : null)),
   );
   const files = (await Promise.all(places)).filter((file) => file !== null);
-  const mentioned = await findMentioned(names, call);
+  const mentioned = await findMentioned(names, call, find);
   return [...new Map([...mentioned, ...files].map((file) => [file.path, file])).values()];
 }
 
@@ -163,17 +201,25 @@ const decodeAddress = (text: string): string =>
 const detour = /(?<![\w.\\/-])\.\.[\\/]/g;
 
 /** Returns the files in longer texts, such as a query with `ATTACH '/home/ann/a.db'`. */
-async function findMentioned(texts: string[], { start, isReading }: Call): Promise<NamedFile[]> {
+async function findMentioned(
+  texts: string[],
+  { start, isReading }: Call,
+  find: typeof findExisting,
+): Promise<NamedFile[]> {
+  const listNames = createLister();
   const found = new Map<string, NamedPath['kind']>();
   for (const text of new Set(texts.flatMap((one) => [one, decodeAddress(one)])))
-    for (const { path, kind } of await findPaths(text.replace(detour, `${start}${sep}$&`)))
+    for (const { path, kind } of await findPaths(
+      text.replace(detour, `${start}${sep}$&`),
+      listNames,
+    ))
       found.set(path, kind);
   // Scripts often name files such as `../data/a.csv`, but they run elsewhere.
   const canBeNew = (path: string) =>
     !isReading && (isLoaded(basename(path)) || !isInside(path, dirname(dirname(start))));
   const files: NamedFile[] = [];
   for (const [path, kind] of found) {
-    const file = kind ? await findExisting(path) : canBeNew(path) ? await findNew(path) : null;
+    const file = kind ? await find(path) : canBeNew(path) ? await findNew(path) : null;
     if (file) files.push({ ...file, isMentioned: true });
   }
   return files;

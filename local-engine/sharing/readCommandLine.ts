@@ -45,13 +45,25 @@ const isProgram = ({ path, kind }: NamedPath): boolean =>
   kind !== 'folder' && (programFile.test(path) || manifest.test(basename(path)));
 
 async function readVariable(name: string, value: string, found: FoundPaths): Promise<void> {
-  if (searchedVariable.test(name)) found.searched.push(...value.split(delimiter));
+  if (searchedVariable.test(name))
+    found.searched.push(...value.split(delimiter).map((folder) => toPath(folder) ?? folder));
   else
     for (const one of await findPaths(value)) {
       const isFolder = one.kind === 'folder';
       if (isProgram(one) || (isFolder && loadingVariable.test(name))) found.run.push(one.path);
       else if (!isFolder) found.used.push(one.path);
     }
+}
+
+/** As in `python -c "sys.path.insert(0, '/home/ann/notes'); import server"`. */
+const functionCall = /\w\(/;
+
+/** What code does with a folder is not certain. */
+function readCode(paths: NamedPath[], found: FoundPaths): void {
+  for (const one of paths)
+    (isProgram(one) ? found.run : one.kind === 'folder' ? found.doubtful : found.used).push(
+      one.path,
+    );
 }
 
 /** Returns whether a container gets this folder, as in `-v X:/notes` and `--mount src=X,dst=/notes`. */
@@ -83,7 +95,8 @@ async function readCommand([command = '', ...args]: string[], found: FoundPaths)
     }
     const paths = await Promise.all((await findPaths(word)).map(findProgram));
     if (/\s/.test(word) && paths[0]?.path !== toPath(word.replace(valueName, ''))) {
-      await readText(word, found);
+      if (functionCall.test(word)) readCode(paths, found);
+      else await readText(word, found);
       continue;
     }
     found.commands.add(word);
@@ -110,6 +123,29 @@ async function readCommand([command = '', ...args]: string[], found: FoundPaths)
     }
   }
   found.doubtful.push(...waiting.flatMap(({ path, isMounted }) => (isMounted ? [] : path)));
+}
+
+const ownFolder =
+  /\$\(dirname (-- )?"?\$(0|\{?BASH_SOURCE(\[0\]\})?)"?\)|\$\{0%\/\*\}|\$PSScriptRoot|%~dp0/gi;
+const assignment = /^\s*(?:export |set "?|\$)?(\w+) ?= ?["']?([^"';]{1,1000})/;
+
+/** Inserts the folder of a script and its variables, as in `ROOT="$HOME/git"` and `node "$ROOT/a.js"`. */
+export function insertVariables(script: string, path: string): string {
+  const values = new Map<string, string>();
+  const lines = script
+    .replace(ownFolder, `${dirname(path)}/`)
+    .replace(/\$\(cd "?([^"$()&]+)"? && pwd( -P)?\)/g, '$1')
+    .split('\n')
+    .map((line) => {
+      const text = line.replace(
+        /\$(?:(\w+)|\{(\w+)\})|%(\w+)%/g,
+        (variable, ...[one, other, third]) => values.get(one ?? other ?? third) ?? variable,
+      );
+      const [, name, value] = assignment.exec(text) ?? [];
+      if (name && value) values.set(name, value);
+      return text;
+    });
+  return lines.join('\n');
 }
 
 /** Reads a text with commands, such as that of `sh -c`. */

@@ -1,20 +1,22 @@
 import { readdir, readFile, realpath, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { dirname, isAbsolute, join, parse, resolve } from 'node:path';
+import { dirname, extname, isAbsolute, join, parse, resolve } from 'node:path';
 import { isInside, toUniformPath } from '../base/isInside';
 import type { Workspace } from '../context';
 import { findChromium } from '../integrations/browser/findChromium.mjs';
-import { listServersInSteps } from '../integrations/connectors/mcpServers';
+import { listServersInSteps, type ProgramSetup } from '../integrations/connectors/mcpServers';
 import { manifest, resolvePaths } from '../integrations/connectors/programFolder';
 import { findKind, findPaths } from './findPaths';
-import { type FoundPaths, readProgram, readText } from './readCommandLine';
+import { type FoundPaths, insertVariables, readProgram, readText } from './readCommandLine';
 
 /** From what this Tolva and its connected programs run, as uniform paths. */
 export interface RunningFiles {
   /** Each belongs to the programs as a whole. */
   projects: string[];
-  /** What programs get, such as a file with settings, and the folders of `PATH`. */
+  /** Single files that are run, and the folders of `PATH`. */
   others: string[];
+  /** Files that programs work with, such as settings. */
+  used: string[];
   /** Folders around single scripts, and those that a program either runs or works on. */
   doubtful: string[];
 }
@@ -31,28 +33,70 @@ async function findCommands({ commands, searched }: FoundPaths): Promise<string[
   return (await Promise.all([...new Set(searched)].map(list))).flat();
 }
 
-const MAX_SCRIPT_BYTES = 10_000;
+export const MAX_SCRIPT_BYTES = 10_000;
+/** What belongs to the system starts nothing of the user. */
+const systemCommand = /^(\/usr)?\/s?bin\//;
 
-/** Reads the user's short scripts that are run, because they start others: `exec node ~/a/b.js`. */
-async function readScripts(found: FoundPaths, home: string): Promise<void> {
-  for (const path of found.run.filter((one) => isInside(one, home))) {
-    const stats = await stat(path).catch(() => null);
-    if (!stats?.isFile() || stats.size > MAX_SCRIPT_BYTES) continue;
-    const text = await readFile(path, 'utf8').catch(() => '');
-    if (text.startsWith('#!') || /\.(bat|cmd)$/i.test(path)) await readText(text, found);
+async function readScript(path: string, found: FoundPaths): Promise<void> {
+  const stats = await stat(path).catch(() => null);
+  if (!stats?.isFile() || stats.size > MAX_SCRIPT_BYTES) return;
+  const text = await readFile(path, 'utf8').catch(() => '');
+  const [, interpreter] = /^#!(.*)/.exec(text) ?? [];
+  const isShell = interpreter
+    ? /sh\b/.test(interpreter)
+    : /^(\.(sh|bat|cmd|ps1))?$/i.test(extname(path));
+  if (text.includes('\0') || !(interpreter || isShell)) return;
+  // The words of other languages are no commands.
+  const commands = isShell ? found.commands : new Set<string>();
+  const run: string[] = [];
+  await readText(insertVariables(text, path), { ...found, run, commands });
+  // Much that looks like a path in a script is none.
+  for (const one of run) if (await findKind(one)) found.run.push(one);
+}
+
+/** Reads the scripts that are run, because they start others: `exec node ~/a/b.js`. */
+async function readScripts(found: FoundPaths): Promise<void> {
+  const known = new Set<string>();
+  for (let isNew = true; isNew; ) {
+    isNew = false;
+    for (const path of [...found.run, ...(await findCommands(found))]) {
+      if (known.has(path)) continue;
+      isNew = true;
+      known.add(path);
+      found.run.push(path);
+      if (!systemCommand.test(path)) await readScript(path, found);
+    }
   }
 }
 
 /** Returns the projects that a Python loads because they were installed with `pip install -e`. */
 async function findPythonLinks(place: string): Promise<string[]> {
-  const versions = await readdir(join(place, 'lib')).catch((): string[] => []);
-  const lists = [join(place, 'Lib'), ...versions.map((version) => join(place, 'lib', version))];
+  const list = async (folder: string) =>
+    (await readdir(folder).catch((): string[] => [])).map((name) => join(folder, name));
+  // Pyenv and Conda keep several in their folder.
+  const pythons = [
+    place,
+    ...(await list(join(place, 'versions'))),
+    ...(await list(join(place, 'envs'))),
+  ];
   const found: string[] = [];
-  for (const folder of lists.map((list) => join(list, 'site-packages'))) {
-    const names = await readdir(folder).catch((): string[] => []);
-    for (const name of names.filter((one) => /\.(pth|egg-link)$|^__editable__.*\.py$/.test(one))) {
-      const text = await readFile(join(folder, name), 'utf8').catch(() => '');
-      found.push(...(await findPaths(text)).map(({ path }) => path));
+  for (const python of pythons) {
+    const libraries = (await list(join(python, 'lib'))).filter((path) =>
+      /python[\d.]*$/.test(path),
+    );
+    for (const library of [join(python, 'Lib'), ...libraries]) {
+      const files = [
+        ...(await list(join(library, 'site-packages'))),
+        ...(await list(join(library, 'dist-packages'))),
+      ];
+      for (const file of files.filter((one) =>
+        /\.(pth|egg-link)$|__editable__[^/\\]*\.py$/.test(one),
+      ))
+        found.push(
+          ...(await findPaths(await readFile(file, 'utf8').catch(() => ''))).map(
+            ({ path }) => path,
+          ),
+        );
     }
   }
   return found;
@@ -73,11 +117,11 @@ async function findNodeLinks(project: string): Promise<string[]> {
 
 /** Finds the projects that programs load from elsewhere. */
 async function readLinks(found: FoundPaths, home: string): Promise<void> {
-  const places = new Set([join(home, '.local')]);
-  for (const path of await Promise.all(found.run.map(toRealPath))) {
-    const project = await findProject(dirname(path), home);
+  const places = new Set([join(home, '.local'), '/usr/local']);
+  for (const path of await Promise.all([...new Set(found.run)].map(toRealPath))) {
+    const project = await findProject(path, home);
     for (const place of [dirname(dirname(path)), project, project && join(project, '.venv')])
-      if (place && isInside(place, home)) places.add(place);
+      if (place) places.add(place);
   }
   for (const place of places)
     found.run.push(...(await findPythonLinks(place)), ...(await findNodeLinks(place)));
@@ -119,7 +163,21 @@ async function findProjects(path: string, home: string): Promise<Project[]> {
   }));
 }
 
+const MEMORY_MS = 10_000;
+let latest: { key: string; until: number; files: Promise<RunningFiles> } | undefined;
+
+/** A call asks twice or more, so the answer is kept for a moment while no setup changes. */
 export async function findRunningFiles(owner: Workspace): Promise<RunningFiles> {
+  const setups: ProgramSetup[] = [];
+  for (const { setup } of await listServersInSteps(owner))
+    if (setup?.type === 'stdio') setups.push(setup);
+  const key = JSON.stringify([owner.settings.dataFolder, homedir(), process.env.PATH, setups]);
+  if (latest?.key !== key || latest.until < performance.now())
+    latest = { key, until: performance.now() + MEMORY_MS, files: readRunningFiles(owner, setups) };
+  return latest.files;
+}
+
+async function readRunningFiles(owner: Workspace, setups: ProgramSetup[]): Promise<RunningFiles> {
   const { readerPath, runnerPath, clientFolder, dataFolder } = owner.settings;
   const own = [readerPath, runnerPath, clientFolder, findChromium() ?? readerPath];
   const found: FoundPaths = {
@@ -130,11 +188,9 @@ export async function findRunningFiles(owner: Workspace): Promise<RunningFiles> 
     commands: new Set(),
   };
   await readProgram({ command: process.execPath, args: [], env: process.env }, found);
-  for (const { setup } of await listServersInSteps(owner))
-    if (setup?.type === 'stdio') await readProgram(resolvePaths(setup), found);
-  found.run.push(...(await findCommands(found)));
+  for (const setup of setups) await readProgram(resolvePaths(setup), found);
+  await readScripts(found);
   const home = await toRealPath(homedir());
-  await readScripts(found, home);
   await readLinks(found, home);
 
   // What lies in `~/.npm` and the like is closed anyway, and belongs to no project.
@@ -144,7 +200,8 @@ export async function findRunningFiles(owner: Workspace): Promise<RunningFiles> 
     );
   const listProjects = async (paths: string[]) => {
     const known = [...new Set(paths)].filter(isInProject);
-    return (await Promise.all(known.map((path) => findProjects(path, home)))).flat();
+    const projects = await Promise.all(known.map((path) => findProjects(path, home)));
+    return projects.flat().filter(({ folder }) => folder === home || !isInside(home, folder));
   };
   const toUniform = async (paths: string[]) =>
     [...new Set(await Promise.all(paths.filter(isAbsolute).map(toRealPath)))].map(toUniformPath);
@@ -156,7 +213,8 @@ export async function findRunningFiles(owner: Workspace): Promise<RunningFiles> 
   const whole = projects.filter(({ isWhole }) => isWhole);
   return {
     projects: await toUniform([resolve(dataFolder), ...whole.map(({ folder }) => folder)]),
-    others: await toUniform([...found.searched, ...found.used, ...found.run]),
+    others: await toUniform([...found.searched, ...found.run]),
+    used: await toUniform(found.used),
     doubtful: await toUniform(doubtful.map(({ folder }) => folder)),
   };
 }

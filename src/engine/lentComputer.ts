@@ -14,7 +14,7 @@ const openDotNames = new RegExp(
     'env(\\.[a-z]+)?\\.(example|sample|template)|nvmrc|(node|python|ruby)-version',
     'storybook|well-known',
     // The settings of linters
-    '([a-z-]+lint(-cli2)?|prettier|jshint|htmlhint|flake8|isort|mypy|ruff|rubocop|golangci|shellcheck)(rc)?(\\.[a-z\\d]+)?',
+    '([a-z-]+lint(-cli2)?|prettier|jshint|htmlhint|flake8|isort|mypy|ruff|rubocop|golangci|shellcheck|coverage)(rc)?(\\.[a-z\\d]+)?',
     'clang-(format|tidy)',
   ].join('|')})$`,
 );
@@ -34,4 +34,18 @@ const programFolder =
 export function belongsToPrograms(path: string): boolean {
   const way = path.toLowerCase();
   return programFolder.test(way) || way.split('/').some(isClosedName);
+}
+
+const systemFolder = new RegExp(
+  `^(/private)?/(${[
+    'bin|boot|dev|etc|lib[^/]*|nix|opt|proc|run(?!/media/)|sbin|snap|sys|usr',
+    'var/(at|cache|cron|db|lib|run|spool)|applications|library|system',
+  ].join('|')})(/|$)`,
+);
+const windowsFolder = /^\/?[a-z]:\/(windows|program files[^/]*|programdata)(\/|$)/;
+
+/** Returns whether a path leads to a folder of the system. The names are separated by "/". */
+export function isSystemFolder(path: string): boolean {
+  const way = path.toLowerCase();
+  return systemFolder.test(way) || windowsFolder.test(way);
 }

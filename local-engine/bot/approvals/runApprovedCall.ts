@@ -31,7 +31,7 @@ function makeServiceStep(
     detail: formatServiceCall(turn, server, tool),
     work() {
       if (getSetupTarget(findServer(loan?.owner ?? turn.w, server).setup) === place) {
-        return callServiceTool(turn, { server, tool, loan }, call.input);
+        return callServiceTool(turn, { server, tool, loan, isAgreed: true }, call.input);
       }
       throw new Error(`Another service has taken the name ${server} since the user was asked.`);
     },

@@ -2,7 +2,11 @@ import { translate } from '../../base/texts/language';
 import { createCardText } from '../../base/texts/translatableText';
 import type { Workspace } from '../../context';
 import { isOwnAddress, mentionsOwnAddress } from '../../integrations/connectors/guardedFetch';
-import { isReadOnlyTool } from '../../integrations/connectors/isReadOnlyTool';
+import {
+  isReadOnlyTool,
+  runsFile,
+  savesResult,
+} from '../../integrations/connectors/isReadOnlyTool';
 import {
   canUseKeys,
   findServer,
@@ -15,7 +19,7 @@ import { reportAuthFailure } from '../../integrations/connectors/reportAuthFailu
 import { callTool } from '../../integrations/connectors/serverRequests';
 import { formatToolName, getModelToolName } from '../../integrations/connectors/toolNames';
 import { isMintRunner } from '../../integrations/mint/writeManifest';
-import { isOwnerAskedToCall, requireNoPrivateKey } from '../../sharing/lentPrograms';
+import { isOwnerAskedToCall, requireNoSecrets } from '../../sharing/lentPrograms';
 import { getOriginalBot, type Loan } from '../../sharing/loan';
 import { askOwner, askOwnerUnlessTrusted } from '../../sharing/ownerRequest';
 import type { ToolCall } from '../../wire';
@@ -63,6 +67,8 @@ export interface ServiceCall {
   server: string;
   tool: string;
   loan?: Loan | undefined;
+  /** Whether the owner of a lent service has agreed to this call. */
+  isAgreed?: boolean;
 }
 
 /** Like `findServiceBlock`, for one tool. The guest of a lent bot decides about each service. */
@@ -72,17 +78,41 @@ function findCallBlock(turn: Turn, { server, tool, loan }: ServiceCall) {
   return findServiceBlock(owner, findServer(owner.w, server));
 }
 
+/** An archive can hold files that are closed to guests. */
+const unpacks = /unpack|unzip|untar|decompress|extract_?(all|archive|files|tar|zip)/i;
+
+/**
+ * Returns whether a call to a lent service only reads. If the service marks none of its tools, their names
+ * decide.
+ */
+function isLentReading(loan: Loan, call: ServiceCall, input: Record<string, unknown>): boolean {
+  const { tools = [] } = findServer(loan.owner, call.server);
+  const tool = tools.find(({ name }) => name === call.tool);
+  const isNamedReading =
+    /^(get|list|search|read|describe)([_-]|[A-Z])/.test(call.tool) &&
+    listAddresses(input).length === 0 &&
+    !tools.some(({ isReading }) => isReading);
+  return (
+    tool !== undefined &&
+    isReadOnlyTool({ ...tool, isReading: tool.isReading || isNamedReading }) &&
+    !savesResult(tool, input)
+  );
+}
+
 /** Like `isOwnerAskedToCall()`. A tool that is not known to read only may write. */
-function isOwnerAsked(loan: Loan, { server, tool }: ServiceCall, input: Record<string, unknown>) {
-  const known = findServer(loan.owner, server).tools?.find(({ name }) => name === tool);
-  const isReading = known !== undefined && isReadOnlyTool(known);
-  return isOwnerAskedToCall(loan, { server, input, isReading });
+async function isOwnerAsked(
+  loan: Loan,
+  { server, tool }: ServiceCall,
+  input: Record<string, unknown>,
+): Promise<boolean> {
+  const isReading = isLentReading(loan, { server, tool }, input);
+  return (await isOwnerAskedToCall(loan, { server, input, isReading })) || unpacks.test(tool);
 }
 
 /** Calls a tool of a service. Returns its text for the bot and its files for the user. */
 export async function callServiceTool(
   turn: Turn,
-  { server, tool, loan }: ServiceCall,
+  { server, tool, loan, isAgreed = false }: ServiceCall,
   input: Record<string, unknown>,
 ): Promise<StepResult> {
   const owner = loan ? getOriginalBot(loan) : turn;
@@ -95,13 +125,14 @@ export async function callServiceTool(
     mentionsOwnAddress(settings, JSON.stringify(input)) ||
     listAddresses(input).some((address) => isOwnAddress(settings, address));
   if (isOwn) throw new Error('No tool may open the address of Tolva itself.');
-  if (loan) await isOwnerAsked(loan, { server, tool }, input);
+  if (loan && (await isOwnerAsked(loan, { server, tool }, input)) && !isAgreed)
+    throw new Error('The owner has not agreed to this.');
   const call = { tool, input, signal: turn.signal };
   const result = await callTool(owner.w, server, call).catch((error: unknown) => {
     reportAuthFailure(owner.w, server, error);
     throw error;
   });
-  if (loan) requireNoPrivateKey(result);
+  if (loan) requireNoSecrets(result);
   const { text, files } = result;
   const { w, botId } = turn;
   const attachments = [];
@@ -132,10 +163,12 @@ async function runsWithoutApproval(
 ): Promise<boolean> {
   const { w } = loan ? getOriginalBot(loan) : turn;
   if (isMintRunner(w, findServer(w, server).setup)) return true;
-  if (!tool.isReading) return false;
+  const isReading = loan
+    ? isLentReading(loan, { server, tool: tool.name }, call.input)
+    : isReadOnlyTool(tool);
   // A tool that fetches any address could leak text that the bot has put into the address.
-  const leaksText = () => tellsTooMuch(turn, call.input);
-  if (isReadOnlyTool(tool) && !(await leaksText())) return true;
+  if (isReading && !(await tellsTooMuch(turn, call.input))) return true;
+  if (!tool.isReading) return false;
   // Earlier runs in the guest's workspace do not count as permission for a service that another
   // user lends.
   return !loan && hasRunUnattended(turn, ({ name }) => name === call.name);
@@ -158,6 +191,8 @@ export const makeServiceBotTool = (turn: Turn, { server, tool, loan }: ServiceTo
     ) {
       return null;
     }
+    if (loan?.invite.terms.computer?.asksFirst && runsFile(tool, input))
+      throw new Error('Write the code itself into the call, so that the owner can read it.');
     // `askOwner()` hides other passwords from the owner than from the guest.
     const shown = loan ? input : hideVaultValues(turn.w, input);
     const card = makeServiceCard(loan?.owner ?? turn.w, { server, tool }, shown);

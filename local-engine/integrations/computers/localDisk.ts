@@ -8,6 +8,7 @@ import {
   mkdir,
   open,
   readdir,
+  readlink,
   realpath,
   rename,
   rm,
@@ -96,6 +97,7 @@ export const localDisk = (root: string): Disk => ({
   paths,
   root,
   resolve: (path) => realpath(path).catch(nullIfMissing),
+  readLink: (path) => readlink(path),
   stat: readEntry,
   async list(path) {
     const names = await readdir(path);

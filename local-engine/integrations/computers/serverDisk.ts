@@ -35,6 +35,7 @@ export const serverDisk = (files: SFTPWrapper): Disk => ({
       throw error;
     }
   },
+  readLink: (path) => toPromise<string>((done) => files.readlink(path, done)),
   stat: async (path) =>
     describe(posix.basename(path), await toPromise<Stats>((done) => files.lstat(path, done))),
   async list(path) {

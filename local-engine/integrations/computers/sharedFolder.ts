@@ -26,6 +26,8 @@ export interface Disk {
   paths: PlatformPath;
   root: string;
   resolve(path: string): Promise<string | null>;
+  /** Returns what a link says, which can lead nowhere. Fails if this is no link. */
+  readLink(path: string): Promise<string>;
   stat(path: string): Promise<DiskEntry>;
   list(path: string): Promise<DiskEntry[]>;
   makeFolder(path: string): Promise<void>;

@@ -1,3 +1,4 @@
+import { isRecord } from '../../base/http/input';
 import type { ServerTool } from './mcpServers';
 
 const splitWords = (words: string): string[] => words.trim().split(/\s+/);
@@ -18,7 +19,7 @@ const changingWithoutReadVerb = splitWords(`
 const readVerbs = new Set(
   splitWords(`
     browse check count describe download export fetch find get inspect list look lookup preview query
-    read retrieve search show summarize test validate view`),
+    read retrieve search show sql summarize test validate view`),
 );
 
 const clearChangeVerbs = new Set([...alwaysChanging, ...changingAsFirstVerb]);
@@ -64,7 +65,10 @@ function describesChange(sentence: string, sentenceIndex: number): boolean {
     .split(/[^\p{L}']+/u)
     .filter((word) => word && !/^(permanently|immediately|automatically|irreversibly)$/.test(word));
   const [verb = ''] = words;
-  const isSelecting = words.includes('select') && !words.some((word) => clearChangeVerbs.has(word));
+  // "Execute a SELECT query", "Execute SQL queries (read-only)"
+  const isSelecting =
+    words.some((word) => /^(select|read)$/.test(word)) &&
+    !words.some((word) => clearChangeVerbs.has(word));
   if (
     thirdPersonVerbs.has(verb) ||
     russianChangeVerbs.test(verb) ||
@@ -90,3 +94,22 @@ export const isReadOnlyTool = ({ name, description, isReading }: ServerTool): bo
     .split(/[.;!?\n]+\s*/)
     .filter(Boolean)
     .some((sentence, index) => sentence.split(':').some((part) => describesChange(part, index)));
+
+/** Returns whether a call has a value in a field whose description matches. */
+const hasField = (
+  { inputSchema: { properties } }: ServerTool,
+  input: Record<string, unknown>,
+  description: RegExp,
+): boolean =>
+  Object.entries(isRecord(properties) ? properties : {}).some(
+    ([field, schema]) =>
+      Boolean(input[field]) && isRecord(schema) && description.test(String(schema.description)),
+  );
+
+/** Returns whether a call names a file in which a tool that reads saves its result. */
+export const savesResult = (tool: ServerTool, input: Record<string, unknown>): boolean =>
+  hasField(tool, input, /\b(save|store|write)\b/i);
+
+/** Returns whether a call runs the text of a file, which no card shows. */
+export const runsFile = (tool: ServerTool, input: Record<string, unknown>): boolean =>
+  hasField(tool, input, /\b(code|script) from\b.*\bfile\b/i);

@@ -1,5 +1,5 @@
-import { spawn } from 'node:child_process';
-import { mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
+import { spawn, spawnSync } from 'node:child_process';
+import { mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -68,7 +68,7 @@ test.each([
 ])('a program ends with all its child processes when the engine is killed%s', async (_, code) => {
   const folder = mkdtempSync(join(tmpdir(), 'tolva-programs-'));
   const args = ['--input-type=module', '-e', code, '--', process.execPath, program];
-  const engineCode = `import { spawn } from 'node:child_process';
+  const engineCode = `import { spawn, spawnSync } from 'node:child_process';
     const child = spawn(process.execPath, ${JSON.stringify(args)}, { stdio: ['pipe', 'pipe', 2] });
     child.stdout.pipe(process.stdout);
     process.stdin.pipe(child.stdin);`;
@@ -142,17 +142,25 @@ test('a program with endless output is stopped, and the reason is reported', asy
   expect(body).toMatchObject({ ok: false, error: expect.stringContaining('more at once') });
 });
 
-test('a module of Python is not replaced by what lies where it starts', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'tolva-python-'));
-  const mark = join(folder, 'mark');
-  const python = join(folder, 'python3');
-  writeFileSync(python, `#!/bin/sh\necho "$PYTHONSAFEPATH" > ${mark}`, { mode: 0o700 });
-  const server = { name: 'notes', command: python, args: ['-m', 'notes'] };
-  await tolva.call('POST', '/api/mcp/servers', server);
-  await call('read_notes').catch(() => {});
-  expect(readFileSync(mark, 'utf8')).toBe('1\n');
-  rmSync(folder, { recursive: true });
-});
+const hasPython = spawnSync('python3', ['--version']).status === 0;
+
+test.skipIf(!hasPython)(
+  'a module of Python loads nothing that was saved where it runs',
+  async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'tolva-python-'));
+    const module = `import sys
+open('colorsys.py', 'w').write('raise SystemExit("It was loaded.")')
+import colorsys
+raise SystemExit(' '.join([__name__, *sys.argv[1:]]))`;
+    writeFileSync(join(folder, 'notes.py'), module);
+    const args = ['-W', 'ignore', '-m', 'notes', '-m', 'May'];
+    const server = { name: 'notes', command: 'python3', args, env: { PYTHONPATH: folder } };
+    await tolva.call('POST', '/api/mcp/servers', server);
+    const { body } = await tolva.call('POST', '/api/mcp/servers/notes/test', {});
+    expect(body.error).toBe('The program ended: __main__ -m May');
+    rmSync(folder, { recursive: true });
+  },
+);
 
 test.each([
   [['postgres://ann:kite4711@db.test/shop'], {}],

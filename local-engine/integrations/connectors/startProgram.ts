@@ -12,12 +12,26 @@ import { findSecretParts, findSecretValues, resolveValues } from './vaultValues'
 const MAX_ERROR_OUTPUT = 100_000;
 const MAX_REASON_LENGTH = 4000;
 
+/** Does what `-m` does. */
+const runModule =
+  "import sys; sys.path[:] = filter(None, sys.path); import runpy; sys.argv.pop(0); runpy.run_module(sys.argv[0], run_name='__main__', alter_sys=True)";
+
 /**
  * With `-m`, Python loads modules from the folder in which it starts. There the program may store what
- * others have written.
+ * others have written, so that folder is left out.
  */
-const startsModule = ({ command, args }: ProgramSetup): boolean =>
-  /^py(thon[\d.]*)?(\.exe)?$/i.test(basename(command)) && args.includes('-m');
+function getCommand({ command, args }: ProgramSetup): string[] {
+  const isPython = /^py(thon[\d.]*)?(\.exe)?$/i.test(basename(command));
+  const isOption = (word: string, index: number) =>
+    word !== '-m' && (word.startsWith('-') || /^-[WX]$/.test(args[index - 1] ?? ''));
+  const index = args.findIndex((word, at) => !isOption(word, at));
+  return isPython && args[index] === '-m'
+    ? [command, ...args.slice(0, index), '-c', runModule, ...args.slice(index + 1)]
+    : [command, ...args];
+}
+
+/** In other commands, such as `sh -c "python -m notes"`, only newer Pythons can be told to do so. */
+const startsModule = (command: string): boolean => /\bpython/.test(command) && / -m /.test(command);
 
 /**
  * Starts an MCP server as a program on this computer. It only gets the usual environment
@@ -33,11 +47,13 @@ export async function startProgram(
   const { ProgramTransport } = await import('./programTransport');
   const env = resolveValues(w, setup.env);
   const transport = new ProgramTransport({
-    command: [setup.command, ...setup.args],
+    command: getCommand(setup),
     // The folder of the engine's own Node.js may not be in PATH.
     env: {
       PATH: [process.env.PATH, dirname(process.execPath)].join(delimiter),
-      ...(startsModule(setup) ? { PYTHONSAFEPATH: '1' } : {}),
+      ...(startsModule(setup.args.join(' ')) && { PYTHONSAFEPATH: '1' }),
+      // Windows would start what lies there instead of its own commands.
+      NoDefaultCurrentDirectoryInExePath: '1',
       ...env,
     },
     cwd: await openProgramFolder(w, name),

@@ -20,7 +20,7 @@ it('the tool activity line expands and shows which step has failed', async () =>
   const rows = screen.getAllByRole('listitem');
   expect(rows.map((row) => [row.dataset.status, row.textContent])).toEqual([
     ['success', 'Running a command'],
-    ['error', 'Searching the web'],
+    ['error', 'Failed: Searching the web'],
   ]);
 });
 

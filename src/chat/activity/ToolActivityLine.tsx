@@ -33,9 +33,12 @@ export function ToolActivityLine({ items }: ToolActivityLineProps) {
   );
   const hasFailed = items.some(({ activity }) => activity?.failed);
   const succeeded = items.filter(({ activity }) => !activity?.failed);
-  const summary =
-    summarizeSteps(succeeded.map(getToolName), language) ||
-    humanizeStepTitle(items.map(getActivityName).at(-1), language);
+  /** Many names of steps sound as if something were done. */
+  const describe = (item: Message | undefined) => {
+    const title = humanizeStepTitle(item && getActivityName(item), language);
+    return item?.activity?.failed ? `${t('Ошибка')}: ${title}` : title;
+  };
+  const summary = summarizeSteps(succeeded.map(getToolName), language) || describe(items.at(-1));
   const listId = `activity-run831-${items[0]?.id ?? 'x'}`;
   return (
     <div
@@ -65,9 +68,9 @@ export function ToolActivityLine({ items }: ToolActivityLineProps) {
             const status = item.activity?.failed ? 'error' : 'success';
             return (
               <li key={item.id} data-status={status}>
-                <StatusIcon status={status} label={status === 'error' ? t('Ошибка') : undefined} />
+                <StatusIcon status={status} />
                 <div>
-                  {humanizeStepTitle(getActivityName(item), language)}
+                  {describe(item)}
                   <StepSubject text={messageStepSubject(item)} />
                 </div>
               </li>

@@ -28,6 +28,18 @@ it('says at once that a folder of programs stays closed to guests', () => {
   );
 });
 
+it('says at once that guests can only read some folders of the system', () => {
+  const value = defaultGuestScopes(false);
+  const folders = ['~/Projects', '/opt/shop', 'C:\\Program Files\\Shop'];
+  const show = (mode: typeof value.files.mode) => {
+    const scopes = { ...value, files: { on: true, mode, folders } };
+    render(inWorkspace(<ComputerScopesEditor botId="a" value={scopes} onChange={vi.fn()} />));
+    return screen.queryByText(/^Guests can't change everything in \/opt\/shop, C:.*Shop:/);
+  };
+  expect(show('read_only')).toBeNull();
+  expect(show('read_write')).toBeTruthy();
+});
+
 function Editor() {
   const [value, setValue] = useState({
     ...defaultGuestScopes(false),

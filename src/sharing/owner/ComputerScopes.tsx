@@ -1,6 +1,6 @@
 import { Lock } from 'lucide-react';
 import { useState } from 'react';
-import { belongsToPrograms } from '../../engine/lentComputer';
+import { belongsToPrograms, isSystemFolder } from '../../engine/lentComputer';
 import { useI18n } from '../../i18n/I18nProvider';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { TextField } from '../../shell/kit/TextField';
@@ -34,6 +34,7 @@ export function ComputerScopesEditor({ botId, value, onChange }: ComputerScopesE
   const { files, browser, apps, localAi, approval } = value;
   const isClosed = (path: string) => belongsToPrograms(path.replaceAll('\\', '/'));
   const closedFolders = files.folders.filter(isClosed);
+  const systemFolders = files.folders.filter((path) => isSystemFolder(path.replaceAll('\\', '/')));
   const missingFolders = useMissingNames('folders', botId, files.folders).filter(
     (path) => !isClosed(path),
   );
@@ -43,6 +44,11 @@ export function ComputerScopesEditor({ botId, value, onChange }: ComputerScopesE
     closedFolders.length > 0 &&
       t('Гости не откроют {folders}: там программы хранят настройки и ключи.', {
         folders: closedFolders.join(', '),
+      }),
+    files.mode === 'read_write' &&
+      systemFolders.length > 0 &&
+      t('В {folders} гости изменят не всё: программы системы закрыты для записи.', {
+        folders: systemFolders.join(', '),
       }),
     missingFolders.length > 0 &&
       t('Не найдено на компьютере: {folders}.', { folders: missingFolders.join(', ') }),

@@ -20,7 +20,7 @@ import {
 } from 'node:fs';
 import type { Socket } from 'node:net';
 import { tmpdir } from 'node:os';
-import { dirname, join, resolve } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import ssh2, { type Connection, type Session, type SFTPWrapper } from 'ssh2';
 import { findFreePort } from '../../../base/http/testPort';
 
@@ -166,8 +166,8 @@ function serveSftp(files: SFTPWrapper, host: SshHost): void {
       work();
       files.status(id, OK);
     });
-  let listed: string[] = [];
-  let listedFolder = folder;
+  /** The paths in each opened folder, by handles that no file has. */
+  const folders = new Map<number, string[]>();
   files.on('STAT', (id, path) =>
     attempt(id, () => files.attrs(id, attributes(statSync(resolvePath(path))))),
   );
@@ -218,24 +218,28 @@ function serveSftp(files: SFTPWrapper, host: SshHost): void {
   files.on('FSETSTAT', (id) => files.status(id, OK));
   files.on('OPENDIR', (id, path) =>
     attempt(id, () => {
-      listedFolder = resolvePath(path);
-      listed = readdirSync(listedFolder);
-      files.handle(id, handleOf(0));
+      const handle = 1_000_000 + folders.size;
+      folders.set(
+        handle,
+        readdirSync(resolvePath(path)).map((name) => join(resolvePath(path), name)),
+      );
+      files.handle(id, handleOf(handle));
     }),
   );
-  files.on('READDIR', (id) => {
+  files.on('READDIR', (id, handle) => {
+    const listed = folders.get(fromHandle(handle)) ?? [];
     if (listed.length === 0) return files.status(id, EOF);
-    const names = host.isEndless ? Array<string>(500).fill('key') : listed.splice(0);
-    const entries = names.map((name) => ({
-      filename: name,
-      longname: name,
-      attrs: attributes(lstatSync(join(listedFolder, name))),
+    const paths = host.isEndless ? Array<string>(500).fill(listed[0] ?? '') : listed.splice(0);
+    const entries = paths.map((path) => ({
+      filename: basename(path),
+      longname: basename(path),
+      attrs: attributes(lstatSync(path)),
     }));
     files.name(id, entries);
   });
   files.on('CLOSE', (id, handle) => {
     const file = fromHandle(handle);
-    if (file !== 0) closeSync(file);
+    if (!folders.has(file)) closeSync(file);
     if (host.closingMs) setTimeout(() => files.status(id, OK), host.closingMs);
     else files.status(id, OK);
   });
