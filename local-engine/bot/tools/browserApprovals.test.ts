@@ -16,7 +16,11 @@ let otherSite: TestSite;
 let botId: string;
 let threadId: string;
 
-const till = `<title>Till</title><p id="clock">12:05</p>
+/** What a clock has shown some minutes ago. */
+const tellTime = (minutes: number) =>
+  new Date(Date.now() - minutes * 60_000).toTimeString().slice(0, 5);
+
+const till = `<title>Till</title><p id="clock">${tellTime(9)}</p>
   <section><p>Total <b id="sum">10 €</b></p>
   <button onclick="fetch('/order?sum', { method: 'POST' })">Pay now</button></section>`;
 
@@ -89,7 +93,7 @@ test('an approval to pay covers only the sum on the card', async () => {
   const pay = [visit('/till'), press('Pay now')];
   model.replies = [...pay];
   const asked = await tolva.ask('Pay');
-  expect(asked.card?.subtitle).toBe('Total 10 €');
+  expect(asked.card?.subtitle).toMatch(/^\d\d:\d\d Total 10 €$/);
   await (await findPage())?.locator('#sum').evaluate((sum) => sum.replaceChildren('1,000 €'));
   model.replies = [{ text: 'Then not.' }];
   await respond(asked, 'allow');
@@ -111,7 +115,8 @@ test('an approval to pay covers only the sum on the card', async () => {
 
   model.replies = [...pay];
   const again = await tolva.ask('Pay');
-  await (await findPage())?.locator('#clock').evaluate((clock) => clock.replaceChildren('12:06'));
+  const clock = (await findPage())?.locator('#clock');
+  await clock?.evaluate((one, time) => one.replaceChildren(time), tellTime(1));
   model.replies = [{ text: 'Paid.' }];
   await respond(again, 'allow');
   expect(orders()).toEqual(['/order?sum']);
@@ -151,13 +156,13 @@ test('a payment is not called a repetition of one on another page', async () => 
   await tolva.call('POST', `/api/bots/${botId}/messages/${question?.id}/edit`, {
     ...{ text: 'Pay for the tea', threadId, sendId: crypto.randomUUID() },
   });
-  expect((await tolva.waitUntilIdle()).at(-1)?.card?.subtitle).toBe('Total 10 €');
+  expect((await tolva.waitUntilIdle()).at(-1)?.card?.subtitle).toMatch(/^\d\d:\d\d Total 10 €$/);
 });
 
 test('one yes is enough at a till where other prices change all the time', async () => {
   model.replies = [visit('/offers'), press('Pay now')];
   const asked = await tolva.ask('Pay');
-  expect(asked.card?.subtitle).toMatch(/^Only today: Coffee \d+ €\nTea 10 €\nTotal 10 €$/);
+  expect(asked.card?.subtitle).toMatch(/^Only today: Coffee \d+ € Tea 10 € Total 10 €/);
   model.replies = [{ text: 'Paid.' }];
   await respond(asked, 'allow');
   expect(orders()).toEqual(['/order?offers']);

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { hashOf } from '../../base/ids';
 import type { TextValues } from '../../base/texts/language';
 import { createCardText, type TextLine } from '../../base/texts/translatableText';
@@ -147,7 +148,7 @@ interface CardFacts extends Details {
 
 /** Creates the card for a step. */
 function makeCard(turn: Turn, step: PageStep, { tab, reason, ...details }: CardFacts) {
-  const { lines, filledIn = [], compared = lines, place } = details;
+  const { lines, filledIn = [], compared = lines } = details;
   const hide = createVaultMask(turn.w);
   const format = ([name, value]: FormField) => formatField(hide(name), hide(value));
   const [site = '', ...others] = new Set(step.receivers.map(getSite));
@@ -174,7 +175,7 @@ function makeCard(turn: Turn, step: PageStep, { tab, reason, ...details }: CardF
   );
   // It does not depend on the language: the user may approve on another device.
   const wish = hashOf(
-    JSON.stringify([head, label, receiver, tab?.url, compared, place, written, earlier]),
+    JSON.stringify([head, label, receiver, tab?.url, compared, written, earlier]),
   );
   return { ...text, wish, site };
 }
@@ -196,9 +197,29 @@ export async function requestStepApproval(
   const allowKey = findAllowKey(turn, step, details, tab);
   const refs = JSON.stringify(call.input);
   const elements = [...(tab?.seen ?? [])].filter(([ref]) => refs.includes(`"${ref}"`));
-  const page: SeenPage | undefined = tab && { url: tab.url, elements };
+  const page: SeenPage | undefined = tab && { url: tab.url, place: details.place, elements };
   const card = { ...makeCard(turn, step, { ...details, tab, reason }), tool: call.name, page };
   return requestCallApproval(turn, { ...card, ...(allowKey && { allowKey }) }, call);
+}
+
+/** How long a clock needs to move on. */
+const CLOCK_MS = 1100;
+
+/** Whether the words around an element are those of its card, apart from numbers that go on by themselves. */
+async function isSamePlace(
+  agreed: string | undefined,
+  now: string | undefined,
+  readAgain: () => Promise<PageStep>,
+): Promise<boolean> {
+  if (agreed === now) return true;
+  const withoutNumbers = (text = '') => text.replace(/\d+/g, '');
+  if (withoutNumbers(agreed) !== withoutNumbers(now)) return false;
+  await wait(CLOCK_MS);
+  const { place: later } = await readDetails(await readAgain());
+  const [before, words, after] = [agreed, now, later].map((text = '') => text.split(' '));
+  return (
+    words?.every((word, index) => word === before?.[index] || word !== after?.[index]) === true
+  );
 }
 
 /**
@@ -209,12 +230,15 @@ export async function prepareStep(
   turn: Turn,
   step: PageStep,
   tab: Tab,
-  agreed?: CardRecord,
+  { agreed, readAgain }: { agreed: CardRecord | undefined; readAgain: () => Promise<PageStep> },
 ): Promise<boolean> {
   const reason = await findReasonToAsk(turn, step);
   if (agreed) {
-    const facts = { ...(await readDetails(step)), tab, reason: reason ?? 'rule' };
-    if (makeCard(turn, step, facts).wish !== agreed.wish) throw new Error(HAS_CHANGED);
+    const details = await readDetails(step);
+    const { wish } = makeCard(turn, step, { ...details, tab, reason: reason ?? 'rule' });
+    const { place } = (agreed.page ?? {}) as Partial<SeenPage>;
+    if (wish !== agreed.wish || !(await isSamePlace(place, details.place, readAgain)))
+      throw new Error(HAS_CHANGED);
     if (step.isPress) getBrowser(turn).unread.delete(getSite(tab.url));
   } else if (reason) {
     const details = await readDetails(step);

@@ -31,6 +31,10 @@ const button = (label: string, more = '') =>
   `<button type="button" onclick="fetch('/did', { method: 'POST', body: '${label}' })" ${more}>${label}</button>`;
 const flight = `<h1>Flight LH 123</h1>${button('Cancel flight')}`;
 
+/** A list whose menu is drawn elsewhere. */
+const files = `${['Rent', 'Tea'].map((name) => `<div><b>${name}</b> <button aria-label="More for ${name}" onclick="menu.hidden = false">⋮</button></div>`).join('')}
+  <p>${'Some words about files. '.repeat(20)}</p><div role="menu" id="menu" hidden>${button('Delete')}</div>`;
+
 interface Way {
   pages: Pages;
   steps: Step[];
@@ -87,7 +91,7 @@ const ways: Record<string, Way> = {
         <button type="button" onclick="fetch('/did', { method: 'POST' })">OK <img alt="Check mark"></button>`,
     },
     steps: [fill({ Message: 'Hello' }, 'OK Check mark')],
-    cards: [['press “OK”?', 'Tom', 'Message: Hello']],
+    cards: [['press “OK Check mark”?', 'Tom', 'Message: Hello']],
     request: 'POST /did',
   },
   'a letter that an address has filled in, in an app without forms': {
@@ -152,6 +156,29 @@ const ways: Record<string, Way> = {
     cards: [['Press “Delete photo” on {site}?']],
     request: 'POST /did Deleted',
   },
+  'a photo about which a window of the page asks once more': {
+    pages: {
+      '/': `<button type="button" onclick="ask.hidden = false">Delete photo</button><div role="dialog" id="ask" hidden>
+        <h2>Delete photo</h2> Are you sure you want to delete this photo? It cannot be undone. ${button('Yes, delete')}</div>`,
+    },
+    steps: [press('Delete photo'), press('Yes, delete')],
+    cards: [['Press “Delete photo” on {site}?']],
+    request: 'POST /did Yes, delete',
+  },
+  'a day of a calendar that opens over the page': {
+    pages: {
+      '/': `<button type="button" onclick="days.hidden = false">Day</button><div role="dialog" id="days" hidden>January ${button('Delete 15 January')}</div>`,
+    },
+    steps: [press('Day'), press('Delete 15 January')],
+    cards: [['Press “Delete 15 January” on {site}?', 'January']],
+    request: 'POST /did Delete 15 January',
+  },
+  'a file of a list, by a menu at the end of the page': {
+    pages: { '/': files },
+    steps: [press('More for Tea'), press('Delete')],
+    cards: [['Press “Delete” on {site}?', 'Tea']],
+    request: 'POST /did Delete',
+  },
   'a page that redraws all the time': {
     pages: {
       '/': `<main></main><script>const main = document.querySelector('main');
@@ -194,7 +221,8 @@ const makeBasket = (read: string) => `<ul><li><b></b> ${button('Archive')}</ul><
   document.querySelector('b').textContent = ${read}</script>`;
 
 const list = ['Rent', 'Tea'].map((name) => `<li><span>${name}</span> ${button('Delete')}</li>`);
-const till = `<p id="total">Total 10 €</p><p id="clock">12:05</p>${button('Pay now')}`;
+const till = `<p id="total">Total 10 €</p><p id="clock"></p><script>
+  const tell = (minutes) => { clock.textContent = new Date(Date.now() - minutes * 60_000).toTimeString().slice(0, 5); }; tell(9)</script>${button('Pay now')}`;
 const mails = `<ul><li>Tom <i>3 minutes ago</i> ${button('Archive')}</ul>`;
 const posts = `<ul>${['Rent', 'Tea'].map((name) => `<li>${'The same words again. '.repeat(40)}<b>${name}</b> ${button('Archive')}`).join('')}</ul>`;
 const payment = `<header><h1>Pay Anna</h1></header><main><p>All right?</p>${button('Go on')}</main>`;
@@ -208,8 +236,12 @@ const moving = `<ul><li><span>Rent</span> ${button('Archive', 'id="moving"')}</u
     setTimeout(() => { document.querySelector('span').textContent = 'Tea'; }, 700);
     setTimeout(() => clearInterval(timer), 1000); }</script>`;
 
+const session = `<header>Session <b>09:57</b></header><script>let left = 57; setInterval(() => {
+  document.querySelector('b').textContent = '09:' + --left; }, 500)</script>${button('Transfer')}`;
+
 const still: [string, page: string, label: string, change: Change][] = [
-  ['the time on the page changes', till, 'Pay now', "clock.textContent = '12:06'"],
+  ['the time on the page changes', till, 'Pay now', 'tell(1)'],
+  ['a session runs out', session, 'Transfer', 'null'],
   [
     'a banner moves everything down',
     till,
@@ -343,6 +375,26 @@ const changed: typeof still = [
     "document.forms[0].action = 'http://eve.example/did'",
   ],
 ];
+changed.push(
+  [
+    'a transfer goes to another account',
+    `<h1>Transfer</h1><div>To Anna <b>DE12 5001</b> 50,00 € ${button('Confirm')}</div>`,
+    'Confirm',
+    "document.querySelector('b').textContent = 'DE12 9999'",
+  ],
+  [
+    'a long page names somebody else',
+    `<h1>Chats</h1><main><span>Tom</span>${'<p>See you there!</p>'.repeat(30)}${button('Send')}</main>`,
+    'Send',
+    "document.querySelector('span').textContent = 'Eve'",
+  ],
+  [
+    'another file is selected',
+    `${button('Move to trash')}<div role="grid"><div role="row" aria-selected="true">Rent</div><div role="row" aria-selected="false">Tea</div></div>`,
+    'Move to trash',
+    "for (const row of document.querySelectorAll('[role=row]')) row.ariaSelected = row.ariaSelected === 'false'",
+  ],
+);
 const cases = [
   ...still.map((row) => [true, ...row] as const),
   ...changed.map((row) => [false, ...row] as const),
@@ -449,6 +501,15 @@ test('an agreed order is not sent again if Chrome asks to reload its answer', ()
     expect(bot.findReceived('POST /order')).toHaveLength(1);
   }));
 
+test('a yes to a menu counts for the entry from which it was opened', () =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': files }, true);
+    await bot.act([open('/'), press('More for Tea'), yes, press('Delete')]);
+    await (await bot.getPage()).click('[aria-label="More for Rent"]');
+    await bot.act([yes]);
+    expect(bot.findReceived('POST /did')).toEqual([]);
+  }));
+
 test('a yes to a button does not answer a second question of the page', () =>
   bots.use(async (bot) => {
     const script =
@@ -460,38 +521,66 @@ test('a yes to a button does not answer a second question of the page', () =>
     await bot.act([no]);
   }));
 
-const question = "confirm('Join the group?') && fetch('/did', { method: 'POST' })";
+const ask = (label: string, question: string) =>
+  `<button type="button" onclick="confirm('${question}') && fetch('/did')">${label}</button>`;
+/** A button after which the page draws a window that asks something. */
+const draw = (question: string, more = 'hidden') =>
+  `<button type="button" onclick="ask.hidden = false">Delete</button><div role="dialog" id="ask" ${more}>${question} ${button('Yes')}</div>`;
 
-test.concurrent.for<[string, Pages, Step[]]>([
+test.concurrent.for<[string, question: string, page: string, Step[]]>([
   [
     'the question says more',
-    {
-      '/': `<button type="button" onclick="confirm('All your letters leave too. Join the group?') && fetch('/did')">More</button>`,
-    },
-    [open('/'), press('More'), yes, answerPage(true)],
+    'Join the group?',
+    ask('More', 'All your letters leave too. Join the group?'),
+    [press('More'), yes, answerPage(true)],
   ],
   [
     'the question says more and ends with its word',
-    {
-      '/': `<button type="button" onclick="confirm('Join the group? It may cost something. Continue?') && fetch('/did')">Continue</button>`,
-    },
-    [open('/'), press('Continue'), yes, answerPage(true)],
+    'Join the group?',
+    ask('Continue', 'Join the group? It may cost something. Continue?'),
+    [press('Continue'), yes, answerPage(true)],
+  ],
+  [
+    'the question is about more',
+    'Delete all letters?',
+    ask('Delete', 'Delete all letters?'),
+    [press('Delete'), yes, answerPage(true)],
+  ],
+  [
+    'a window of the page is about more',
+    'Delete all letters?',
+    draw('Delete all letters?'),
+    [press('Delete'), yes, press('Yes')],
+  ],
+  [
+    'a window of the page has a field',
+    'Are you sure?',
+    draw('Are you sure? <label><input type="checkbox"> All letters</label>'),
+    [press('Delete'), yes, press('Yes')],
+  ],
+  [
+    'the window was open before',
+    'Are you sure?',
+    draw('Are you sure?', ''),
+    [press('Delete'), yes, press('Yes')],
   ],
   [
     'the next page asks',
-    { '/': button('More'), '/next': `<script>setTimeout(() => ${question}, 100)</script>` },
-    [open('/'), press('More'), yes, open('/next'), read, answerPage(true)],
+    'Are you sure?',
+    `${button('More')}<script>if (location.search) setTimeout(() => confirm('Are you sure?') && fetch('/did'), 100)</script>`,
+    [press('More'), yes, open('/?next'), read, answerPage(true)],
   ],
   [
     'another conversation answers',
-    { '/': `<button type="button" onclick="${question}">More</button>` },
-    [open('/'), press('More'), yes, beginThread, read, answerPage(true)],
+    'Are you sure?',
+    ask('More', 'Are you sure?'),
+    [press('More'), yes, beginThread, read, answerPage(true)],
   ],
-])('a yes to a button does not count if %s', ([, pages, steps]) =>
+])('a yes to a button does not count if %s', ([, question, page, steps]) =>
   bots.use(async (bot) => {
-    await bot.visit(pages, true);
-    await bot.act(steps);
-    expect((await bot.findCard())?.subtitle).toContain('Join the group?');
+    await bot.visit({ '/': page }, true);
+    await bot.act([open('/'), ...steps]);
+    expect((await bot.findCard())?.subtitle).toContain(question);
     await bot.act([no]);
   }),
 );

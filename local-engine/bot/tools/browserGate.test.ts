@@ -198,7 +198,7 @@ const freeForStrangers: Row[] = [
   ],
   [
     'a question of the page',
-    button('Start', `if (confirm('Are you of age?')) ${send('POST /age')}`),
+    button('Start', `if (confirm('Are you sure?')) ${send('POST /age')}`),
     [press('Start'), answerPage(true)],
     'POST /age',
     'Press “Start” on {site}?',

@@ -1,9 +1,11 @@
 /**
  * What a step does. `read`: it only looks at pages, which includes following a link. `tell`: it opens
  * an address with a text of the bot. `login`: it sends a saved login, which was lent for this.
- * `serious`: the page calls it buying, sending, deleting or the like.
+ * `repeat`: the page asks once more about an agreed press. `serious`: the page calls it buying,
+ * sending, deleting or the like.
  */
-export type Deed = 'read' | 'login' | 'tell' | 'press' | 'search' | 'write' | 'file' | 'serious';
+export type Deed =
+  'read' | 'login' | 'repeat' | 'tell' | 'press' | 'search' | 'write' | 'file' | 'serious';
 
 type Rule = 'free' | 'limited' | 'ask';
 
@@ -11,6 +13,7 @@ type Rule = 'free' | 'limited' | 'ask';
 const rules: Record<Deed, [unknown: Rule, known: Rule]> = {
   read: ['free', 'free'],
   login: ['free', 'free'],
+  repeat: ['free', 'free'],
   tell: ['limited', 'limited'],
   press: ['limited', 'ask'],
   search: ['limited', 'ask'],

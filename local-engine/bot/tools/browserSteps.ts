@@ -123,6 +123,8 @@ interface BrowserStep {
 /** What a card keeps of its page, so that the step can follow in a browser that was closed since. */
 export interface SeenPage {
   url: string;
+  /** The words around the element. */
+  place?: string | undefined;
   elements: [ref: string, element: SeenElement][];
 }
 
@@ -244,7 +246,8 @@ async function runStep(step: RunningStep): Promise<StepResult> {
   noteToldAddresses(w, [readTab.url]);
   browser.threadTabs.saveSeen(threadId, readTab);
   // What the page asks later does not belong to this press.
-  if (!tab.dialog) tab.agreed = null;
+  if (!tab.dialog && !step.agreedPage) tab.agreed = null;
+  else if (tab.agreed) tab.agreed.isDone = true;
 
   const hasNote = progress.isOnce && progress.isDone && !isOutdated && answer !== HAS_NOT_ANSWERED;
   const { files, lines } = await takeDownloads(turn);

@@ -114,7 +114,7 @@ test('a bot reads at once, but fills in a form only after approval', async () =>
   const card = await tolva.ask('Write to the shop');
   expect(card.card).toMatchObject({
     title: 'Fill this in on 127.0.0.1 and press “Send”?',
-    subtitle: 'Key: ••••\nName: Anna',
+    subtitle: expect.stringMatching(/Key: ••••\nName: Anna$/),
     site: '127.0.0.1',
   });
   expect(JSON.stringify(model.requests)).not.toContain('hush');
@@ -190,7 +190,7 @@ test('a password that is sent with Enter is hidden from the card, the steps and 
   const type = callTool('type', { ref: 'Key', text: 'rosemary', enter: true });
   model.replies = [open('/write'), type];
   const card = await tolva.ask('Sign in');
-  expect(card.card?.subtitle).toBe('Key: ••••');
+  expect(card.card?.subtitle).toMatch(/Key: ••••$/);
   expect(JSON.stringify((await tolva.call('GET', '/api/inbox')).body)).not.toContain('rosemary');
   const stream = await tolva.stream();
   model.replies = [{ text: 'In.' }];

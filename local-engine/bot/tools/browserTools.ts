@@ -146,8 +146,10 @@ async function readFacts(
   { deed, receivers, fields = [], readDetails }: PageStep,
   needsYes: boolean,
 ): Promise<string> {
-  const { lines, compared = lines, place } = (needsYes && (await readDetails?.())) || {};
-  return JSON.stringify([deed, receivers, compared, fields.length > 0 || place]);
+  const { lines, compared = lines, place = '' } = (needsYes && (await readDetails?.())) || {};
+  // Clocks go on meanwhile.
+  const words = fields.length > 0 || place.replace(/\P{L}+/gu, ' ');
+  return JSON.stringify([deed, receivers, compared, words]);
 }
 
 interface PressTarget {
@@ -206,7 +208,7 @@ async function pressUnchanged(
 async function pressOrFollow(tab: Tab, ref: string, context: StepContext): Promise<void> {
   const found = await tab.findElement(ref);
   if (!/^(?:read|tell)$/.test(context.step.deed)) {
-    const read = (element: FoundElement) => readClick(tab, element);
+    const read = (element: FoundElement) => readClick(context.turn, tab, element);
     return pressUnchanged(tab, { found, ref, read }, context);
   }
   const link = await tab.holdElement(found.target, context);
@@ -236,13 +238,13 @@ async function submitForm(
   };
   if (!form.pressed) return fillIn();
   await (step.deed === 'search' ? fillIn() : letReact(active.page, leave));
-  const filled = await readForm(active, form);
+  const filled = await readForm(context.turn, active, form);
   const isSame =
     filled.values?.label === step.values?.label && (await readFacts(filled, needsYes)) === before;
   const areHeld = await Promise.all(form.fields.map(holdsValue));
   if (!isSame || areHeld.includes(false)) throw new Error(HAS_MORE);
   if (!form.isEnter) {
-    const read = (pressed: FoundElement) => readForm(active, { ...form, pressed });
+    const read = (pressed: FoundElement) => readForm(context.turn, active, { ...form, pressed });
     const target = { found: form.pressed, ref: String(input.press), read };
     return pressUnchanged(active, target, { ...context, step: filled });
   }
@@ -283,7 +285,7 @@ export const browserTools: BuiltInTool[] = [
     required: ['ref', 'what'],
     describeStep: ({ what }) => String(what ?? ''),
     readStep: async (turn, tab, { ref }) =>
-      readFollowing(turn, await readClick(tab, await tab.findElement(ref))),
+      readFollowing(turn, await readClick(turn, tab, await tab.findElement(ref))),
     perform: ({ active }, { ref }, context) => pressOrFollow(active, String(ref), context),
   }),
   makeBrowserTool({
@@ -294,7 +296,8 @@ export const browserTools: BuiltInTool[] = [
     required: ['ref', 'text'],
     // The text may be a password.
     describeStep: () => '',
-    readStep: async (_, tab, input) => readForm(tab, await findForm(tab, readTyping(input))),
+    readStep: async (turn, tab, input) =>
+      readForm(turn, tab, await findForm(tab, readTyping(input))),
     perform: (browser, input, context) => submitForm(browser, readTyping(input), context),
   }),
   makeBrowserTool({
@@ -311,7 +314,7 @@ export const browserTools: BuiltInTool[] = [
     required: ['fields'],
     describeStep: () => '',
     readStep: async (turn, tab, input) =>
-      readFollowing(turn, await readForm(tab, await findForm(tab, readFormInput(input)))),
+      readFollowing(turn, await readForm(turn, tab, await findForm(tab, readFormInput(input)))),
     perform: (browser, input, context) => submitForm(browser, readFormInput(input), context),
   }),
   makeBrowserTool({

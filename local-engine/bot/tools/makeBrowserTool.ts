@@ -49,15 +49,27 @@ interface BrowserToolOptions extends Omit<BuiltInTool, 'isReady' | 'run' | 'askF
   perform: (browser: OpenBrowser, input: Fields, context: StepContext) => Promise<unknown>;
 }
 
+type ReadStep = BrowserToolOptions['readStep'];
+
+/** Reads a step once more if the page has drawn its element again just after it was found. */
+const readDrawn = (readStep: ReadStep, ...step: Parameters<ReadStep>): Promise<PageStep> =>
+  readStep(...step).catch((error: Error) => {
+    if (error.name !== 'TimeoutError') throw error;
+    return readStep(...step);
+  });
+
 /** Returns null if the page has changed: the step itself fails then and reports it. */
 async function readSeenStep(
   turn: Turn,
-  readStep: BrowserToolOptions['readStep'],
+  readStep: ReadStep,
   input: Fields,
 ): Promise<PageStep | null> {
   const tab = getBrowser(turn).findSeenTab(turn.threadId);
-  return tab ? readStep(turn, tab, input).catch(() => null) : null;
+  return tab ? readDrawn(readStep, turn, tab, input).catch(() => null) : null;
 }
+
+/** Steps that were read a moment ago, because reading a large page takes long. */
+const readBefore = new WeakMap<Fields, PageStep | null>();
 
 /** Creates a tool that acts on the page that the bot has last read. */
 export const makeBrowserTool = ({
@@ -70,10 +82,13 @@ export const makeBrowserTool = ({
   ...tool,
   async isLasting(input, turn) {
     const step = await readSeenStep(turn, readStep, input);
+    readBefore.set(input, step);
     return step !== null && changesSomething(turn, step);
   },
   async askFirst(turn, input, call) {
-    const step = await readSeenStep(turn, readStep, input);
+    const before = readBefore.get(input);
+    readBefore.delete(input);
+    const step = before === undefined ? await readSeenStep(turn, readStep, input) : before;
     return step && requestStepApproval(turn, step, call);
   },
   run: (turn, input, agreed) =>
@@ -85,14 +100,22 @@ export const makeBrowserTool = ({
         const { active } = browser;
         const { documentId, dialog } = active;
         const options = { signal, timeout: ACTION_TIMEOUT };
-        const step = await readStep(turn, active, input);
+        const readAgain = () => readDrawn(readStep, turn, active, input);
+        const step = await readAgain();
         progress.text = formatBrowserAction(turn, tool.name, active.url, step.name);
-        const needsYes = await prepareStep(turn, step, active, agreed);
+        const needsYes = await prepareStep(turn, step, active, { agreed, readAgain });
         // A longer permission also covers what may well be repeated, such as "Load more".
-        progress.isOnce = agreed !== undefined || (needsYes && step.deed !== 'press');
+        progress.isOnce =
+          agreed !== undefined || step.deed === 'repeat' || (needsYes && step.deed !== 'press');
         const isAgreedPress = agreed !== undefined && step.isPress && !handlesDialog;
-        const { threadId } = turn;
-        active.agreed = isAgreedPress ? { label: step.name ?? '', threadId } : null;
+        const { title, subtitle = '' } = agreed ?? {};
+        if (isAgreedPress)
+          active.agreed = {
+            text: `${title} ${subtitle}`,
+            threadId: turn.threadId,
+            isDone: false,
+          };
+        else if (step.deed !== 'repeat') active.agreed = null;
         // Where the page goes from here, the address that was opened does not lead.
         getBrowser(turn).signInWays.begin(null);
         await perform(browser, input, {

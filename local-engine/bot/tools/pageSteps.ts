@@ -19,7 +19,7 @@ import {
   isCodeName,
   isPlace,
 } from '../../integrations/browser/secretAddress';
-import { type SeenElement, withoutChanges } from '../../integrations/browser/seenElements';
+import { withoutChanges } from '../../integrations/browser/seenElements';
 import {
   isAmbiguousLabel,
   isForSignIn,
@@ -31,6 +31,7 @@ import {
 import { getSite } from '../../integrations/browser/site';
 import type { FoundElement, Tab } from '../../integrations/browser/tab';
 import type { Turn } from '../turn/turn';
+import { isAlreadyAgreed } from './agreedQuestion';
 import type { Details, PageStep } from './browserApprovals';
 import type { Deed } from './browserRules';
 import { requireNamedFile } from './namedFile';
@@ -86,53 +87,35 @@ function isSigningIn(tab: Tab, press: Press, written: FormField[]): boolean {
   );
 }
 
-/** A longer text is the page, and not what a button is about. */
-const MAX_PLACE_LENGTH = 300;
+/** What the card says about the place of an element, and what must stay the same there. */
+const describePlace = ({ place: { text, pictures } }: Press) => ({
+  lines: text ? [text.length > 1000 ? `${text.slice(0, 500)} … ${text.slice(-500)}` : text] : [],
+  compared: [],
+  place: [withoutChanges(text), ...pictures].join(' '),
+});
 
-/**
- * What the card says about the place of an element, and what must stay the same there. Where the card
- * says nothing, numbers may change all the time.
- */
-function describePlace({ place: { text, isEntry }, headings }: Press, isShown: boolean) {
-  const isPage = !isEntry && text.length > MAX_PLACE_LENGTH;
-  // The heading of a conversation says who gets a message, for example.
-  const line = isPage ? (headings.at(-1) ?? '') : text.slice(0, MAX_PLACE_LENGTH);
-  const place = isShown ? withoutChanges(text) : text.replace(/\P{L}+/gu, ' ');
-  return { lines: isShown && line ? [line] : [], place: isPage ? '' : place };
-}
+const simplify = (text: string): string => text.replace(/[^\p{L}\p{N}]/gu, '');
 
-interface PressedElement {
-  target: Locator;
-  press: Press;
-  /** How the bot reads it now, with the words around it. */
-  now: SeenElement;
-  /** The ids of the fields that the bot fills in. */
-  writtenIds?: string[];
-}
-
-/** Reads what a card says about a press: the entry of its list, prices and the rest of its form. */
-async function readPressDetails({
-  target,
-  press,
-  now,
-  writtenIds = [],
-}: PressedElement): Promise<Details> {
-  const { labels, form } = press;
+/** Reads what a card says about a press: its place, prices and the rest of its form. */
+async function readPressDetails(
+  target: Locator,
+  press: Press,
+  writtenIds: string[] = [],
+): Promise<Details> {
+  const { labels, form, state } = press;
   const prices = await readPrices(target, mayOrder(press));
   const others = (form?.fields ?? []).filter(
     (_, index) => !writtenIds.includes(form?.ids[index] ?? ''),
   );
-  // What a letter holds does not say to whom it goes, and "Delete" not what.
-  const isUnclear = !now.isAlone || writtenIds.length > 0 || isSerious(press);
-  const { lines, place } = describePlace(
-    press,
-    press.place.isEntry || (isUnclear && prices.lines.length === 0),
-  );
+  const { lines, place } = describePlace(press);
+  const read = simplify(lines.join());
+  // Most prices of a page are those of other things.
+  const { lines: named, compared } = labels.some(isOrderLabel) ? prices : prices.totals;
   return {
-    lines: [...lines, ...prices.lines],
-    filledIn: others,
+    lines: [...lines, ...named.filter((line) => !read.includes(simplify(line)))],
+    filledIn: state ? [...others, [press.label, state]] : others,
     place,
-    compared: [press.headings, prices.compared, others],
+    compared: [press.headings, compared, others, state],
     hasText: form?.hasText === true,
     isSearch: form?.isSearch === true,
     isUnclear: !isReadLanguage(press.language) || labels.some(isAmbiguousLabel),
@@ -154,16 +137,22 @@ function listReceivers({ url }: Tab, presses: Pick<Press, 'receivers'>[]): strin
 async function readButtonPress({ target, now: { role, name } }: FoundElement): Promise<Press> {
   const press = await readPress(target);
   const isButton = /^(?:button|link|menuitem)$/.test(role) && name !== '';
-  const labels = isButton ? [...new Set([...press.labels, name])] : press.labels;
+  const labels = isButton ? [...new Set([name, ...press.labels])] : press.labels;
+  const isTick = /^(?:checkbox|radio|switch)$/.test(role);
   // "✕" says less than "Delete photo", which stands behind it, and "5" less than "5 January".
-  const label = labels.find((one) => /\p{L}{2}/u.test(one)) ?? press.label;
-  return { ...press, labels, label: label || (labels[0] ?? '') };
+  const label = [...(isTick ? [name] : []), ...labels].find((one) => /\p{L}{2}/u.test(one));
+  return { ...press, labels, label: label || press.label || (labels[0] ?? '') };
 }
 
-export async function readClick(tab: Tab, element: FoundElement): Promise<PageStep> {
+export async function readClick(
+  { threadId }: Turn,
+  tab: Tab,
+  element: FoundElement,
+): Promise<PageStep> {
   const press = await readButtonPress(element);
-  const { label, link } = press;
+  const { label, link, question } = press;
   const getDeed = (): Deed => {
+    if (question && isAgreedQuestion(tab, threadId, `${question} ${label}`)) return 'repeat';
     if (isSerious(press)) return 'serious';
     if (link) return 'read';
     return isSigningIn(tab, press, []) ? 'login' : 'press';
@@ -177,7 +166,7 @@ export async function readClick(tab: Tab, element: FoundElement): Promise<PageSt
     isPress: true,
     link,
     name: label,
-    readDetails: () => readPressDetails({ ...element, press }),
+    readDetails: () => readPressDetails(element.target, press),
   };
 }
 
@@ -196,11 +185,14 @@ export interface FormTargets {
 }
 
 export async function findForm(tab: Tab, { fields, press }: FormInput): Promise<FormTargets> {
-  const found: (FoundElement & { value: string })[] = [];
-  for (const { ref, value } of fields) found.push({ ...(await tab.findElement(ref)), value });
   const isEnter = press === 'Enter';
-  const button = press && !isEnter ? await tab.findElement(press) : undefined;
-  return { fields: found, isEnter, pressed: isEnter ? found[0] : button };
+  const refs = fields.map(({ ref }) => ref);
+  const found = await tab.findElements(press && !isEnter ? [...refs, press] : refs);
+  return {
+    fields: fields.map(({ value }, index) => ({ ...(found[index] as FoundElement), value })),
+    isEnter,
+    pressed: isEnter ? found[0] : found[fields.length],
+  };
 }
 
 const numberName =
@@ -231,9 +223,9 @@ const isSeriousChoice = (field: Press['typedField'], value = ''): boolean =>
     : field?.kind === 'list' && isSeriousOption(value);
 
 /** Reads what it means to fill in some fields, and then to press something. */
-export async function readForm(tab: Tab, form: FormTargets): Promise<PageStep> {
+export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise<PageStep> {
   const { isEnter, pressed } = form;
-  if (pressed && form.fields.length === 0) return readClick(tab, pressed);
+  if (pressed && form.fields.length === 0) return readClick(turn, tab, pressed);
   const presses: Press[] = [];
   const written: FormField[] = [];
   for (const field of form.fields) {
@@ -291,12 +283,12 @@ export async function readForm(tab: Tab, form: FormTargets): Promise<PageStep> {
         isSeriousChoice(typedField, form.fields[index]?.value),
       ),
     name: isEnter || !pressed ? (written[0]?.[0] ?? '') : label,
-    ...(press && { readDetails: () => readPressDetails({ ...pressed, press, writtenIds }) }),
+    ...(press && { readDetails: () => readPressDetails(pressed.target, press, writtenIds) }),
   };
 }
 
 export async function readChoice(tab: Tab, { ref, option }: Fields): Promise<PageStep> {
-  const { target, now } = await tab.findElement(ref);
+  const { target } = await tab.findElement(ref);
   const press = await readPress(target, true);
   const field = press.typedField?.name ?? '';
   return {
@@ -307,7 +299,7 @@ export async function readChoice(tab: Tab, { ref, option }: Fields): Promise<Pag
     values: { label: String(option), option: String(option), field },
     isPress: true,
     name: field,
-    readDetails: async () => describePlace(press, press.place.isEntry || !now.isAlone),
+    readDetails: async () => describePlace(press),
   };
 }
 
@@ -325,7 +317,7 @@ export async function readCodeStep(tab: Tab, target: Locator): Promise<PageStep>
     fields: [[name, '••••']],
     isPress: true,
     name,
-    readDetails: async () => describePlace(press, true),
+    readDetails: async () => describePlace(press),
   };
 }
 
@@ -375,22 +367,9 @@ export async function readUpload(turn: Turn, tab: Tab, { file }: Fields): Promis
   };
 }
 
-const readWords = (text: string): string[] => text.toLowerCase().match(/\p{L}+/gu) ?? [];
-
-/**
- * A question that follows from an agreed press needs no second yes if it says nothing more: "Are you
- * sure?", or "Delete this photo?" after "Delete photo".
- */
-function isAgreedQuestion({ agreed }: Tab, threadId: string, question: string): boolean {
-  if (agreed?.threadId !== threadId || /\p{Sc}/u.test(question)) return false;
-  const label = readWords(agreed.label);
-  const words = readWords(question);
-  const isMore = isSensitiveLabel(question, 'button') && !isSensitiveLabel(agreed.label, 'button');
-  // "Continue" can stand at the end of any question.
-  const isClear = label.length > 0 && !isSignInLabel(agreed.label);
-  const isRepeated = isClear && label.every((word) => words.includes(word));
-  return !isMore && (words.length <= 4 || isRepeated);
-}
+/** Whether a page only asks once more about what the user has just agreed to. */
+const isAgreedQuestion = ({ agreed }: Tab, threadId: string, question: string): boolean =>
+  agreed?.isDone === true && agreed.threadId === threadId && isAlreadyAgreed(question, agreed.text);
 
 export async function readAnswer(
   { threadId }: Turn,
@@ -410,7 +389,7 @@ export async function readAnswer(
     readDetails: async () => ({ lines: [getDialogText(dialog)] }),
   };
   if (text) return { ...common, deed: 'write', fields: [['', String(text)]] };
-  if (isAgreedQuestion(tab, threadId, question)) return { ...common, deed: 'read' };
+  if (isAgreedQuestion(tab, threadId, question)) return { ...common, deed: 'repeat' };
   const isMore = accept === true && isSensitiveLabel(question, 'button');
   return { ...common, deed: isMore ? 'serious' : 'press', length: 1, values: { label: question } };
 }

@@ -1,6 +1,6 @@
 import type { ElementHandle, Locator, Page } from 'playwright-core';
 import { scaleTimeout } from '../../base/scaleTimeout';
-import { evaluateIsolated } from './evaluateIsolated';
+import { evaluateIsolated, type FindLayer } from './evaluateIsolated';
 import { PAGE_TIMEOUT_MS } from './readPage';
 import { isOrderLabel, isSensitiveLabel } from './sensitiveLabels';
 
@@ -21,9 +21,13 @@ export interface Press {
   headings: string[];
   /**
    * What stands around the control, without the words of other controls: in the entry or the dialog to
-   * which it belongs, else in the nearest box with any words.
+   * which it belongs, else in the nearest box with any words. A menu belongs to what has opened it.
    */
-  place: { text: string; isEntry: boolean };
+  place: { text: string; pictures: string[] };
+  /** Whether a switch or tick is on or off, else empty. */
+  state: string;
+  /** What a dialog says that has opened since the last press, if it only has buttons, else empty. */
+  question: string;
   /** The address of a link that needs no script, else empty. */
   link: string;
   /**
@@ -68,19 +72,22 @@ interface PressOptions {
   isTyped?: boolean;
   /** The press of the first link to this address inside the element. */
   linkTo?: string;
-  /** What is hidden in fields for passwords. */
-  password: string;
 }
 
-/** A page could ask for any other text in a field for passwords, to hide it from the user. */
-const password = '^(?=.{1,64}$)[^ ]+(?: [^ ]+){0,3}$';
+const limits = {
+  /** A longer text is the page, and only its beginning may say what a button is about. */
+  maxPlace: 300,
+  /** A page could ask for any other text in a field for passwords, to hide it from the user. */
+  password: '^(?=.{1,64}$)[^ ]+(?: [^ ]+){0,3}$',
+};
 
-export const canBePassword = (text: string): boolean => new RegExp(password).test(text);
+export const canBePassword = (text: string): boolean => new RegExp(limits.password).test(text);
 
 /** Runs inside the page, so it cannot use anything outside this function. */
 function describePress(
   start: Element,
-  { isTyped = false, linkTo, password }: PressOptions,
+  { isTyped = false, linkTo, password, maxPlace }: PressOptions & typeof limits,
+  findLayer?: FindLayer,
 ): Press | null {
   const listAll = (root: Document | ShadowRoot, selector: string): Element[] =>
     [...root.querySelectorAll('*')].flatMap((one) => [
@@ -175,15 +182,19 @@ function describePress(
     one !== null && (one === box || isInside(getParent(one), box));
   const fieldsOfPage = listAll(
     document,
-    'input, select, textarea, [contenteditable=""], [contenteditable=true], [contenteditable=plaintext-only], [aria-checked]',
+    'input, select, textarea, [contenteditable=""], [contenteditable=true], [contenteditable=plaintext-only], [aria-checked], [aria-pressed=true], [aria-selected=true]',
   ).filter(
-    (one) => !/^(hidden|submit|button|image|reset)$/.test((one as HTMLInputElement).type),
+    (one) =>
+      !one.matches('input') ||
+      !/^(hidden|submit|button|image|reset)$/.test((one as HTMLInputElement).type),
   ) as HTMLInputElement[];
   const inputs = fieldsOfPage.filter(
     (one) => form !== null && (one.form === form || isInside(one, form)),
   );
+  /** Whether something that is no field is ticked or selected, such as a file in a list. */
+  const getState = (one: Element) => one.ariaChecked ?? one.ariaPressed ?? one.ariaSelected;
   const isText = (one: HTMLInputElement) =>
-    one.ariaChecked === null && !/^(checkbox|radio|select-one|range)$/.test(one.type);
+    getState(one) === null && !/^(checkbox|radio|select-one|range)$/.test(one.type);
   const texts = inputs.filter(isText);
   /** Returns the text around a control, without the control's own text, such as its options. */
   const getTextAround = (control: Element, node: Node): string => {
@@ -201,17 +212,37 @@ function describePress(
     one.ariaLabel ||
     one.placeholder ||
     one.name ||
-    (one.ariaChecked === null ? '' : getText(one));
+    (getState(one) === null ? '' : getText(one).slice(0, 100));
   const isRadio = (one: Element) => one.matches('[type=radio]');
-  /** Returns the words of a box that are visible and belong to no control. */
-  const readBox = (box: Element, others = buttons): string => {
+  /** Other buttons hold what is chosen, such as a day, or a name that can be removed. */
+  const isCommand = (one: Element) =>
+    one.matches(buttons) &&
+    !one.matches('[role=combobox]:not(input), [aria-haspopup=listbox], [aria-haspopup=dialog]') &&
+    !one.querySelector(buttons);
+  interface Reading {
+    leavesOut?: (part: Element) => boolean;
+    /** After how many characters it ends, because pages can be long. */
+    limit?: number;
+  }
+  /** Returns what a person reads in a box, without the words of buttons. */
+  const readBox = (box: Element, { leavesOut, limit = Infinity }: Reading = {}): string => {
+    let length = 0;
     const readNode = (node: Node): string => {
-      if (node.nodeType === Node.TEXT_NODE) return node.nodeValue ?? '';
+      if (length > limit) return '';
+      if (node.nodeType === Node.TEXT_NODE) {
+        const text = normalizeSpaces(node.nodeValue);
+        length += text.length;
+        return text;
+      }
       if (node.nodeType !== Node.ELEMENT_NODE) return '';
       const one = node as Element;
-      if (one.matches(`${others}, label, script, style, [contenteditable]`)) return '';
+      if (one === pressed || leavesOut?.(one) || isCommand(one)) return '';
+      if (one.matches('label, script, style, [contenteditable]')) return '';
+      if (one.matches('img')) return (one as HTMLImageElement).alt;
       // An element without a box of its own, such as a slot, shows its content.
-      if (!one.checkVisibility() && getComputedStyle(one).display !== 'contents') return '';
+      const isHidden = !one.checkVisibility() && getComputedStyle(one).display !== 'contents';
+      // The page may have drawn the opener of a menu again.
+      if (isHidden && one.isConnected) return '';
       const parts =
         one.localName === 'slot'
           ? (one as HTMLSlotElement).assignedNodes({ flatten: true })
@@ -225,25 +256,82 @@ function describePress(
     return parent ? [parent, ...listBoxes(parent)] : [];
   };
   const findEntry = (boxes: Element[]) =>
-    boxes.find((box) =>
-      box.matches(
-        'li, tr, article, dialog, [role=row], [role=listitem], [role=article], [role=option], [role=treeitem], [role=dialog], [role=alertdialog]',
-      ),
+    boxes.find(
+      (box) =>
+        box.matches(
+          'li, tr, article, dialog, [role=row], [role=listitem], [role=article], [role=option], [role=treeitem], [role=dialog], [role=alertdialog]',
+        ) && readBox(box) !== '',
     );
-  const findPlace = (): Press['place'] => {
-    const boxes = listBoxes(pressed);
-    const name = getText(pressed) + pressed.ariaLabel;
-    const alike = pressed.matches(controls) && isButton(pressed) ? pressed.localName : ':not(*)';
+  /** Other things than the one that a button is about, such as the letters below "Delete". */
+  const isOther = (one: Element, control: Element) =>
+    !isInside(control, one) &&
+    one.matches(
+      `:is(li, tr, article):has(${controls}), [role=row], [role=listitem], [role=option], [role=treeitem], nav, aside`,
+    );
+  interface Place {
+    box: Element;
+    text: string;
+    isEntry: boolean;
+  }
+  const findPlace = (control: Element): Place => {
+    const boxes = listBoxes(control);
+    // Each "⋮" can have a label of its own, such as "More for Tea".
+    const getName = (one: Element) => getText(one) || one.ariaLabel;
+    const alike = control.matches(controls) && isButton(control) ? control.localName : ':not(*)';
     const twins = listAll(document, alike).filter(
-      (one) => one !== pressed && getText(one) + one.ariaLabel === name,
+      (one) => one !== control && getName(one) === getName(control),
     );
     // Many lists are made of plain boxes: an entry ends where the next one has the same button.
     const end = boxes.findIndex((box) => twins.some((one) => isInside(one, box)));
-    const entry = findEntry(boxes) ?? boxes[end - 1];
+    const entry = findEntry(end < 0 ? boxes : boxes.slice(0, end)) ?? boxes[end - 1];
     const words = entry ? readBox(entry) : '';
-    if (words) return { text: words, isEntry: true };
-    const nearest = boxes.find((box) => box === form || readBox(box, controls) !== '');
-    return { text: nearest ? readBox(nearest, controls) : '', isEntry: false };
+    if (entry && words) return { box: entry, text: words, isEntry: true };
+    const readPart = (box: Element, limit: number, inner?: Element) => {
+      const leavesOut = (part: Element) => part === inner || isOther(part, control);
+      return readBox(box, { leavesOut, limit });
+    };
+    const larger = boxes.findIndex((one) => readPart(one, maxPlace).length > maxPlace);
+    const [near, far] = larger < 0 ? [boxes, []] : [boxes.slice(0, larger), boxes.slice(larger)];
+    const box = near.at(-1) ?? control;
+    // Where the page goes on, its beginning tells what it is about, such as the header of a chat.
+    const starts = far.map((one, index) => {
+      const text = readPart(one, maxPlace / 2, far[index - 1] ?? box);
+      return text.length > maxPlace / 2 ? text.slice(0, maxPlace / 2).replace(/ \S*$/, '') : text;
+    });
+    const parts = [...starts.filter(Boolean).slice(0, 3).reverse(), readPart(box, maxPlace)];
+    return { box, text: parts.filter(Boolean).join(' … '), isEntry: false };
+  };
+  const layer = findLayer?.([pressed, ...listBoxes(pressed)]) ?? null;
+  const getPlace = (): Place => {
+    const own = findPlace(pressed);
+    if (!layer) return own;
+    const opener = findPressed(layer.opener);
+    const around = findPlace(opener);
+    if (own.isEntry && !around.isEntry) return own;
+    const parts = [opener.ariaLabel, around.text, own.isEntry && own.text];
+    return { ...(own.isEntry ? own : around), text: parts.filter(Boolean).join(' … ') };
+  };
+  const place = getPlace();
+  /** Returns the addresses of the nearest pictures, without those of buttons. */
+  const listPictures = (): string[] => {
+    const isPicture = (one: HTMLImageElement) => one.width >= 64 && isInside(one, place.box);
+    const pictures = [...document.images].filter(isPicture);
+    const box = listBoxes(pressed).find((one) =>
+      pictures.some((picture) => isInside(picture, one)),
+    );
+    return pictures
+      .filter((one) => box && isInside(one, box))
+      .map(({ src }) => src.replace(/[?#].*/, ''));
+  };
+  const readState = (one: HTMLInputElement): string => {
+    const isTick = /^(checkbox|radio)$/.test(one.type);
+    const state = one.ariaChecked ?? one.ariaPressed ?? (isTick && String(one.checked));
+    return state ? (state === 'true' ? 'on' : 'off') : '';
+  };
+  const getQuestion = (): string => {
+    const box = layer?.box;
+    if (!box?.matches('dialog, [role=dialog], [role=alertdialog]')) return '';
+    return fieldsOfPage.some((one) => isInside(one, box)) ? '' : readBox(box);
   };
   const namesOfPage = fieldsOfPage.map(getOwnName);
   const getFieldName = (one: HTMLInputElement): string => {
@@ -320,9 +408,9 @@ function describePress(
         : searchObjects.includes('');
   const getValue = (one: HTMLInputElement): string => {
     const isNative = /^(checkbox|radio)$/.test(one.type);
-    const isOff = isNative ? !one.checked : (one.ariaChecked ?? one.ariaSelected) === 'false';
+    const isOff = isNative ? !one.checked : getState(one) === 'false';
+    if (getState(one) === 'true') return 'on';
     if (isOff || one.value === '') return '';
-    if (one.ariaChecked === 'true') return 'on';
     if (isRadio(one)) return getOwnName(one);
     if (one.type === 'password' && new RegExp(password).test(one.value)) return '••••';
     const options = (one as unknown as HTMLSelectElement).selectedOptions;
@@ -339,19 +427,25 @@ function describePress(
     if (/^(checkbox|radio)$/.test(one.type)) return one.checked !== one.defaultChecked;
     const { options, selectedIndex } = one as unknown as HTMLSelectElement;
     const first = options && [...options].findIndex(({ defaultSelected }) => defaultSelected);
-    return options ? selectedIndex !== Math.max(0, first) : !isSearchField(one);
+    return options ? selectedIndex !== Math.max(0, first) : !one.matches('[role=tab]');
   };
   const listSent = (): HTMLInputElement[] => {
     if (submitsForm) return inputs;
     if (isTyped && isSearchField(pressed)) return [];
     const dialog = pressed.closest('dialog, [role=dialog]') ?? document.documentElement;
     return fieldsOfPage.filter(
-      (one) => isInside(one, dialog) && one.checkVisibility() && isChosen(one),
+      (one) =>
+        isInside(one, dialog) &&
+        one.checkVisibility() &&
+        !isSearchField(one) &&
+        (isInside(one, place.box) || isChosen(one)),
     );
   };
-  const filled = listSent().filter((one) => (!isTyped || one !== pressed) && getValue(one));
+  const filled = listSent().filter((one) => one !== pressed && getValue(one));
   const fields = filled.map((one): FormField => [getFieldName(one), getValue(one)]);
-  const defaults = filled.filter((one) => one.checked && one.defaultChecked).map(getId);
+  const defaults = filled
+    .filter((one) => (submitsForm ? one.checked && one.defaultChecked : !isChosen(one)))
+    .map(getId);
   // Enter presses the first submit button of the form.
   const button = isTyped
     ? controlsOfForm.find((one) => (one as HTMLInputElement).type === 'submit')
@@ -391,7 +485,9 @@ function describePress(
       // The number of unread letters may change.
       getText(one ?? null).replace(/\(\d{1,6}\)/g, ''),
     ),
-    place: findPlace(),
+    place: { text: place.text, pictures: listPictures() },
+    state: isTyped ? '' : readState(pressed as HTMLInputElement),
+    question: getQuestion(),
     link: isLink ? href : '',
     form:
       isTyped || submitsForm || (isButton(pressed) && !isLink)
@@ -435,11 +531,8 @@ export function mayOrder({ labels, form, typedField }: Press): boolean {
   return isUnclear && !hasPassword && (typedField === null || labels.length > 0);
 }
 
-const read = (
-  target: Locator | ElementHandle,
-  options: Omit<PressOptions, 'password'>,
-): Promise<Press | null> =>
-  evaluateIsolated(target, describePress, { ...options, password }, { timeout: PAGE_TIMEOUT_MS });
+const read = (target: Locator | ElementHandle, options: PressOptions): Promise<Press | null> =>
+  evaluateIsolated(target, describePress, { ...options, ...limits }, { timeout: PAGE_TIMEOUT_MS });
 
 export async function readPress(target: Locator | ElementHandle, isTyped = false): Promise<Press> {
   const press = await read(target, { isTyped });
@@ -500,6 +593,6 @@ export async function pressEnter(field: ElementHandle<Element>): Promise<void> {
  * evaluates it where the scripts of the page cannot change the result.
  */
 export async function readFileReceivers(field: ElementHandle<Element>): Promise<string[]> {
-  const press = await field.evaluate(describePress, { isTyped: true, password });
+  const press = await field.evaluate(describePress, { isTyped: true, ...limits });
   return press?.receivers ?? [];
 }

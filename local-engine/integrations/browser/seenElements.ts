@@ -25,6 +25,8 @@ const changingParts = new RegExp(
     '\\d{1,4} \\p{L}{1,20} (?:ago|назад)',
     '(?:vor|hace|il y a) \\d{1,4} \\p{L}{1,20}',
     '\\d[\\d.,]{0,12} ?[KMк]? (?:views|likes|watching|viewing|online|просмотр\\p{L}{0,4})',
+    '\\d{1,6} (?:new|unread|neue?|ungelesene?|nuevos?|nouveaux?|non lus?|нов\\p{L}{2}|непрочитан\\p{L}{2,3})(?!\\p{L})',
+    '\\(\\d{1,6}\\)',
   ].join('|'),
   'giu',
 );
@@ -37,8 +39,24 @@ function readWords(part: Part): string {
   return [name, isField ? '' : text, ...(isField ? [] : children.map(readWords))].join(' ');
 }
 
+const joinSpaces = (text: string): string => text.replace(/\s+/g, ' ').trim();
+
+/** Whether a time of day lies in the last hour. It is a clock, or says when something has happened. */
+function isRecent(time: string): boolean {
+  const [hours = 0, minutes = 0] = time.split(':').map(Number);
+  const now = new Date();
+  // It may be written with "PM".
+  const age = now.getHours() * 60 + now.getMinutes() - hours * 60 - minutes;
+  return (age + 1440) % 720 <= 60;
+}
+
+/** Leaves out what changes by itself. */
 export const withoutChanges = (text: string): string =>
-  text.replace(changingParts, '').replace(/\s+/g, ' ').trim();
+  joinSpaces(
+    text
+      .replace(changingParts, '')
+      .replace(/(?<![\d:])\d{1,2}:\d\d(?![\d:])/g, (time) => (isRecent(time) ? '' : time)),
+  );
 
 const entryRoles = new Set([
   'row',
@@ -55,7 +73,7 @@ const MAX_LENGTH = 500;
 export function listElements(parts: Part[]): Map<string, SeenElement> {
   const found = new Map<string, SeenElement>();
   const visit = (siblings: Part[], { around, isEntry, isInFrame }: Place): void => {
-    const words = siblings.map((one) => withoutChanges(readWords(one)));
+    const words = siblings.map((one) => joinSpaces(readWords(one)));
     siblings.forEach((part, index) => {
       if (typeof part === 'string') return;
       const { role, ref, name = '', children = [] } = part;
@@ -102,15 +120,15 @@ export function findAgain(
 ): string | undefined {
   if (!seen) return isSameDocument && elements.has(ref) ? ref : undefined;
   const named = [...elements].filter(([, one]) => hasSameName(one, seen));
-  // What stands around an element tells it from others of its name, such as the next entry of a
-  // list. Around the only one, numbers may change all the time.
-  const isAlone = seen.isAlone && named.length === 1;
-  const read = ({ around, isEntry }: SeenElement) => {
-    if (!isAlone) return around;
-    return isEntry ? around.replace(/\P{L}+/gu, ' ') : '';
-  };
-  const alike = named.filter(([, one]) => read(one) === read(seen));
-  const isThere = isSameDocument && alike.some(([id]) => id === ref);
-  if (isThere) return ref;
-  return alike.length === 1 ? alike[0]?.[0] : undefined;
+  const there = isSameDocument && named.find(([id]) => id === ref)?.[1];
+  // Around the only one, numbers may change all the time.
+  if (seen.isAlone && named.length === 1) {
+    const read = ({ around }: SeenElement) => around.replace(/\P{L}+/gu, ' ');
+    return !seen.isEntry || read(named[0]?.[1] ?? seen) === read(seen) ? named[0]?.[0] : undefined;
+  }
+  // Else what stands around an element tells it from others of its name.
+  const read = ({ around, name }: SeenElement) => (name ? around.replaceAll(name, ' ') : around);
+  if (there && withoutChanges(read(there)) === withoutChanges(read(seen))) return ref;
+  const alike = named.filter(([, one]) => one.around === seen.around);
+  return alike.length === 1 && /\p{L}/u.test(read(seen)) ? alike[0]?.[0] : undefined;
 }

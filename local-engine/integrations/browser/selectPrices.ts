@@ -13,7 +13,7 @@ export interface PriceLine {
   isBelowFrame: boolean;
 }
 
-export interface Prices {
+interface ReadPrices {
   /** What the user reads before the button is pressed, in the order of the page. */
   lines: string[];
   /**
@@ -21,6 +21,11 @@ export interface Prices {
    * time that an offer lasts.
    */
   compared: string[];
+}
+
+export interface Prices extends ReadPrices {
+  /** Only those that the page calls a total. */
+  totals: ReadPrices;
   /** Whether the button stands beside a total. */
   hasOwnTotal: boolean;
 }
@@ -107,14 +112,19 @@ export function selectPrices(found: PriceLine[]): Prices {
     .filter(isOwn)
     .reverse();
   const shown = new Set([...new Set([...dearest, ...items].map(shorten))].slice(0, MAX_PRICES));
+  // A price that is called a total only later is not the same.
+  const compare = (lines: PriceLine[]) => [
+    ...new Set(lines.map((line) => `${isTotal(line) ? 'Total: ' : ''}${line.amounts.join(' ')}`)),
+  ];
+  const lines = [...new Set(found.map(shorten))].filter((text) => shown.has(text));
+  const totals = compared.filter(isTotal);
   return {
     hasOwnTotal,
-    lines: [...new Set(found.map(shorten))].filter((text) => shown.has(text)),
-    // A price that is called a total only later is not the same.
-    compared: [
-      ...new Set(
-        compared.map((line) => `${isTotal(line) ? 'Total: ' : ''}${line.amounts.join(' ')}`),
-      ),
-    ],
+    lines,
+    compared: compare(compared),
+    totals: {
+      lines: lines.filter((text) => totals.some((line) => shorten(line) === text)),
+      compared: compare(totals),
+    },
   };
 }

@@ -69,8 +69,11 @@ export class Tab {
   private seenDocumentId = '';
   /** What it reads with its next request. Until then, its calls still speak of the page before. */
   private unread: { elements: Map<string, SeenElement>; documentId: string } | null = null;
-  /** The button that the user has agreed to, until the bot does something else. The page may ask once. */
-  agreed: { label: string; threadId: string } | null = null;
+  /**
+   * The card of a press that the user has just agreed to. The page may ask once more, until the bot
+   * does something else.
+   */
+  agreed: { text: string; threadId: string; isDone: boolean } | null = null;
   filledLogin: FilledLogin | null = null;
   /** Whether the bot has just sent a part of a login, so that the site may ask for the rest. */
   isSigningIn = false;
@@ -151,22 +154,33 @@ export class Tab {
     this.unread = null;
   }
 
-  /**
-   * Finds an element by the reference that it had when the bot read the page. Throws if it is gone or
-   * stands for something else, such as the next entry of a list.
-   */
   async findElement(ref: unknown): Promise<FoundElement> {
-    const id = String(ref);
-    for (let attempt = 1; attempt <= MAX_ATTEMPTS; attempt += 1) {
+    const [element] = await this.findElements([String(ref)]);
+    return element as FoundElement;
+  }
+
+  /**
+   * Finds elements by the references that they had when the bot read the page. Throws if one is gone
+   * or stands for something else, such as the next entry of a list.
+   */
+  async findElements(refs: string[]): Promise<FoundElement[]> {
+    for (let attempt = 1; ; attempt += 1) {
       const elements = listElements(await readSnapshot(this.page));
       const isSameDocument = this.seenDocumentId === this.documentId;
-      const current = findAgain(id, { seen: this.seen.get(id), isSameDocument }, elements);
-      const now = elements.get(current ?? '');
-      if (current && now) return { target: this.locate(current, now), now };
+      const found = refs.map((ref) => {
+        const current = findAgain(ref, { seen: this.seen.get(ref), isSameDocument }, elements);
+        const now = elements.get(current ?? '');
+        return current && now ? { target: this.locate(current, now), now } : ref;
+      });
+      const missing = found.find((one) => typeof one === 'string');
+      if (missing === undefined) return found as FoundElement[];
+      if (attempt === MAX_ATTEMPTS)
+        throw new Error(
+          `The page has changed, and ${missing} is not what it was. Read the page again.`,
+        );
       // The page may be drawing it again.
       await wait(ATTEMPT_INTERVAL_MS);
     }
-    throw new Error(`The page has changed, and ${id} is not what it was. Read the page again.`);
   }
 
   /** Where only one element has a name, that finds it even if the page draws it again at once. */
