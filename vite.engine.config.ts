@@ -1,4 +1,5 @@
 import { defineConfig } from 'vite';
+import { pageScripts } from './scripts/build/pageScripts.ts';
 
 /**
  * These packages are not bundled. They have native parts for each operating system, or load only
@@ -12,6 +13,7 @@ const externalPackages = ['libsql', 'ssh2', 'playwright-core', 'imapflow', 'node
  */
 export default defineConfig({
   publicDir: false,
+  plugins: [pageScripts()],
   ssr: { noExternal: true, external: externalPackages },
   build: {
     ssr: true,

@@ -4,6 +4,7 @@ import react from '@vitejs/plugin-react';
 import { defineConfig, type UserWorkspaceConfig } from 'vitest/config';
 import { interfaceTexts } from './scripts/build/interfaceTexts.ts';
 import { licenseNotices } from './scripts/build/licenseNotices.ts';
+import { pageScripts } from './scripts/build/pageScripts.ts';
 import { findUnixTests } from './scripts/unixTests.ts';
 
 const testFiles = readdirSync(join(import.meta.dirname, 'src'), {
@@ -95,6 +96,7 @@ export default defineConfig({
         },
       },
       {
+        plugins: [pageScripts()],
         test: {
           name: 'engine',
           env: { TOLVA_TEST: '1', TOLVA_PATIENCE: '10' },

@@ -9,7 +9,7 @@ import type { OpenBrowser } from '../../integrations/browser/openBrowser';
 import { parseAddress } from '../../integrations/browser/openPage';
 import { clickOnce, followLink, pressEnter, readPress } from '../../integrations/browser/press';
 import { scrollPage } from '../../integrations/browser/scrollPage';
-import { fillElement, readLoadTime } from '../../integrations/browser/secretFields';
+import { fillElement } from '../../integrations/browser/secretFields';
 import type { FoundElement, Tab } from '../../integrations/browser/tab';
 import { formatBrowserAction } from './browserActionTexts';
 import { HAS_CHANGED, type PageStep } from './browserApprovals';
@@ -116,10 +116,11 @@ async function fillField(
     await evaluateIsolated(await tab.holdElement(target, context), press, null, options);
   } else {
     // From a keyboard, the text would go to whatever has the focus, such as an advertisement.
+    const readLoadTime = () => performance.timeOrigin;
     const loadedAt = await evaluateIsolated(target, readLoadTime, null, options);
     const entry = { text: value, loadedAt, isSecret: false };
     const isSame = tab.documentId === documentId;
-    if (isSame && (await evaluateIsolated(target, fillElement, entry, options))) return;
+    if (isSame && (await fillElement(target, entry, options))) return;
     const field = await tab.holdElement(target, context);
     await field.fill(value, options);
     if (value && (await evaluateIsolated(field, isEmpty, null, options)))

@@ -2,13 +2,13 @@ import type { Frame, Locator } from 'playwright-core';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import { isSearchEngine } from '../../integrations/browser/addressText';
 import { getDialogText } from '../../integrations/browser/browserEvents';
+import { canBePassword } from '../../integrations/browser/canBePassword';
 import { evaluateIsolated } from '../../integrations/browser/evaluateIsolated';
+import type { Press } from '../../integrations/browser/page/describePress';
+import type { FormField } from '../../integrations/browser/page/fields';
 import {
-  canBePassword,
-  type FormField,
   isSerious,
   mayOrder,
-  type Press,
   readFileReceivers,
   readPress,
 } from '../../integrations/browser/press';

@@ -18,8 +18,8 @@ import {
   OpenBrowser,
   type ViewportSize,
 } from './openBrowser';
+import type { FormField } from './page/fields';
 import { type PageUpload, savePageUploads } from './pageUploads';
-import type { FormField } from './press';
 import { Screencast } from './screencast';
 import { SignInWays } from './signInWays';
 import type { EmitEvent, Tab } from './tab';

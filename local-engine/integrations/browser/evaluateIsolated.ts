@@ -1,37 +1,9 @@
 import { createRequire } from 'node:module';
 import type { ElementHandle, Locator } from 'playwright-core';
+import pageScript from './page/index.ts?script';
 
-/** A menu, a list or a dialog that a press has opened. */
-export interface Layer {
-  box: Element;
-  opener: Element;
-}
-
-/** Returns the layer in which an element lies. A longer path begins with the element. */
-export type FindLayer = (path: EventTarget[]) => Layer | null;
-
-/** Notes what is pressed in a page, because menus and questions do not say what they are about. */
-function watchPresses(): FindLayer {
-  const menus = '[role=menu], [role=listbox], [popover]';
-  const layers = `dialog, [role=dialog], [role=alertdialog], [aria-modal=true], ${menus}`;
-  let opener: Element | null = null;
-  let earlier = new Set<Element>();
-  const findLayer: FindLayer = (path) => {
-    const box = path.find((one): one is Element => one instanceof Element && one.matches(layers));
-    return box && opener && !earlier.has(box) ? { box, opener } : null;
-  };
-  const note = (event: Event) => {
-    const path = event.composedPath();
-    // What is pressed in a layer still belongs to its opener.
-    if (!event.isTrusted || findLayer(path)) return;
-    const open = [...document.querySelectorAll(layers)].filter((one) => one.checkVisibility());
-    // The next press can move an open menu to another entry.
-    earlier = new Set(open.filter((one) => !opener || earlier.has(one) || !one.matches(menus)));
-    opener = path[0] as Element;
-  };
-  addEventListener('pointerdown', note, true);
-  return findLayer;
-}
+/** What functions can use in a page. */
+export type PageScript = typeof import('./page/index');
 
 const ENGINE = 'tolva';
 
@@ -39,10 +11,10 @@ const ENGINE = 'tolva';
  * Runs a function for an element in a world of its own, and puts the result into an element that
  * is not part of the page. Playwright offers no other way to use the isolated world.
  */
-const engineScript = `((findLayer) => ({
+const engineScript = `((page) => ({
   query(element, body) {
     const { source, argument } = JSON.parse(body);
-    const result = (0, eval)('(' + source + ')')(element, argument, findLayer);
+    const result = (0, eval)('(' + source + ')')(element, argument, page);
     const answer = document.createElement('pre');
     answer.textContent = JSON.stringify(result ?? null);
     return answer;
@@ -50,7 +22,7 @@ const engineScript = `((findLayer) => ({
   queryAll(element, body) {
     return [this.query(element, body)];
   },
-}))((${watchPresses})())`;
+}))(${pageScript})`;
 
 const requireLibrary = createRequire(import.meta.url);
 let registration: Promise<void> | undefined;
@@ -66,11 +38,12 @@ export function registerIsolatedEngine(): Promise<void> {
 /**
  * Like `locator.evaluate()`, but the scripts of the page cannot change the result: they see neither
  * the function nor the objects that it uses, only the elements. Use it for everything on which an
- * approval or a secret depends. The function cannot be asynchronous.
+ * approval or a secret depends. The function cannot be asynchronous, and only use what stands in the
+ * folder `page`.
  */
 export async function evaluateIsolated<Result, Argument>(
   target: Locator | ElementHandle,
-  read: (element: Element, argument: Argument, findLayer: FindLayer) => Result,
+  read: (element: Element, argument: Argument, page: PageScript) => Result,
   argument: Argument,
   options: { timeout: number },
 ): Promise<Result> {

@@ -1,0 +1,220 @@
+import { findClicked, findLabels, findPressed, isButton } from './controls';
+import { getProperty, getText, isInside, listAll, listBoxes, normalizeSpaces } from './dom';
+import {
+  FieldReader,
+  type FormField,
+  getKind,
+  isChosen,
+  isText,
+  listFields,
+  readState,
+} from './fields';
+import { findLayer } from './layers';
+import { listPictures, Surroundings } from './places';
+import { SearchForm } from './searchForms';
+
+/** What a click or Enter would do in a page, as far as the page shows it. */
+export interface Press {
+  label: string;
+  /**
+   * All labels of the control, with alternative texts of pictures and labels for screen readers.
+   */
+  labels: string[];
+  /** The language in which they are written, such as "pl", or an empty text if the page does not say. */
+  language: string;
+  /** What the page and the part with the control are about. */
+  headings: string[];
+  /**
+   * What stands around the control, without the words of other controls: in the entry or the dialog to
+   * which it belongs, else in the nearest box with any words. A menu belongs to what has opened it.
+   */
+  place: { text: string; pictures: string[] };
+  /** Whether a switch or tick is on or off, else empty. */
+  state: string;
+  /** What a dialog says that has opened since the last press, if it only has buttons, else empty. */
+  question: string;
+  /** The address of a link that needs no script, else empty. */
+  link: string;
+  /**
+   * What the form sends that is submitted. A script can send whatever stands in the page, so without
+   * a form these are the texts in it and what has been chosen there. Null for links, lists and ticks.
+   */
+  form: {
+    isSearch: boolean;
+    /** Whether it only asks the site something, such as when trains leave. */
+    isQuestion: boolean;
+    fields: FormField[];
+    hasText: boolean;
+    /** Tells the fields apart, which may have the same name. */
+    ids: string[];
+    /** The ids of what the page itself has ticked, such as "Stay signed in". */
+    defaults: string[];
+  } | null;
+  /** The field that is filled in, or in which Enter is pressed. */
+  typedField: {
+    id: string;
+    name: string;
+    value: string;
+    kind: 'text' | 'password' | 'list' | 'tick';
+    /** What a radio button chooses. Its name is the one of its group. */
+    option: string;
+    isSearch: boolean;
+    isQuestion: boolean;
+    /** Whether it gets a code that somebody was sent, or one digit of it. */
+    isForCode: boolean;
+  } | null;
+  /**
+   * The addresses of the sites that get the data: first the one that the form or link leads to,
+   * then the one whose scripts run in the frame of the control.
+   */
+  receivers: string[];
+}
+
+interface PressOptions {
+  /** Whether Enter is pressed in the field, and not the element clicked. */
+  isTyped?: boolean;
+  /** The press of the first link to this address inside the element. */
+  linkTo?: string;
+}
+
+/** Returns the address of a link that needs no script, else an empty text. */
+function readLink(pressed: Element): string {
+  // With a method, a link sends a form. Others only react to their script.
+  const needsScript =
+    '[href^="#"], [role=button], [role=switch], [role=tab], [onclick], [data-method], [data-turbo-method]';
+  const { href = '' } = pressed as HTMLAnchorElement;
+  const isLink =
+    pressed.matches(`a[href]:not(${needsScript})`) &&
+    /^https?:/.test(href) &&
+    href.replace(/#.*/, '') !== location.href.replace(/#.*/, '');
+  return isLink ? href : '';
+}
+
+/** Returns what the page and the part with a control are about. */
+function readHeadings(pressed: Element): string[] {
+  const above = [...document.querySelectorAll('h1, h2, h3')].filter(
+    (one) => one.compareDocumentPosition(pressed) & Node.DOCUMENT_POSITION_FOLLOWING,
+  );
+  return [above[0], above.at(-1)].map((one) =>
+    // The number of unread letters may change.
+    getText(one ?? null).replace(/\(\d{1,6}\)/g, ''),
+  );
+}
+
+/** A frame without an address of its own, such as `about:srcdoc`, belongs to the page around it. */
+function getFrameAddress(): string {
+  const origins = [location.origin, window.origin, ...location.ancestorOrigins];
+  return origins.find((origin) => origin !== 'null') ?? location.href;
+}
+
+const findLink = (address: string): Element | undefined =>
+  listAll('a[href]').find((one) => (one as HTMLAnchorElement).href === address);
+
+/** Returns null if there is no such link, or if the press would reach another page in a frame. */
+export function describePress(
+  start: Element,
+  { isTyped = false, linkTo }: PressOptions,
+): Press | null {
+  const element = linkTo === undefined ? start : findLink(linkTo);
+  if (!element) return null;
+  const clicked = !isTyped && linkTo === undefined ? findClicked(element) : element;
+  if (clicked.matches('iframe, frame, object, embed')) return null;
+  const getTyped = () =>
+    (element.localName === 'label' && (element as HTMLLabelElement).control) || element;
+  const pressed = (isTyped ? getTyped() : findPressed(clicked)) as HTMLInputElement;
+  const { form = null, type } = pressed;
+  const submitsForm = form !== null && (isTyped || /^(submit|image)$/.test(type));
+  const submitButtons = form
+    ? [...getProperty(form, 'elements')].filter(
+        (one) => (one as HTMLInputElement).type === 'submit',
+      )
+    : [];
+  // Enter presses the first submit button of the form.
+  const button = isTyped ? submitButtons[0] : pressed;
+
+  const surroundings = new Surroundings(pressed);
+  const layer = findLayer([pressed, ...listBoxes(pressed)]);
+  const place = surroundings.findPlace(layer);
+  const fieldsOfPage = listFields();
+  const reader = new FieldReader(fieldsOfPage, surroundings);
+  const inputs = fieldsOfPage.filter(
+    (one) => form !== null && (one.form === form || isInside(one, form)),
+  );
+  const texts = inputs.filter(isText);
+  const search = new SearchForm({
+    ...{ form, inputs, texts },
+    submitButtons: submitsForm
+      ? submitButtons
+      : [pressed].filter((one) => !isTyped && isButton(one)),
+  });
+
+  const getQuestion = (): string => {
+    const box = layer?.box;
+    if (!box?.matches('dialog, [role=dialog], [role=alertdialog]')) return '';
+    return fieldsOfPage.some((one) => isInside(one, box)) ? '' : surroundings.read(box);
+  };
+  const isSearch = (): boolean => {
+    if (submitsForm && texts.length > 0) return texts.every((one) => search.isSearchField(one));
+    return isTyped ? search.isSearchField(pressed) : search.hasSearchButton;
+  };
+  /** Lists the fields that are sent. Without a form, these are those in the place and what was chosen. */
+  const listSent = (): HTMLInputElement[] => {
+    if (submitsForm) return inputs;
+    if (isTyped && search.isSearchField(pressed)) return [];
+    const dialog = pressed.closest('dialog, [role=dialog]') ?? document.documentElement;
+    return fieldsOfPage.filter(
+      (one) =>
+        isInside(one, dialog) &&
+        one.checkVisibility() &&
+        !search.isSearchField(one) &&
+        (isInside(one, place.box) || isChosen(one)),
+    );
+  };
+  const readForm = (): Press['form'] => {
+    const filled = listSent().filter((one) => one !== pressed && reader.getValue(one));
+    const isDefault = (one: HTMLInputElement) =>
+      submitsForm ? one.checked && one.defaultChecked : !isChosen(one);
+    return {
+      isSearch: isSearch(),
+      isQuestion: search.isQuestion,
+      fields: filled.map(reader.read),
+      ids: filled.map((one) => reader.getId(one)),
+      defaults: filled.filter(isDefault).map((one) => reader.getId(one)),
+      hasText: filled.some(isText),
+    };
+  };
+
+  const link = readLink(pressed);
+  const getFormTarget = (): string => {
+    if (button?.hasAttribute('formaction')) return (button as HTMLButtonElement).formAction;
+    return form ? getProperty(form, 'action') : '';
+  };
+  const target = submitsForm ? getFormTarget() : link;
+  const frame = getFrameAddress();
+  const labels = button && isButton(button) ? findLabels(button) : [];
+  const label = isTyped ? normalizeSpaces(pressed.getAttribute('aria-label')) : labels[0];
+  return {
+    label: label || getText(pressed) || reader.getName(pressed),
+    labels,
+    language: (pressed.closest<HTMLElement>('[lang]')?.lang ?? '').slice(0, 2).toLowerCase(),
+    headings: readHeadings(pressed),
+    place: { text: place.text, pictures: listPictures(pressed, place) },
+    state: isTyped ? '' : readState(pressed),
+    question: getQuestion(),
+    link,
+    form: isTyped || submitsForm || (isButton(pressed) && !link) ? readForm() : null,
+    receivers: /^https?:/.test(target) ? [target, frame] : [frame],
+    typedField: isTyped
+      ? {
+          id: reader.getId(pressed),
+          name: reader.getName(pressed),
+          value: reader.getValue(pressed),
+          kind: getKind(pressed),
+          option: reader.getOption(pressed),
+          isSearch: search.saysSearch(pressed),
+          isQuestion: search.isQuestion || search.isLookup(pressed),
+          isForCode: pressed.matches('[maxlength="1"], [autocomplete=one-time-code]'),
+        }
+      : null,
+  };
+}

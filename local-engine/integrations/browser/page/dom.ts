@@ -1,0 +1,36 @@
+/** What all functions of this folder need. Pages can hide properties, so some are read with care. */
+
+export const normalizeSpaces = (text: string | null | undefined): string =>
+  (text ?? '').trim().replace(/\s+/g, ' ');
+
+/** Returns the text as a person sees it. */
+export const getRawText = (one: Element | null): string =>
+  // biome-ignore lint/performance/useDomNodeTextContent: `textContent` would include hidden text, which could misrepresent a button
+  (one as HTMLElement | null)?.innerText ?? '';
+
+export const getText = (one: Element | null): string => normalizeSpaces(getRawText(one));
+
+/** `form.elements`, for example, would be the field with the name "elements" if the form has one. */
+export const getProperty = <Name extends keyof HTMLFormElement>(
+  one: Element,
+  name: Name,
+): HTMLFormElement[Name] => Reflect.get(HTMLFormElement.prototype, name, one);
+
+export const getParent = (one: Element): Element | null =>
+  getProperty(one, 'parentElement') ?? (one.getRootNode() as ShadowRoot).host ?? null;
+
+/** Returns all elements around one, the nearest first. */
+export function listBoxes(one: Element): Element[] {
+  const parent = getParent(one);
+  return parent ? [parent, ...listBoxes(parent)] : [];
+}
+
+export const isInside = (one: Element | null, box: Element): boolean =>
+  one !== null && (one === box || isInside(getParent(one), box));
+
+/** Finds elements also in shadow roots. */
+export const listAll = (selector: string, root: Document | ShadowRoot = document): Element[] =>
+  [...root.querySelectorAll('*')].flatMap((one) => [
+    ...(one.matches(selector) ? [one] : []),
+    ...(one.shadowRoot ? listAll(selector, one.shadowRoot) : []),
+  ]);

@@ -1,0 +1,119 @@
+import { canBePassword } from '../canBePassword';
+import { getRawText, getText, listAll, listBoxes, normalizeSpaces } from './dom';
+import type { Surroundings } from './places';
+
+export type FormField = [name: string, value: string];
+
+const MAX_LABEL = 100;
+
+const fields =
+  'input, select, textarea, [contenteditable=""], [contenteditable=true], [contenteditable=plaintext-only], [aria-checked], [aria-pressed=true], [aria-selected=true]';
+
+/** Lists what holds a text or a choice, in the whole page. */
+export const listFields = (): HTMLInputElement[] =>
+  listAll(fields).filter(
+    (one) =>
+      !one.matches('input') ||
+      !/^(hidden|submit|button|image|reset)$/.test((one as HTMLInputElement).type),
+  ) as HTMLInputElement[];
+
+/** Whether something that is no field is ticked or selected, such as a file in a list. */
+const getState = (one: Element): string | null =>
+  one.ariaChecked ?? one.ariaPressed ?? one.ariaSelected;
+
+export const isText = (one: HTMLInputElement): boolean =>
+  getState(one) === null && !/^(checkbox|radio|select-one|range)$/.test(one.type);
+
+const isRadio = (one: Element): boolean => one.matches('[type=radio]');
+
+/** Returns the text around a control, without the control's own text, such as its options. */
+function getTextAround(control: Element, node: Node): string {
+  if (node === control) return '';
+  if (!node.contains(control))
+    return node.nodeType === Node.TEXT_NODE ? (node.nodeValue ?? '') : getText(node as Element);
+  return [...node.childNodes].map((child) => getTextAround(control, child)).join(' ');
+}
+
+export function getLabelText(one: Element): string {
+  const [label] = (one as HTMLInputElement).labels ?? [];
+  return label ? normalizeSpaces(getTextAround(one, label)) : '';
+}
+
+export const getOwnName = (one: HTMLInputElement): string =>
+  getLabelText(one) ||
+  one.ariaLabel ||
+  one.placeholder ||
+  one.name ||
+  (getState(one) === null ? '' : getText(one).slice(0, MAX_LABEL));
+
+/** Returns "on" or "off" for a switch or tick, else an empty text. */
+export function readState(one: HTMLInputElement): string {
+  const isTick = /^(checkbox|radio)$/.test(one.type);
+  const state = one.ariaChecked ?? one.ariaPressed ?? (isTick && String(one.checked));
+  return state ? (state === 'true' ? 'on' : 'off') : '';
+}
+
+export function getKind(one: HTMLInputElement): 'text' | 'password' | 'list' | 'tick' {
+  if (one.matches('select')) return 'list';
+  const ticks = '[type=checkbox], [type=radio], [role=checkbox], [role=radio], [role=switch]';
+  if (one.matches(ticks)) return 'tick';
+  return one.type === 'password' ? 'password' : 'text';
+}
+
+/** Whether something was chosen that the page did not offer from the start. */
+export function isChosen(one: HTMLInputElement): boolean {
+  if (/^(checkbox|radio)$/.test(one.type)) return one.checked !== one.defaultChecked;
+  const { options, selectedIndex } = one as unknown as HTMLSelectElement;
+  const first = options && [...options].findIndex(({ defaultSelected }) => defaultSelected);
+  return options ? selectedIndex !== Math.max(0, first) : !one.matches('[role=tab]');
+}
+
+/** Reads the fields of a page as their user knows them. */
+export class FieldReader {
+  private readonly names: string[];
+
+  constructor(
+    private readonly all: HTMLInputElement[],
+    private readonly surroundings: Surroundings,
+  ) {
+    this.names = all.map(getOwnName);
+  }
+
+  getName(one: HTMLInputElement): string {
+    if (isRadio(one)) {
+      const group = one.closest('fieldset, [role=radiogroup]');
+      const legend = group?.querySelector(':scope > legend') ?? null;
+      return getText(legend) || group?.ariaLabel || one.name;
+    }
+    const name = getOwnName(one);
+    // Each entry of a list can have a field of this name, such as "Quantity".
+    const isAlone = this.names.indexOf(name) === this.names.lastIndexOf(name);
+    const entry = isAlone ? undefined : this.surroundings.findEntry(listBoxes(one));
+    const words = entry ? this.surroundings.read(entry).slice(0, 80) : '';
+    return words ? `${words} – ${name}` : name;
+  }
+
+  getValue(one: HTMLInputElement): string {
+    const isNative = /^(checkbox|radio)$/.test(one.type);
+    const isOff = isNative ? !one.checked : getState(one) === 'false';
+    if (getState(one) === 'true') return 'on';
+    if (isOff || one.value === '') return '';
+    if (isRadio(one)) return getOwnName(one);
+    if (one.type === 'password' && canBePassword(one.value)) return '••••';
+    const options = (one as unknown as HTMLSelectElement).selectedOptions;
+    if (options) return [...options].map(getText).join(', ');
+    if (one.files) return [...one.files].map(({ name }) => name).join(', ');
+    return one.matches('input, textarea') ? one.value : getRawText(one).trim();
+  }
+
+  /** Tells fields apart. The buttons of a group are one. */
+  getId(one: HTMLInputElement): string {
+    if (!isRadio(one)) return String(this.all.indexOf(one));
+    return `${[...document.forms].indexOf(one.form as HTMLFormElement)} ${one.name}`;
+  }
+
+  /** Returns what a radio button chooses. */
+  getOption = (one: HTMLInputElement): string => (isRadio(one) ? getOwnName(one) : '');
+
+  read = (one: HTMLInputElement): FormField => [this.getName(one), this.getValue(one)];
+}

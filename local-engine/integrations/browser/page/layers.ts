@@ -1,0 +1,29 @@
+/** A menu, a list or a dialog that a press has opened. */
+interface Layer {
+  box: Element;
+  opener: Element;
+}
+
+const menus = '[role=menu], [role=listbox], [popover]';
+const layers = `dialog, [role=dialog], [role=alertdialog], [aria-modal=true], ${menus}`;
+let opener: Element | null = null;
+let earlier = new Set<Element>();
+
+/** Returns the layer in which an element lies. A longer path begins with the element. */
+export function findLayer(path: EventTarget[]): Layer | null {
+  const box = path.find((one): one is Element => one instanceof Element && one.matches(layers));
+  return box && opener && !earlier.has(box) ? { box, opener } : null;
+}
+
+function notePress(event: Event): void {
+  const path = event.composedPath();
+  // What is pressed in a layer still belongs to its opener.
+  if (!event.isTrusted || findLayer(path)) return;
+  const open = [...document.querySelectorAll(layers)].filter((one) => one.checkVisibility());
+  // The next press can move an open menu to another entry.
+  earlier = new Set(open.filter((one) => !opener || earlier.has(one) || !one.matches(menus)));
+  opener = path[0] as Element;
+}
+
+/** Notes what is pressed in a page, because menus and questions do not say what they are about. */
+export const watchPresses = (): void => addEventListener('pointerdown', notePress, true);
