@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { hashOf } from '../../base/ids';
 import type { TextValues } from '../../base/texts/language';
 import { createCardText, type TextLine } from '../../base/texts/translatableText';
+import { namesSomebody } from '../../integrations/browser/codes';
 import type { FormField } from '../../integrations/browser/page/fields';
 import { shortenLabel } from '../../integrations/browser/press';
 import { getSite } from '../../integrations/browser/site';
@@ -250,7 +251,9 @@ export async function prepareStep(
     const left = unread.filter((field) => !searched.some((one) => String(one) === String(field)));
     getBrowser(turn).unread.set(getSite(tab.url), left);
   } else addToldLength(turn, step.length ?? 0);
-  if (step.deed === 'write' || step.deed === 'file')
+  // A search can find a booking by its code.
+  const asksForOne = step.fields?.some(([, value]) => !/\s/.test(value) && namesSomebody(value));
+  if (/^(?:write|file|serious)$/.test(step.deed) || (step.deed === 'search' && asksForOne))
     getBrowser(turn).knownSites.add(...step.receivers);
   return agreed !== undefined || reason !== null;
 }

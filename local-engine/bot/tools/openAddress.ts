@@ -1,8 +1,7 @@
 import type { Dialog } from 'playwright-core';
-import { isSearchEngine, readAddressText } from '../../integrations/browser/addressText';
+import { readAddressText } from '../../integrations/browser/addressText';
 import { openPage, parseAddress } from '../../integrations/browser/openPage';
 import { isSerious, readLinkPress } from '../../integrations/browser/press';
-import { hasSecret } from '../../integrations/browser/secretAddress';
 import type { Tab } from '../../integrations/browser/tab';
 import type { ToolCall } from '../../wire';
 import type { StepResult } from '../turn/steps';
@@ -69,17 +68,15 @@ export async function requestOpenApproval(
 }
 
 /**
- * Call it before an address is opened. It may let its reader in, unless the bot has read it where nobody
- * knows the user, or written it without a code. `tab` is the page whose link is followed.
+ * Call it before an address is opened. It can be for the user alone, unless the bot has read it where
+ * nobody knows them. `tab` is the page whose link is followed.
  */
 export async function noteAddress(turn: Turn, url: string, tab?: Tab): Promise<void> {
   const browser = getBrowser(turn);
   const open = browser.findSeenTab(turn.threadId);
   const source = tab ?? ((await findLink(open, url)) ? open : undefined);
-  const isGiven = source
-    ? !isSearchEngine(source.url) && (await browser.knownSites.has(source.url))
-    : !(await isOwnAddress(turn, url)) || hasSecret(url);
-  browser.signInWays.begin(tab ? 'link' : 'open', isGiven ? url : undefined);
+  const isGiven = !source || (await browser.knownSites.has(source.url));
+  browser.signInWays.begin(tab ? 'link' : 'open', url, isGiven);
   noteToldAddresses(turn.w, [url]);
 }
 

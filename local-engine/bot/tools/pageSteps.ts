@@ -3,6 +3,7 @@ import { scaleTimeout } from '../../base/scaleTimeout';
 import { isSearchEngine } from '../../integrations/browser/addressText';
 import { getDialogText } from '../../integrations/browser/browserEvents';
 import { canBePassword } from '../../integrations/browser/canBePassword';
+import { isCodeName, isPlace, namesSomebody } from '../../integrations/browser/codes';
 import { evaluateIsolated } from '../../integrations/browser/evaluateIsolated';
 import type { Press } from '../../integrations/browser/page/describePress';
 import type { FormField } from '../../integrations/browser/page/fields';
@@ -13,12 +14,6 @@ import {
   readPress,
 } from '../../integrations/browser/press';
 import { readPrices } from '../../integrations/browser/prices';
-import {
-  isBookingCode,
-  isCode,
-  isCodeName,
-  isPlace,
-} from '../../integrations/browser/secretAddress';
 import { withoutChanges } from '../../integrations/browser/seenElements';
 import {
   isAmbiguousLabel,
@@ -195,23 +190,6 @@ export async function findForm(tab: Tab, { fields, press }: FormInput): Promise<
   };
 }
 
-const numberName =
-  /(?:number|nummer|nr\.?|№)\W*$|^номер(?!\p{L})|(?<!\p{L})(?:ID|order|booking|reference|заказ\p{L}*|бронь)(?!\p{L})/iu;
-
-/** Whether it is a date of an earlier year, in any order. */
-function isPastDate(value: string): boolean {
-  const isDate = /^\d{1,4}([./-])\d\d?\1\d{1,4}$/.test(value.trim());
-  const [year] = value.match(/(?:19|20)\d\d/) ?? [];
-  return isDate && year !== undefined && Number(year) < new Date().getFullYear();
-}
-
-/** Such as a mail address, the number of an order or a date of birth. */
-const namesSomebody = ([name, value]: FormField): boolean =>
-  /@|\d{7}/.test(value) ||
-  // A short one looks like an amount.
-  (/\d{4}/.test(value) && numberName.test(name)) ||
-  isPastDate(value);
-
 /** Whether an option does something as soon as it is chosen. "Buy" and "Rent" only filter homes. */
 const isSeriousOption = (option: string): boolean =>
   isSensitiveLabel(option, 'link') && !isOrderLabel(option);
@@ -221,6 +199,18 @@ const isSeriousChoice = (field: Press['typedField'], value = ''): boolean =>
   field?.kind === 'tick'
     ? isSensitiveLabel(field.name, 'button')
     : field?.kind === 'list' && isSeriousOption(value);
+
+/** Whether a site cannot know by a value who comes: it chooses something, or asks for offers. */
+function isAnonymous(
+  field: Press['typedField'],
+  { value, isLookup }: { value: string; isLookup: boolean },
+): boolean {
+  const { name = '', kind, isForCode } = field ?? {};
+  if (kind === 'list' || kind === 'tick') return !isSeriousChoice(field, value);
+  if (kind === 'password' || isForCode || isCodeName(name)) return false;
+  const isAmount = /^\d+(?:[.,]\d{1,2})?$/.test(value);
+  return isPlace(name, value) || ((isAmount || isLookup) && !namesSomebody(value));
+}
 
 /** Reads what it means to fill in some fields, and then to press something. */
 export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise<PageStep> {
@@ -247,20 +237,11 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
       presses.every(({ typedField }) => typedField?.isSearch) &&
       !written.some(([name]) => isCodeName(name));
     if (isSearch && (!press || press.form?.isSearch)) return 'search';
-    // An amount or a place is a choice, like one of a list.
-    const isChoice = presses.every(
-      ({ typedField }, index) =>
-        typedField?.kind !== 'password' &&
-        (/^(?:list|tick)$/.test(typedField?.kind ?? '') ||
-          /^\d{1,6}(?:[.,]\d{1,2})?$/.test(form.fields[index]?.value ?? '') ||
-          isPlace(typedField?.name ?? '', form.fields[index]?.value ?? '')) &&
-        !typedField?.isForCode &&
-        !isCodeName(typedField?.name ?? '') &&
-        !isSeriousChoice(typedField, form.fields[index]?.value),
-    );
-    const isQuestion =
-      isLookup && !written.some(([name, value]) => isCode(name, value) || isBookingCode(value));
-    return (isChoice || isQuestion) && !written.some(namesSomebody) ? 'press' : 'write';
+    return presses.every(({ typedField }, index) =>
+      isAnonymous(typedField, { value: form.fields[index]?.value ?? '', isLookup }),
+    )
+      ? 'press'
+      : 'write';
   };
   const receivers = listReceivers(tab, press ? [...presses, press] : presses);
   // A word such as "!w" would send the question to another site.

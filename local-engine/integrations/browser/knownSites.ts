@@ -4,8 +4,6 @@ import { getSite, isLocalSite } from './site';
 
 /** Stands for all sites. */
 const ALL = '*';
-/** In characters. The codes in longer pages lead to an app, for example. */
-const MAX_SIGN_IN_LENGTH = 3000;
 
 /**
  * The sites on which the user of a browser may be known, for example because they have signed in.
@@ -14,6 +12,8 @@ const MAX_SIGN_IN_LENGTH = 3000;
 export class KnownSites {
   private readonly file: string;
   private readonly sites: Set<string>;
+  /** Where a page has yet to tell whether its address is for everybody. */
+  private readonly doubted = new Set<string>();
   /** Where a page has shown a code for signing in by phone. */
   private readonly withCode = new Set<string>();
   /** Of which sites a person has seen a page. */
@@ -28,7 +28,12 @@ export class KnownSites {
     this.sites = new Set(isLost ? [ALL] : text.split('\n').filter(Boolean));
   }
 
-  async has(address: string): Promise<boolean> {
+  /** Whether the user may be known on the site of an address. */
+  has = async (address: string): Promise<boolean> =>
+    this.doubted.has(getSite(address)) || this.isSure(address);
+
+  /** Like `has()`, but not if a page has yet to tell. */
+  async isSure(address: string): Promise<boolean> {
     const site = getSite(address);
     // A page without an address acts in the name of the one that has opened it.
     const isKnown = site === '' || this.sites.has(ALL) || this.sites.has(site);
@@ -39,6 +44,14 @@ export class KnownSites {
     const { size } = this.sites;
     for (const address of addresses) if (/^https?:/.test(address)) this.sites.add(getSite(address));
     if (this.sites.size > size) this.save();
+  }
+
+  doubt(address: string): void {
+    this.doubted.add(getSite(address));
+  }
+
+  settle(address: string): void {
+    this.doubted.delete(getSite(address));
   }
 
   save(): void {
@@ -52,8 +65,7 @@ export class KnownSites {
 
   /** Call it with the text of each page that is read. */
   noteText(address: string, text: string): void {
-    if (text.length > MAX_SIGN_IN_LENGTH || !/\b(?:QR|scann?(?:e|en|ner)?)\b|сканир/i.test(text))
-      return;
+    if (!/\b(?:QR|scann?(?:e|en|ner)?)\b|сканир/i.test(text)) return;
     this.withCode.add(getSite(address));
     this.noteScan(address);
   }

@@ -1,42 +1,55 @@
 import type { BrowserContext, Frame, Page, Request } from 'playwright-core';
-import { isSearchEngine } from './addressText';
+import { decodeAddress } from './addressText';
 import { findPage } from './browserProcess';
+import { isForOneReader } from './codes';
 import { evaluateIsolated } from './evaluateIsolated';
 import type { KnownSites } from './knownSites';
 import { PAGE_TIMEOUT_MS } from './readPage';
-import { hasSecret, isForOneReader, letsIn } from './secretAddress';
 import { getSite } from './site';
 
 /** How a bot moves a page itself: it opens an address or goes back, or it follows a link. */
 type Move = 'open' | 'link';
 
+/** How a page has come into a window or frame. */
+interface Way {
+  /** Its address, after those that have redirected there. */
+  addresses: string[];
+  /** The pages that have led there by themselves. */
+  leaders: string[];
+  isForm: boolean;
+  /** Which site has led to which, since the bot has opened an address there. */
+  steps: Set<string>;
+}
+
+const readPath = (address: string): string => {
+  const { pathname, search } = new URL(address);
+  return decodeAddress(pathname.replace(/\/$/, '') + search);
+};
+
 /**
- * Follows the ways on which pages lead a browser, because the user can be signed in at their end:
- * by an address that somebody has given, or through another site that knows them.
+ * Follows the ways on which pages come into a browser, because the user can be known at their end: by a
+ * code in an address that somebody has given, or through another site that knows them.
  */
 export class SignInWays {
-  /**
-   * The last address that did not come from a public page, and those to which it has led by itself. It
-   * may be short for a sign-in link.
-   */
-  private given: string[] = [];
-  private move: Move | null = null;
-  /** Which site has led a frame to which, since the bot has opened an address in it. */
-  private readonly ways = new WeakMap<Frame, Set<string>>();
-  /** The same for a new window, whose first request has no frame yet. */
-  private windowWays = new Set<string>();
-  /** The pages that have led a frame to the one that is loading. */
-  private readonly leaders = new WeakMap<Frame, string[]>();
+  private move: { kind: Move; address: string | undefined } | null = null;
+  /** The address that did not come from a public page, until the bot goes on. */
+  private given: string | undefined;
+  /** A page that first asks everybody something, such as about cookies, and then leads on. */
+  private detour = '';
+  private readonly ways = new WeakMap<Frame, Way>();
+  /** The way into a new window, whose first request has no frame yet. */
+  private windowWay: Way | undefined;
   /** The pages that can hear from the windows that they have opened. */
   private readonly openers = new WeakMap<Page, Page>();
 
   constructor(private readonly known: KnownSites) {}
 
-  /** Call it before each step of a bot, with the address if it was given. */
-  begin(move: Move | null, given?: string): void {
-    this.move = move;
-    this.given = given === undefined ? [] : [given];
-    if (given !== undefined && hasSecret(given)) this.known.add(given);
+  /** Call it before each step of a bot: with the address to which the bot leads, and whether it was given. */
+  begin(kind: Move | null, address?: string, isGiven = false): void {
+    this.move = kind && { kind, address: address?.replace(/#.*/, '') };
+    if (!kind && this.detour) return;
+    this.given = isGiven ? address : undefined;
+    this.detour = '';
   }
 
   watch(context: BrowserContext): void {
@@ -48,10 +61,13 @@ export class SignInWays {
     context.on('page', (page) => void this.followWindow(page, context).catch(ignore));
   }
 
-  private followGiven(address: string): void {
-    if (this.given.length === 0) return;
-    this.given.push(address);
-    if (letsIn(this.given)) this.known.add(address);
+  /** Returns how the bot itself has caused a request, or null if a page has. */
+  private takeMove(address: string): Move | null {
+    const { move } = this;
+    // Another "#…" causes no request, but the page can react to it.
+    if (!move || (move.address && move.address !== address.replace(/#.*/, ''))) return null;
+    this.move = null;
+    return move.kind;
   }
 
   private async follow(request: Request, context: BrowserContext): Promise<void> {
@@ -59,60 +75,87 @@ export class SignInWays {
     const page = findPage(request);
     const frame = page && request.frame();
     const isWindow = frame === page?.mainFrame();
-    const move = isWindow && !request.redirectedFrom() ? this.move : null;
-    if (move) this.move = null;
-    if (isWindow) this.followGiven(address);
-    if (move === 'open' && frame) this.ways.delete(frame);
-
+    const isRedirect = request.redirectedFrom() !== null;
+    const move = isWindow && !isRedirect ? this.takeMove(address) : null;
     const opener = page && this.openers.get(page);
     const pages = page ? [page, ...(opener ? [opener] : [])] : context.pages();
     const leaders = move === 'open' ? [] : listLeaders(request, pages);
-    const ways = (frame ? this.ways.get(frame) : this.windowWays) ?? new Set();
-    for (const leader of leaders) ways.add(`${getSite(leader)} ${getSite(address)}`);
-    if (frame) this.ways.set(frame, ways);
-    // A plain link tells nobody who follows it.
-    if (frame) this.leaders.set(frame, move ? [] : leaders);
+    const before = frame ? this.ways.get(frame) : this.windowWay;
+    const way: Way = {
+      addresses: [...((isRedirect && before?.addresses) || []), address],
+      // A plain link tells nobody who follows it.
+      leaders: [...((isRedirect && before?.leaders) || []), ...(move ? [] : leaders)],
+      isForm: request.method() !== 'GET',
+      steps: new Set(move === 'open' ? [] : before?.steps),
+    };
+    for (const leader of leaders) way.steps.add(`${getSite(leader)} ${getSite(address)}`);
+    if (frame) this.ways.set(frame, way);
+    else this.windowWay = way;
 
-    // A window can also hand over a code that no address shows.
-    if (opener && (await this.known.has(address))) this.known.add(opener.url());
-    if (move) return;
-    const isForm = request.method() !== 'GET';
-    const isReturn = (leader: string) => ways.has(`${getSite(address)} ${getSite(leader)}`);
-    await this.pass(
-      leaders.filter((one) => isForm || hasSecret(address) || isReturn(one)),
-      address,
-    );
+    if ((await this.findGiven(way, isWindow)) && isForOneReader(address, ''))
+      this.known.doubt(address);
+    if (!(await this.known.has(address))) return;
+    // A window can hand over a code that no address shows.
+    if (opener) this.known.add(opener.url());
+    // A site can learn who signs in with the code that it has passed on.
+    if (move === 'link' && isForOneReader(address, '')) this.known.add(...leaders);
   }
 
-  /** The user is known on a site if one of the pages that sign them in there knows them. */
-  private async pass(leaders: string[], address: string): Promise<void> {
-    for (const leader of leaders)
-      if (!isSearchEngine(leader) && (await this.known.has(leader))) this.known.add(address);
+  /** Returns the pages that know the user and have led to another one. */
+  private async listKnowing({ leaders }: Way): Promise<string[]> {
+    const isKnown = await Promise.all(leaders.map((one) => this.known.isSure(one)));
+    return leaders.filter((_, index) => isKnown[index]);
   }
 
-  /** Requests do not show what stands behind "#", nor what a page is. */
+  /** Returns the first address of a way that may hold a code of the user, if any. */
+  private async findGiven(way: Way, isWindow: boolean): Promise<string | undefined> {
+    if (isWindow && this.given) return this.given;
+    return (await this.listKnowing(way)).length > 0 ? way.addresses[0] : undefined;
+  }
+
   private async arrive(frame: Frame): Promise<void> {
-    const leaders = this.leaders.get(frame);
+    const way = this.ways.get(frame);
     const address = frame.url();
-    // Without leaders, the page has only changed its own address.
-    if (!leaders || !/^https?:/.test(address)) return;
-    this.leaders.delete(frame);
-    if (hasSecret(address)) await this.pass(leaders, address);
-    const page = frame.page();
-    if (frame !== page.mainFrame()) return;
-    this.followGiven(address);
-    const { given } = this;
-    if (given.length === 0) return;
-    await page.waitForLoadState('domcontentloaded');
-    if (isForOneReader(given, await readPublicAddress(page))) this.known.add(address);
+    // Without a way, the page has only changed its own address.
+    if (!way || way.addresses.length === 0 || !/^https?:/.test(address)) return;
+    const addresses = [...way.addresses.splice(0), address];
+    const knowing = await this.listKnowing(way);
+    const isReturn = (leader: string) => way.steps.has(`${getSite(address)} ${getSite(leader)}`);
+    if (knowing.some((leader) => way.isForm || isReturn(leader))) this.known.add(address);
+    const isWindow = frame === frame.page().mainFrame();
+    const given = await this.findGiven({ ...way, addresses }, isWindow);
+    if (given) await this.judge(frame, { given, addresses });
+    this.known.settle(address);
+  }
+
+  /** The user is known by a code that the page does not offer to everybody. */
+  private async judge(
+    frame: Frame,
+    { given, addresses }: { given: string; addresses: string[] },
+  ): Promise<void> {
+    const address = frame.url();
+    const isOwn = (one: string) => getSite(one) === getSite(address);
+    // Other sites remember the codes that were passed on through them.
+    const passed = addresses.filter((one) => !isOwn(one) && isForOneReader(one, ''));
+    this.known.add(...passed);
+    const asked = decodeAddress(new URL(address).search + new URL(address).hash);
+    const path = readPath(given);
+    const isDetour = path ? asked.includes(path) : getSite(given) === getSite(address);
+    if (given === this.given && readPath(address) !== path && isDetour) {
+      this.detour = asked.replace(path, '');
+      return;
+    }
+    const own = addresses.filter(isOwn);
+    if (own.every((one) => !isForOneReader(one, ''))) return;
+    const offered = `${await readPublicAddress(frame).catch(() => '')} ${this.detour}`;
+    if (own.some((one) => isForOneReader(one, offered))) this.known.add(address);
   }
 
   private async followWindow(page: Page, context: BrowserContext): Promise<void> {
     const frame = page.mainFrame();
-    this.ways.set(frame, new Set([...this.windowWays, ...(this.ways.get(frame) ?? [])]));
-    this.windowWays = new Set();
+    if (!this.ways.has(frame) && this.windowWay) this.ways.set(frame, this.windowWay);
+    this.windowWay = undefined;
     // It opens only once its address has answered.
-    if (!this.leaders.has(frame)) this.leaders.set(frame, []);
     void this.arrive(frame).catch(() => {});
     const opener = await page.opener();
     if (!opener || !(await canReachOpener(context, page))) return;
@@ -150,13 +193,14 @@ function listLeaders(request: Request, pages: Page[]): string[] {
   return leading.length > 0 ? leading : named;
 }
 
-/** Returns the address that a page gives search engines. Only web pages have one of their own. */
-const readPublicAddress = (page: Page): Promise<string> =>
+/** Returns the address under which search engines may list a page, if any. Only web pages name it. */
+const readPublicAddress = (frame: Frame): Promise<string> =>
   evaluateIsolated(
-    page.locator('html'),
+    frame.locator('body'),
     ({ ownerDocument }) => {
-      const link = ownerDocument.querySelector<HTMLLinkElement>('link[rel=canonical]');
-      return ownerDocument.contentType === 'text/html' ? (link?.href ?? '') : ownerDocument.URL;
+      if (ownerDocument.contentType !== 'text/html') return ownerDocument.URL;
+      if (ownerDocument.querySelector('meta[name=robots i][content*=noindex i]')) return '';
+      return ownerDocument.querySelector<HTMLLinkElement>('link[rel=canonical]')?.href ?? '';
     },
     null,
     { timeout: PAGE_TIMEOUT_MS },

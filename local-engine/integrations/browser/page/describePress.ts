@@ -142,7 +142,7 @@ export function describePress(
   );
   const texts = inputs.filter(isText);
   const search = new SearchForm({
-    ...{ form, inputs, texts },
+    texts,
     submitButtons: submitsForm
       ? submitButtons
       : [pressed].filter((one) => !isTyped && isButton(one)),

@@ -1,5 +1,4 @@
 import { findLabels } from './controls';
-import { getProperty } from './dom';
 import { getLabelText, getOwnName } from './fields';
 
 const searchWord =
@@ -22,31 +21,10 @@ function saysSearch(one: Element): boolean {
 }
 
 interface SearchParts {
-  form: HTMLFormElement | null;
-  /** All fields of the form, and those for text. */
-  inputs: HTMLInputElement[];
+  /** The fields for text. */
   texts: HTMLInputElement[];
   /** What can submit it. */
   submitButtons: Element[];
-}
-
-/**
- * Whether what a form sends is part of an address, which the bot could open itself. One that only a
- * script sends names neither its method nor another page.
- */
-function leadsToAddress({ form, inputs }: SearchParts): boolean {
-  if (!form) return false;
-  const getPage = (url: string) => url.replace(/[?#].*/, '');
-  const action = getProperty(form, 'action');
-  const controls = [...getProperty(form, 'elements')];
-  return (
-    getProperty(form, 'method') === 'get' &&
-    /^https?:/.test(action) &&
-    (form.hasAttribute('method') || getPage(action) !== getPage(location.href)) &&
-    !form.hasAttribute('onsubmit') &&
-    !controls.some((one) => one.matches('[formmethod=post i]')) &&
-    !inputs.some((one) => /^(?:password|email|tel|file|textarea)$/.test(one.type))
-  );
 }
 
 /** Tells forms and fields that only ask a site something from those that tell it something. */
@@ -82,9 +60,9 @@ export class SearchForm {
   get isQuestion(): boolean {
     const isDate = ({ type }: HTMLInputElement) =>
       /^(?:date|datetime-local|month|week|time|number)$/.test(type);
-    const findsOffers =
-      this.objects.length > 0 && this.parts.texts.every((one) => this.isLookup(one) || isDate(one));
-    return findsOffers || leadsToAddress(this.parts);
+    return (
+      this.objects.length > 0 && this.parts.texts.every((one) => this.isLookup(one) || isDate(one))
+    );
   }
 
   /** Other fields may find an order or a person, which depends on what is typed. */

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { isForOneReader, namesSomebody } from './codes';
+
+const shop = 'https://shop.example/';
+
+test.each<[address: string, publicAddress: string, boolean]>([
+  ['join/8f14e45fceea167a5a36dedd4bea2543', '', true],
+  ['rsvp/anna-meyer-4821', '', true],
+  ['i/kQxWpLmZ', '', true],
+  ['trip?ref=XKWPLM&name=Meyer', `${shop}trip`, true],
+  ['termin?id=48213377&pin=9917', `${shop}termin`, true],
+  ['termin/48213377?pin=9917', `${shop}termin/48213377`, true],
+  ['confirm?email=anna@x.example&k=12ab9', '', true],
+  ['back#access_token=abc', '', true],
+  ['video?v=dQw4w9WgXcQ', `${shop}video?v=dQw4w9WgXcQ`, false],
+  ['kettles/8213993481/red?ref=sr_1_3&qid=1767100000', `${shop}kettles/8213993481`, false],
+  ['2026/12/green-tea?page=2&utm_source=letter4821', '', false],
+  ['?gclid=Cj0KCQiA2b3eBhD9ARIsAGV&country_code=DE', '', false],
+])(
+  '%s of a page that search engines know as “%s” is for one reader: %s',
+  (path, known, expected) => {
+    expect(isForOneReader(shop + path, known)).toBe(expected);
+  },
+);
+
+test.each([
+  ['anna@x.example', true],
+  ['01.02.1980', true],
+  ['482133', true],
+  ['XKWPLM', true],
+  ['DE02 1203 0000 0000 2020 51', true],
+  ['Kiel Hauptbahnhof', false],
+  ['2031-01-31', false],
+  ['250', false],
+])('a site can know by “%s” who comes: %s', (value, expected) => {
+  expect(namesSomebody(value)).toBe(expected);
+});
