@@ -1,6 +1,6 @@
 import { hashText } from './base/database/importedTexts';
+import { noteToldAddresses } from './bot/browser/ownAddresses';
 import { keywords } from './bot/practice/keywords';
-import { noteToldAddresses } from './bot/tools/ownAddresses';
 import type { Workspace } from './context';
 import { saveImportedAgent } from './importing/importedAgents';
 import { notePart } from './importing/importedParts';

@@ -4,8 +4,8 @@ import { LOCAL_NETWORK_IS_BLOCKED } from '../../integrations/browser/blockedAddr
 import { requireBrowser } from '../../integrations/browser/browserSettings';
 import { parseAddress } from '../../integrations/browser/openPage';
 import { withoutAttachmentTags } from '../../workspaces/threads/attachments';
-import { showScreenshot } from '../tools/browserSteps';
-import { openInBrowser } from '../tools/openAddress';
+import { showScreenshot } from '../browser/browserSteps';
+import { openInBrowser } from '../browser/openAddress';
 import { formatAnswer } from '../turn/formatAnswer';
 import type { TurnHandler } from '../turn/turn';
 

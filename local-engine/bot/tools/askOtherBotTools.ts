@@ -14,13 +14,13 @@ import {
   proposeToolChange,
   requestCallApproval,
 } from '../approvals/requestApproval';
+import { noteAgreedAddresses } from '../browser/ownAddresses';
 import { describeHealth, describeWork } from '../turn/describeHealth';
 import type { Turn } from '../turn/turn';
 import type { BuiltInTool } from './builtInTools';
 import { delegate } from './delegate';
 import { findOneByName } from './findByName';
 import { listOtherBots } from './otherBots';
-import { noteAgreedAddresses } from './ownAddresses';
 
 const text = { type: 'string' } as const;
 

@@ -6,18 +6,19 @@ import { listMailMessages, openMailMessage } from '../../integrations/mail/readM
 import type { CardRecord, ToolCall } from '../../wire';
 import { addFile, toAttachment } from '../../workspaces/files/files';
 import { proposeToolChange, requestConfirmation } from '../approvals/requestApproval';
+import { browserTools } from '../browser/browserTools';
+import { noteAgreedAddresses } from '../browser/ownAddresses';
+import { signInTools } from '../browser/signInTools';
 import type { StepResult } from '../turn/steps';
 import type { Answer, Turn } from '../turn/turn';
 import { accessTool, hasGithub, hasMailbox } from './accessTool';
 import { teamTools } from './askOtherBotTools';
-import { browserTools } from './browserTools';
 import { chatTools } from './chatTools';
 import { dataTools } from './dataTools';
 import { attachFileTool } from './folderFiles';
 import { isToolOpen } from './guestAccess';
 import { memoryTools } from './memoryTools';
 import { truncateDescription } from './normalizeSchema';
-import { noteAgreedAddresses } from './ownAddresses';
 import { paidTools } from './paidTools';
 import { readChatTool } from './readChat';
 import { readFileTool } from './readFile';
@@ -29,7 +30,6 @@ import {
   parseSchedule,
 } from './routineProposal';
 import { searchChatsTool } from './searchChats';
-import { signInTools } from './signInTools';
 import { readSkill } from './skills';
 import { askTools } from './userQuestionTools';
 import { voiceNoteTool } from './voiceNotes';

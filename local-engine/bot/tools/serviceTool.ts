@@ -28,15 +28,15 @@ import { addFile, toAttachment } from '../../workspaces/files/files';
 import { hideVaultValues } from '../../workspaces/vault/secrets';
 import { hasRunUnattended } from '../approvals/earlierRuns';
 import { requestCallApproval } from '../approvals/requestApproval';
+import { listAddresses } from '../browser/findAddresses';
+import { tellsTooMuch } from '../browser/toldLength';
 import type { StepResult } from '../turn/steps';
 import type { Turn } from '../turn/turn';
 import type { ResourceOwner } from '../turn/turnResources';
 import type { BotTool, ToolDescription } from './builtInTools';
-import { listAddresses } from './findAddresses';
 import { formatArguments } from './formatArguments';
 import { canUseService } from './guestAccess';
 import { normalizeSchema, truncateDescription } from './normalizeSchema';
-import { tellsTooMuch } from './toldLength';
 
 /** A tool of a connected service, with the names that the service uses. */
 export interface ServiceTool {

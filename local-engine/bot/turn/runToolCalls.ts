@@ -1,7 +1,7 @@
 import { createPacer } from '../../base/letOthersPass';
 import type { ToolCall } from '../../wire';
-import { OPEN_TOOL } from '../tools/makeBrowserTool';
-import { noteWrittenAddresses } from '../tools/ownAddresses';
+import { OPEN_TOOL } from '../browser/makeBrowserTool';
+import { noteWrittenAddresses } from '../browser/ownAddresses';
 import { requireReady, type Toolbox } from '../tools/toolbox';
 import { findEarlierCall } from './doneBefore';
 import type { LoopGuard } from './loopGuard';

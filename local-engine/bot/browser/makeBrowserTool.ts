@@ -3,6 +3,7 @@ import type { Workspace } from '../../context';
 import { canUseBrowser } from '../../integrations/browser/browserSettings';
 import type { OpenBrowser } from '../../integrations/browser/openBrowser';
 import type { Tab } from '../../integrations/browser/tab';
+import type { BuiltInTool } from '../tools/builtInTools';
 import type { Turn } from '../turn/turn';
 import { formatBrowserAction } from './browserActionTexts';
 import {
@@ -13,7 +14,6 @@ import {
   requestStepApproval,
 } from './browserApprovals';
 import { getBrowser, type Progress, runBrowserStep, type SeenPage } from './browserSteps';
-import type { BuiltInTool } from './builtInTools';
 
 export type Fields = Record<string, unknown>;
 

@@ -8,13 +8,13 @@ import {
   listSecrets,
   type StoredSecret,
 } from '../../workspaces/vault/secrets';
+import type { BuiltInTool } from '../tools/builtInTools';
+import { canUseLogin } from '../tools/guestAccess';
 import type { Turn } from '../turn/turn';
 import { getActingSite } from './browserApprovals';
 import { getBrowser } from './browserSteps';
-import type { BuiltInTool } from './builtInTools';
-import { canUseLogin } from './guestAccess';
 import { makeBrowserTool, openPageDefaults } from './makeBrowserTool';
-import { readCodeStep } from './pageSteps';
+import { readCodeStep } from './signInSteps';
 
 const getHost = (site: string): string => {
   const address = site.includes('://') ? site : `https://${site}`;

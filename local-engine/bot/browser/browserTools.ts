@@ -11,10 +11,14 @@ import { clickOnce, followLink, pressEnter, readPress } from '../../integrations
 import { scrollPage } from '../../integrations/browser/scrollPage';
 import { fillElement } from '../../integrations/browser/secretFields';
 import type { FoundElement, Tab } from '../../integrations/browser/tab';
+import type { BuiltInTool } from '../tools/builtInTools';
+import { requireNamedFile } from '../tools/namedFile';
 import { formatBrowserAction } from './browserActionTexts';
 import { HAS_CHANGED, type PageStep } from './browserApprovals';
 import { getBrowser, runBrowserStep, showScreenshot } from './browserSteps';
-import type { BuiltInTool } from './builtInTools';
+import { readClick } from './clickSteps';
+import { readAnswer } from './dialogSteps';
+import { type FormInput, type FormTargets, findForm, readChoice, readForm } from './formSteps';
 import { holdsText } from './holdsText';
 import {
   type Fields,
@@ -23,20 +27,8 @@ import {
   openPageDefaults,
   type StepContext,
 } from './makeBrowserTool';
-import { requireNamedFile } from './namedFile';
 import { noteAddress, openInBrowser, readFollowing, requestOpenApproval } from './openAddress';
-import {
-  type FormInput,
-  type FormTargets,
-  findForm,
-  look,
-  readAnswer,
-  readChoice,
-  readClick,
-  readForm,
-  readKey,
-  readUpload,
-} from './pageSteps';
+import { look, readKey, readUpload } from './pageSteps';
 
 const text: JSONSchema7 = { type: 'string' };
 const flag: JSONSchema7 = { type: 'boolean' };

@@ -11,10 +11,10 @@ import { getBrowserAccess } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
 import { createVaultMask, hideVaultValues } from '../../workspaces/vault/secrets';
 import { findApprovalSource, requestCallApproval } from '../approvals/requestApproval';
+import { formatField } from '../tools/formatArguments';
 import type { Answer, Turn } from '../turn/turn';
 import { type Deed, findReason } from './browserRules';
 import { getBrowser, type SeenPage } from './browserSteps';
-import { formatField } from './formatArguments';
 import { isGivenNumber } from './givenTexts';
 import { addToldLength, getToldLength } from './toldLength';
 

@@ -1,0 +1,52 @@
+import type { Press } from '../../integrations/browser/page/describePress';
+import { isSerious, readPress } from '../../integrations/browser/press';
+import type { FoundElement, Tab } from '../../integrations/browser/tab';
+import type { Turn } from '../turn/turn';
+import type { PageStep } from './browserApprovals';
+import type { Deed } from './browserRules';
+import { isAgreedQuestion } from './dialogSteps';
+import { listReceivers, readPressDetails } from './pressDetails';
+import { isSigningIn } from './signInSteps';
+
+/**
+ * Reads what a click does. The words of a button are also those that the bot has read, because the
+ * page can have drawn them around it.
+ */
+export async function readButtonPress({
+  target,
+  now: { role, name },
+}: FoundElement): Promise<Press> {
+  const press = await readPress(target);
+  const isButton = /^(?:button|link|menuitem)$/.test(role) && name !== '';
+  const labels = isButton ? [...new Set([name, ...press.labels])] : press.labels;
+  const isTick = /^(?:checkbox|radio|switch)$/.test(role);
+  // "✕" says less than "Delete photo", which stands behind it, and "5" less than "5 January".
+  const label = [...(isTick ? [name] : []), ...labels].find((one) => /\p{L}{2}/u.test(one));
+  return { ...press, labels, label: label || press.label || (labels[0] ?? '') };
+}
+
+export async function readClick(
+  { threadId }: Turn,
+  tab: Tab,
+  element: FoundElement,
+): Promise<PageStep> {
+  const press = await readButtonPress(element);
+  const { label, link, question } = press;
+  const getDeed = (): Deed => {
+    if (question && isAgreedQuestion(tab, threadId, `${question} ${label}`)) return 'repeat';
+    if (isSerious(press)) return 'serious';
+    if (link) return 'read';
+    return isSigningIn(tab, press, []) ? 'login' : 'press';
+  };
+  return {
+    deed: getDeed(),
+    receivers: listReceivers(tab, [press]),
+    length: 1,
+    text: 'Press “{label}” on {site}?',
+    values: { label },
+    isPress: true,
+    link,
+    name: label,
+    readDetails: () => readPressDetails(element.target, press),
+  };
+}

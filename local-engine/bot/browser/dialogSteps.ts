@@ -1,0 +1,37 @@
+import { getDialogText } from '../../integrations/browser/browserEvents';
+import { isSensitiveLabel } from '../../integrations/browser/sensitiveLabels';
+import type { Tab } from '../../integrations/browser/tab';
+import type { Turn } from '../turn/turn';
+import { isAlreadyAgreed } from './agreedQuestion';
+import type { PageStep } from './browserApprovals';
+import { look } from './pageSteps';
+import { listReceivers } from './pressDetails';
+
+type Fields = Record<string, unknown>;
+
+/** Whether a page only asks once more about what the user has just agreed to. */
+export const isAgreedQuestion = ({ agreed }: Tab, threadId: string, question: string): boolean =>
+  agreed?.isDone === true && agreed.threadId === threadId && isAlreadyAgreed(question, agreed.text);
+
+export async function readAnswer(
+  { threadId }: Turn,
+  tab: Tab,
+  { accept, text }: Fields,
+): Promise<PageStep> {
+  const { dialog } = tab;
+  if (!dialog) throw new Error('The page is not asking anything.');
+  if (dialog.type() === 'beforeunload') return look(tab);
+  const question = dialog.message();
+  const common = {
+    // A page that asks while it loads has no address in the list of tabs yet.
+    receivers: listReceivers(tab, [{ receivers: [tab.page.url()] }]),
+    text:
+      accept === true ? 'Say yes to a question from {site}?' : 'Say no to a question from {site}?',
+    isPress: true,
+    readDetails: async () => ({ lines: [getDialogText(dialog)] }),
+  };
+  if (text) return { ...common, deed: 'write', fields: [['', String(text)]] };
+  if (isAgreedQuestion(tab, threadId, question)) return { ...common, deed: 'repeat' };
+  const isMore = accept === true && isSensitiveLabel(question, 'button');
+  return { ...common, deed: isMore ? 'serious' : 'press', length: 1, values: { label: question } };
+}

@@ -1,0 +1,67 @@
+import type { Frame, Locator } from 'playwright-core';
+import { scaleTimeout } from '../../base/scaleTimeout';
+import { evaluateIsolated } from '../../integrations/browser/evaluateIsolated';
+import { readFileReceivers, readPress } from '../../integrations/browser/press';
+import type { Tab } from '../../integrations/browser/tab';
+import { requireNamedFile } from '../tools/namedFile';
+import type { Turn } from '../turn/turn';
+import type { PageStep } from './browserApprovals';
+import { listReceivers } from './pressDetails';
+
+type Fields = Record<string, unknown>;
+
+/** How long a frame may need to say whether it has the focus. */
+const FOCUS_TIMEOUT_MS = scaleTimeout(1000);
+
+/** A step that only looks at the page. */
+export const look = async (tab: Tab): Promise<PageStep> => ({
+  deed: 'read',
+  receivers: [tab.url],
+  text: '',
+});
+
+const isFocused = ({ ownerDocument }: Element): boolean => ownerDocument.hasFocus();
+
+/** Returns the frame that gets the keys, and the element in it that has the focus, if any. */
+async function findFocus({ page }: Tab): Promise<{ frame: Frame; element?: Locator }> {
+  for (const frame of page.frames().toReversed()) {
+    const root = frame.locator(':root');
+    const options = { timeout: FOCUS_TIMEOUT_MS };
+    const hasFocus = evaluateIsolated(root, isFocused, null, options);
+    if (!(await hasFocus.catch(() => false))) continue;
+    const element = frame.locator(':focus').last();
+    return (await element.count()) > 0 ? { frame, element } : { frame };
+  }
+  return { frame: page.mainFrame() };
+}
+
+/** Only the element that has the focus knows what a key does, else the scripts of its frame. */
+export async function readKey(tab: Tab, { key }: Fields): Promise<PageStep> {
+  const { frame, element } = await findFocus(tab);
+  const press = element && (await readPress(element, true));
+  const name = press?.typedField?.name || press?.label;
+  return {
+    deed: 'press',
+    receivers: listReceivers(tab, [press ?? { receivers: [frame.url()] }]),
+    length: 1,
+    text: 'Press “{label}” on {site}?',
+    values: { label: String(key) },
+    isPress: true,
+    name: String(key),
+    readDetails: async () => ({ lines: name ? [name] : [] }),
+  };
+}
+
+export async function readUpload(turn: Turn, tab: Tab, { file }: Fields): Promise<PageStep> {
+  if (!tab.fileField) throw new Error('The page does not ask for a file.');
+  const { id } = requireNamedFile(turn, String(file ?? ''));
+  return {
+    deed: 'file',
+    receivers: [...new Set([tab.url, ...(await readFileReceivers(tab.fileField))])],
+    text: 'Give the file “{file}” to {site}?',
+    values: { file: String(file) },
+    name: String(file),
+    // Another file can get the same name.
+    readDetails: async () => ({ lines: [], compared: id }),
+  };
+}

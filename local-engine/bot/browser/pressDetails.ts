@@ -1,0 +1,55 @@
+import type { Locator } from 'playwright-core';
+import type { Press } from '../../integrations/browser/page/describePress';
+import { mayOrder } from '../../integrations/browser/press';
+import { readPrices } from '../../integrations/browser/prices';
+import { withoutChanges } from '../../integrations/browser/seenElements';
+import {
+  isAmbiguousLabel,
+  isOrderLabel,
+  isReadLanguage,
+} from '../../integrations/browser/sensitiveLabels';
+import type { Tab } from '../../integrations/browser/tab';
+import type { Details } from './browserApprovals';
+
+/** What the card says about the place of an element, and what must stay the same there. */
+export const describePlace = ({ place: { text, pictures } }: Press) => ({
+  lines: text ? [text.length > 1000 ? `${text.slice(0, 500)} … ${text.slice(-500)}` : text] : [],
+  compared: [],
+  place: [withoutChanges(text), ...pictures].join(' '),
+});
+
+const simplify = (text: string): string => text.replace(/[^\p{L}\p{N}]/gu, '');
+
+/** Reads what a card says about a press: its place, prices and the rest of its form. */
+export async function readPressDetails(
+  target: Locator,
+  press: Press,
+  writtenIds: string[] = [],
+): Promise<Details> {
+  const { labels, form, state } = press;
+  const prices = await readPrices(target, mayOrder(press));
+  const others = (form?.fields ?? []).filter(
+    (_, index) => !writtenIds.includes(form?.ids[index] ?? ''),
+  );
+  const { lines, place } = describePlace(press);
+  const read = simplify(lines.join());
+  // Most prices of a page are those of other things.
+  const { lines: named, compared } = labels.some(isOrderLabel) ? prices : prices.totals;
+  return {
+    lines: [...lines, ...named.filter((line) => !read.includes(simplify(line)))],
+    filledIn: state ? [...others, [press.label, state]] : others,
+    place,
+    compared: [press.headings, compared, others, state],
+    hasText: form?.hasText === true,
+    isSearch: form?.isSearch === true,
+    isUnclear: !isReadLanguage(press.language) || labels.some(isAmbiguousLabel),
+    isBuying: labels.some(isOrderLabel) || (prices.hasOwnTotal && !form?.isSearch),
+  };
+}
+
+/** A page without an address of its own has the name of the one that has opened it. */
+export function listReceivers({ url }: Tab, presses: Pick<Press, 'receivers'>[]): string[] {
+  const all = [url, ...presses.flatMap(({ receivers }) => receivers)];
+  const named = all.filter((one) => /^https?:/.test(one));
+  return [...new Set(named.length > 0 ? named : all)];
+}
