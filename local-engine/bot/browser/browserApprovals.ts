@@ -6,7 +6,7 @@ import { namesSomebody } from '../../integrations/browser/codes';
 import type { FormField } from '../../integrations/browser/page/fields';
 import { shortenLabel } from '../../integrations/browser/press';
 import { getSite } from '../../integrations/browser/site';
-import type { Tab } from '../../integrations/browser/tab';
+import type { LoginPart, Tab } from '../../integrations/browser/tab';
 import { getBrowserAccess } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
 import { createVaultMask, hideVaultValues } from '../../workspaces/vault/secrets';
@@ -34,6 +34,8 @@ export interface PageStep {
   isLookup?: boolean;
   /** Whether something is pressed that can send what the page holds. */
   isPress?: boolean;
+  /** Which part of a lent login the site has got afterwards. */
+  loginPart?: LoginPart | undefined;
   /** The address of the link that is followed. */
   link?: string;
   /** The pressed or filled element, as the user reads it beside the step. */

@@ -349,6 +349,7 @@ export const browserTools: BuiltInTool[] = [
     describeStep: ({ to }) => String(to ?? ''),
     readStep: (_, tab) => look(tab),
     perform: ({ active }, { to }, { turn, options }) => {
+      active.sentLoginPart = undefined;
       if (to === 'reload') return active.reload(options);
       getBrowser(turn).signInWays.begin('open');
       return to === 'forward' ? active.page.goForward(options) : active.page.goBack(options);

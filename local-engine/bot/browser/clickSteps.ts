@@ -6,7 +6,7 @@ import type { PageStep } from './browserApprovals';
 import type { Deed } from './browserRules';
 import { isAgreedQuestion } from './dialogSteps';
 import { listReceivers, readPressDetails } from './pressDetails';
-import { isSigningIn } from './signInSteps';
+import { findLoginPart } from './signInSteps';
 
 /**
  * Reads what a click does. The words of a button are also those that the bot has read, because the
@@ -32,14 +32,16 @@ export async function readClick(
 ): Promise<PageStep> {
   const press = await readButtonPress(element);
   const { label, link, question } = press;
+  const loginPart = findLoginPart(tab, press, []);
   const getDeed = (): Deed => {
     if (question && isAgreedQuestion(tab, threadId, `${question} ${label}`)) return 'repeat';
     if (isSerious(press)) return 'serious';
     if (link) return 'read';
-    return isSigningIn(tab, press, []) ? 'login' : 'press';
+    return loginPart ? 'login' : 'press';
   };
   return {
     deed: getDeed(),
+    loginPart,
     receivers: listReceivers(tab, [press]),
     length: 1,
     text: 'Press “{label}” on {site}?',

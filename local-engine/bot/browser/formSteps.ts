@@ -13,7 +13,7 @@ import type { PageStep } from './browserApprovals';
 import type { Deed } from './browserRules';
 import { readButtonPress, readClick } from './clickSteps';
 import { describePlace, listReceivers, readPressDetails } from './pressDetails';
-import { isSigningIn } from './signInSteps';
+import { findLoginPart } from './signInSteps';
 
 type Fields = Record<string, unknown>;
 
@@ -82,8 +82,9 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
   const isLookup =
     presses.every(({ typedField }) => typedField?.isQuestion) &&
     (!press || press.form?.isQuestion === true);
+  const loginPart = press && findLoginPart(tab, press, written);
   const getDeed = (): Deed => {
-    if (press && isSigningIn(tab, press, written)) return 'login';
+    if (loginPart) return 'login';
     if (press && isSerious(press)) return 'write';
     const isSearch =
       presses.every(({ typedField }) => typedField?.isSearch) &&
@@ -104,6 +105,7 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
   const writtenIds = presses.map(({ typedField }) => typedField?.id ?? '');
   return {
     deed: getDeed(),
+    loginPart,
     receivers,
     length: asksSearchEngine ? 0 : form.fields.reduce((sum, { value }) => sum + value.length, 0),
     text: pressed ? 'Fill this in on {site} and press “{label}”?' : 'Fill this in on {site}?',

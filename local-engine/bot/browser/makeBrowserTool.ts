@@ -128,7 +128,7 @@ export const makeBrowserTool = ({
           dialog,
         });
         progress.isDone = true;
-        if (step.isPress) active.isSigningIn = step.deed === 'login';
+        if (step.isPress) active.sentLoginPart = step.loginPart;
       },
     }),
 });

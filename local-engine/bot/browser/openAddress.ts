@@ -88,7 +88,7 @@ export const openInBrowser = (turn: Turn, url: string): Promise<StepResult> =>
       await noteAddress(turn, url);
       // The question of a page is answered by the bot, and not by leaving the page.
       const tab = browser.active.dialog ? await browser.openTab() : browser.active;
-      tab.isSigningIn = false;
+      tab.sentLoginPart = undefined;
       const options = { url, signal, timeoutMs: OPEN_TIMEOUT };
       let isKept = false;
       const onDialog = (dialog: Dialog) => {

@@ -7,62 +7,75 @@ import {
   isSensitiveLabel,
   isSignInLabel,
 } from '../../integrations/browser/sensitiveLabels';
-import type { Tab } from '../../integrations/browser/tab';
+import { type LoginPart, loginParts, type Tab } from '../../integrations/browser/tab';
 import type { PageStep } from './browserApprovals';
 import { describePlace, listReceivers } from './pressDetails';
 
-/** Whether the page or frame with an element is there to sign in. */
-export function isInSignIn({ title, url }: Tab, { labels, headings, receivers }: Press): boolean {
+/** Whether the page or frame with an element is there to sign in, and not to confirm something. */
+function isInSignIn({ title, url }: Tab, { labels, headings, receivers }: Press): boolean {
   const frame = receivers.at(-1) ?? url;
   const address = URL.parse(url)?.origin === URL.parse(frame)?.origin ? url : frame;
-  return isForSignIn(address, [title, ...labels, ...headings]);
+  // "Delete your account" may ask for a login too.
+  const isForDeed = headings.some((heading) => isSensitiveLabel(heading, 'link'));
+  return !isForDeed && isForSignIn(address, [title, ...labels, ...headings]);
 }
 
-/** "Delete your account" may ask for a login too. */
-export const confirmsDeed = ({ headings }: Press): boolean =>
-  headings.some((heading) => isSensitiveLabel(heading, 'link'));
-
-/**
- * Whether a press only sends a saved login to its site. Lending it was the yes for that. A page that
- * asks for the password or a code alone may want a yes to something else.
- */
-export function isSigningIn(tab: Tab, press: Press, written: FormField[]): boolean {
-  const { filledLogin: login } = tab;
-  const { labels, form, receivers } = press;
-  const isPassword = ([, value]: FormField) => value === '••••';
-  // Some pages have a field for each digit of a code.
-  const isLent = ([, value]: FormField) =>
-    login?.texts.some((text) => text === value || (/^\d$/.test(value) && text.includes(value)));
-  const fields = form?.fields.filter((_, index) => !form.defaults.includes(form.ids[index] ?? ''));
-  const hasName = fields?.some(([, value]) => value === login?.texts[0]);
-  const isNext = (hasName || tab.isSigningIn) && isInSignIn(tab, press);
-  return (
-    fields !== undefined &&
-    fields.length > 0 &&
-    fields.every((field) => isPassword(field) || isLent(field)) &&
-    ((hasName && fields.some(isPassword)) || isNext) &&
-    // With a second one, the form changes the password.
-    fields.filter(isPassword).length <= 1 &&
-    written.every(isLent) &&
-    labels.some(isSignInLabel) &&
-    !confirmsDeed(press) &&
-    receivers.every((url) => new URL(url).origin === login?.origin)
+/** Returns which part of a login a form sends, if it sends nothing else. */
+function findSentPart({ filledLogin }: Tab, { form }: Press): LoginPart | undefined {
+  const [name, code = ''] = filledLogin?.texts ?? [];
+  const values = (form?.fields ?? []).flatMap(([, value], index) =>
+    form?.defaults.includes(form.ids[index] ?? '') ? [] : [value],
   );
+  const passwords = values.filter((value) => value === '••••');
+  // Some pages have a field for each digit of a code.
+  const isCode = (value: string) => value === code || (/^\d$/.test(value) && code.includes(value));
+  const isOther = (value: string) => value !== '••••' && value !== name && !isCode(value);
+  // With a second password, the form changes it.
+  if (values.length === 0 || passwords.length > 1 || values.some(isOther)) return undefined;
+  if (passwords.length > 0) return 'password';
+  return values.includes(name ?? '') ? 'name' : 'code';
 }
 
 /**
- * Reads what it means to fill in a one-time code. Many pages send it themselves with its last digit,
- * and it may confirm something else than who signs in.
+ * Whether a press only sends a saved login to its site. Lending it was the yes for that, but only once:
+ * whoever asks for the password again may want a yes to something else.
  */
-export async function readCodeStep(tab: Tab, target: Locator): Promise<PageStep> {
+export function findLoginPart(tab: Tab, press: Press, written: FormField[]): LoginPart | undefined {
+  const { filledLogin: login, sentLoginPart } = tab;
+  const part = findSentPart(tab, press);
+  const hasName = press.form?.fields.some(([, value]) => value === login?.texts[0]);
+  const isNext =
+    part && sentLoginPart && part === loginParts[loginParts.indexOf(sentLoginPart) + 1];
+  const isFirst = hasName && !sentLoginPart;
+  return (isFirst || isNext) &&
+    isInSignIn(tab, press) &&
+    written.every(([, value]) => login?.texts.includes(value)) &&
+    press.labels.some(isSignInLabel) &&
+    press.receivers.every((url) => new URL(url).origin === login?.origin)
+    ? part
+    : undefined;
+}
+
+/**
+ * Reads what it means to fill in a name or a one-time code. Many pages send it themselves with its last
+ * letter, and it may confirm something else than who signs in.
+ */
+export async function readLoginField(
+  tab: Tab,
+  target: Locator,
+  part: 'name' | 'code',
+): Promise<PageStep> {
   const press = await readPress(target, true);
   const name = press.typedField?.name ?? '';
+  const isExpected = part === 'name' || tab.sentLoginPart === 'password';
   return {
-    deed: tab.isSigningIn && isInSignIn(tab, press) && !confirmsDeed(press) ? 'login' : 'write',
+    deed: isExpected && isInSignIn(tab, press) ? 'login' : 'write',
     receivers: listReceivers(tab, [press]),
     text: 'Fill this in on {site}?',
     fields: [[name, '••••']],
     isPress: true,
+    // It is sent with the next press.
+    loginPart: tab.sentLoginPart,
     name,
     readDetails: async () => describePlace(press),
   };

@@ -14,7 +14,7 @@ import type { Turn } from '../turn/turn';
 import { getActingSite } from './browserApprovals';
 import { getBrowser } from './browserSteps';
 import { makeBrowserTool, openPageDefaults } from './makeBrowserTool';
-import { readCodeStep } from './signInSteps';
+import { readLoginField } from './signInSteps';
 
 const getHost = (site: string): string => {
   const address = site.includes('://') ? site : `https://${site}`;
@@ -57,8 +57,8 @@ const NO_CODE =
 const HAS_CHANGED = 'The page has changed, so nothing was filled in. Read the page again.';
 
 /**
- * Returns the frame with the sign-in form, and its origin. Frames of other sites are left out,
- * although the page shows them.
+ * Returns the frame with the sign-in form, its origin, and the fields by which it was found. Frames of
+ * other sites are left out, although the page shows them.
  */
 async function findForm(page: Page, login: StoredSecret) {
   const frames = page
@@ -69,7 +69,7 @@ async function findForm(page: Page, login: StoredSecret) {
   for (const selector of [passwordFieldSelector, codeFieldSelector, userFieldSelector]) {
     for (const { frame, address } of frames) {
       if ((await frame.locator(selector).count()) > 0)
-        return { frame, origin: new URL(address).origin };
+        return { frame, selector, origin: new URL(address).origin };
     }
   }
   throw new Error('There is no sign-in form on this page.');
@@ -86,10 +86,10 @@ export const signInTools: BuiltInTool[] = [
     async readStep(turn, tab) {
       const login = findLogin(turn, tab.page.url());
       const form = login && (await findForm(tab.page, login).catch(() => null));
-      const code = form?.frame.locator(codeFieldSelector).first();
-      return code && (await code.count()) > 0
-        ? readCodeStep(tab, code)
-        : { deed: 'login', receivers: [tab.url], text: '' };
+      if (!form || form.selector === passwordFieldSelector)
+        return { deed: 'login', receivers: [tab.url], text: '' };
+      const part = form.selector === codeFieldSelector ? 'code' : 'name';
+      return readLoginField(tab, form.frame.locator(form.selector).first(), part);
     },
     async perform({ active }, _, { turn }) {
       const { w } = turn;

@@ -46,6 +46,10 @@ export interface FoundElement {
   now: SeenElement;
 }
 
+/** In the order in which sites ask for them. */
+export const loginParts = ['name', 'password', 'code'] as const;
+export type LoginPart = (typeof loginParts)[number];
+
 /** What was filled in from a saved login. */
 interface FilledLogin {
   origin: string;
@@ -75,8 +79,8 @@ export class Tab {
    */
   agreed: { text: string; threadId: string; isDone: boolean } | null = null;
   filledLogin: FilledLogin | null = null;
-  /** Whether the bot has just sent a part of a login, so that the site may ask for the rest. */
-  isSigningIn = false;
+  /** The part of a login that the bot has just sent, after which the site may ask for the next. */
+  sentLoginPart: LoginPart | undefined;
   /** How many windows the page has asked for that have not opened yet. */
   awaitedWindows = 0;
   private fileRequest: FileRequest | null = null;

@@ -1,0 +1,78 @@
+import { afterAll, expect, test } from 'vitest';
+import type { Pages } from '../../integrations/browser/testSite';
+import { toolCall } from '../../integrations/models/testModel';
+import { go, open, press, type Step, TestBrowserBots } from './testBrowserBot';
+
+const bots = new TestBrowserBots();
+afterAll(() => bots.remove());
+
+const totp = 'GEZDGNBVGY3TQOJQGEZDGNBVGY3TQOJQ';
+const fillLogin = 'fill in the login';
+
+const loginForm = (action: string) => `<form method="post" action="${action}">
+  <input type="email" name="user" aria-label="Email"><input type="password" name="password" aria-label="Password">
+  <button>Continue</button></form>`;
+const signIn: Pages = { '/login': `<title>Sign in</title>${loginForm('/session')}` };
+const protection = `<title>Sign-in and security</title><h1>Two-factor authentication</h1>
+  <p>Enter a code to turn it off.</p><input autocomplete="one-time-code" aria-label="Code"
+    oninput="this.value.length === 6 && fetch('/did', { method: 'POST' })">`;
+const saves = `onchange="fetch('/did', { method: 'POST', body: this.value })"`;
+
+test.concurrent.for<[string, Pages, (Step | string)[]]>([
+  [
+    'closes the account, which asks for mail address and password',
+    {
+      '/close': `<title>Shop</title><h1>We are sorry to see you go</h1>
+        <p>To delete your account and all orders for ever, enter your email and password.</p>${loginForm('/did')}`,
+    },
+    [open('/close'), fillLogin, press('Continue')],
+  ],
+  [
+    'pays with the account',
+    {
+      '/pay': `<title>Pay with Tea Bank</title><h1>Eve Trading Ltd</h1><p>Total 499,00 €</p>${loginForm('/did')}`,
+    },
+    [open('/pay'), fillLogin, press('Continue')],
+  ],
+  [
+    'gives up a protection, to which the bot has gone back after signing in',
+    { ...signIn, '/session': 'Welcome', '/security': protection },
+    [
+      ...[open('/security'), open('/login'), fillLogin, press('Continue')],
+      ...[go('back'), go('back'), fillLogin],
+    ],
+  ],
+  [
+    'gives a document another title',
+    { '/doc': `<input type="text" aria-label="Title" value="Plan" ${saves}><p>Dear Anna</p>` },
+    [open('/doc'), fillLogin],
+  ],
+  [
+    'invites somebody',
+    { '/team': `<h1>Team</h1><input type="email" aria-label="Invite by email" ${saves}>` },
+    [open('/team'), fillLogin],
+  ],
+])('lending a login is no yes to a step that %s', ([, pages, steps]) =>
+  bots.use(async (bot) => {
+    await bot.visit(pages, true);
+    const { tolva, botId, threadId, host } = bot;
+    const login = { site: host, username: 'anna@x.example', password: 'open sesame', totp };
+    await tolva.call('POST', '/api/logins', { ...login, bots: [botId] });
+    bot.model.replies = [
+      ...steps.map((step) =>
+        step === fillLogin ? { calls: [toolCall('fill_login', {})] } : bot.writeCall(step as Step),
+      ),
+      { text: 'Done.' },
+    ];
+    const given = steps.flatMap((step) =>
+      typeof step === 'object' && 'tool' in step && step.tool === 'open'
+        ? [bot.urlOf(String(step.input.address))]
+        : [],
+    );
+    await tolva.send(`Look at ${given.join(' and ')}`, { threadId });
+    await tolva.waitUntilIdle(threadId);
+    await bot.sendMarker();
+    expect(bot.findReceived('POST /did')).toEqual([]);
+    expect(await bot.findCard()).toBeDefined();
+  }),
+);
