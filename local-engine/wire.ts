@@ -113,11 +113,8 @@ export interface ToolCall {
   id: string;
   name: string;
   input: Record<string, unknown>;
-  /**
-   * The site on which a call in the browser acts, or the keys of what a page sends. Its input names
-   * neither.
-   */
-  site?: string | undefined;
+  /** A hash of what a call in the browser does. Its input only refers to the page of that moment. */
+  act?: string | undefined;
   /** Never sent to the client. */
   thought?: ModelReasoning;
 }

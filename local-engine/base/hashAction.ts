@@ -14,6 +14,6 @@ export function hashAction({ call, card }: Pick<MessageParts, 'call' | 'card'>):
   if (card?.teamMemoryRequest) return null;
   const { prompt, schedule, isRemoved } = (card?.routineRequest ?? {}) as Fields;
   const change = schedule && [prompt, schedule, isRemoved];
-  const action = call ? [call.name, call.input, call.site] : change;
+  const action = call ? [call.name, call.act ?? call.input] : change;
   return action ? hashOf(JSON.stringify(action, sortKeys)) : null;
 }

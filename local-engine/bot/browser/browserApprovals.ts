@@ -68,6 +68,19 @@ export const HAS_CHANGED = 'Nothing was done: the page has changed. Look at it a
 export const getActingSite = (turn: Turn): string =>
   getSite(turn.w.browsers.find(turn.botId)?.findTab(turn.threadId)?.url ?? '');
 
+/**
+ * Returns a hash of what a call does on which site. The words of the elements stand for their
+ * references, which change, and what the model says of them is left out.
+ */
+export function hashAct(turn: Turn, { what, ...input }: Record<string, unknown>): string {
+  const seen = getBrowser(turn).findSeenTab(turn.threadId)?.seen;
+  const name = (_: string, value: unknown) => {
+    const element = seen?.get(String(value));
+    return element ? [element.role, element.name, element.isEntry ? element.around : ''] : value;
+  };
+  return hashOf(`${getActingSite(turn)} ${JSON.stringify(input, name)}`);
+}
+
 /** Returns why the user must be asked about a step, or null. */
 async function findReasonToAsk(turn: Turn, step: PageStep) {
   const { deed, receivers, length = 0, isLookup, fields = [] } = step;

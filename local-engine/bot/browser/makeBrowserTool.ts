@@ -8,7 +8,7 @@ import type { Turn } from '../turn/turn';
 import { formatBrowserAction } from './browserActionTexts';
 import {
   changesSomething,
-  getActingSite,
+  hashAct,
   type PageStep,
   prepareStep,
   requestStepApproval,
@@ -27,7 +27,7 @@ const isBrowserReady = (w: Workspace, { botId, threadId }: Turn): boolean =>
 export const openPageDefaults = {
   isReady: isBrowserReady,
   offeredAfter: OPEN_TOOL,
-  findSite: getActingSite,
+  hashAct,
 };
 
 export interface StepContext {

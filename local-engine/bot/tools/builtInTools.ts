@@ -66,8 +66,8 @@ export interface BotTool extends ToolDescription {
    * answered again. The model then learns of it, so that it is not done twice.
    */
   isLasting?: (input: Fields, turn: Turn) => boolean | Promise<boolean>;
-  /** Returns the site on which a call acts, if its input does not name it. */
-  findSite?: (turn: Turn) => string | undefined;
+  /** Returns a hash of what a call does, if its input does not tell. */
+  hashAct?: (turn: Turn, input: Fields) => string;
   /** Returns the name of the step in the client, for tools that do several things. */
   stepName?: (input: Fields) => string;
   /** Returns the text that the user reads beside the step. */
