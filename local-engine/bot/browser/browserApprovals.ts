@@ -69,16 +69,17 @@ export const getActingSite = (turn: Turn): string =>
   getSite(turn.w.browsers.find(turn.botId)?.findTab(turn.threadId)?.url ?? '');
 
 /**
- * Returns a hash of what a call does on which site. The words of the elements stand for their
+ * Returns a hash of what a call does on which page. The words of the elements stand for their
  * references, which change, and what the model says of them is left out.
  */
 export function hashAct(turn: Turn, { what, ...input }: Record<string, unknown>): string {
-  const seen = getBrowser(turn).findSeenTab(turn.threadId)?.seen;
+  const tab = turn.w.browsers.find(turn.botId)?.findTab(turn.threadId);
   const name = (_: string, value: unknown) => {
-    const element = seen?.get(String(value));
+    const element = tab?.seen.get(String(value));
     return element ? [element.role, element.name, element.isEntry ? element.around : ''] : value;
   };
-  return hashOf(`${getActingSite(turn)} ${JSON.stringify(input, name)}`);
+  const page = tab?.url.replace(/[?#].*/, '') ?? '';
+  return hashOf(`${page} ${JSON.stringify(input, name)}`);
 }
 
 /** Returns why the user must be asked about a step, or null. */
@@ -118,7 +119,7 @@ function getAllowKey(
 ): string | undefined {
   const { deed, fields = [], isPress } = step;
   const hasUnreadText =
-    (fields.length > 0 && deed !== 'search') ||
+    (fields.length > 0 && deed === 'write') ||
     (listUnread(turn, tab).length > 0 && !isSearch) ||
     // An address can have filled in a letter, for example.
     (deed === 'serious' && hasText);
@@ -261,7 +262,9 @@ export async function prepareStep(
     const details = await readDetails(step);
     const allowKey = findAllowKey(turn, step, details, tab);
     if (!findApprovalSource(turn, allowKey ?? '')) throw new Error(HAS_CHANGED);
-    const unread = [...listUnread(turn, tab), ...(step.fields ?? [])];
+    // Ticks and amounts are no text that something could send.
+    const written = step.deed === 'press' ? [] : (step.fields ?? []);
+    const unread = [...listUnread(turn, tab), ...written];
     const searched = details.isSearch ? [...(details.filledIn ?? []), ...(step.fields ?? [])] : [];
     const left = unread.filter((field) => !searched.some((one) => String(one) === String(field)));
     getBrowser(turn).unread.set(getSite(tab.url), left);

@@ -67,6 +67,12 @@ const free: Row[] = [
     'GET /tea',
   ],
   [
+    'a link that looks like a button, and is counted',
+    `<a role="button" href="/tea" ${on('click', send('POST /count'))}>Green tea</a>`,
+    [press('Green tea')],
+    'GET /tea',
+  ],
+  [
     'scrolling where the page loads more',
     `<div style="height: 3000px"></div>${script(`onscroll = () => { onscroll = null; ${send('POST /teas')}; }`)}`,
     [pressKey('PageDown')],
@@ -173,6 +179,13 @@ const freeForStrangers: Row[] = [
     [fill({ Quantity: '2' }, 'Add')],
     'POST /basket',
     'Fill this in on {site} and press “Add”?',
+  ],
+  [
+    'days and amounts as people write them',
+    scriptForm(send('POST /rooms'), `${input('Anreise')}${input('Bis zu')}<button>Go on</button>`),
+    [fill({ Anreise: '05.05.2031', 'Bis zu': '1.200 €' }, 'Go on')],
+    'POST /rooms',
+    'Fill this in on {site} and press “Go on”?',
   ],
   [
     'a ZIP code',

@@ -8,6 +8,7 @@ import {
   fill,
   go,
   open,
+  openOwn,
   personLooks,
   press,
   read,
@@ -156,6 +157,68 @@ const known: Row[] = [
     [open('/termin?id=48213377&pin=9917')],
   ],
   [
+    'its address is one of a page for everybody, but for a PIN',
+    { '/termin/48213377': `<link rel="canonical" href="/termin/48213377">${more}` },
+    [open('/termin/48213377?pin=9917')],
+  ],
+  [
+    'no search engine may list a page that names itself',
+    {
+      '/termin/48213377': `<meta name="robots" content="noindex"><link rel="canonical" href="/termin/48213377">${more}`,
+    },
+    [open('/termin/48213377')],
+  ],
+  [
+    'the address of an appointment leads to one in another language',
+    { '/termin/48213377': redirect('/de/termin/48213377'), '/de/termin/48213377': more },
+    [open('/termin/48213377')],
+  ],
+  [
+    'the site keeps the number of an appointment in a cookie',
+    { '/termin': redirect('/mine'), '/mine': more },
+    [open('/termin?id=48213377')],
+  ],
+  [
+    'a page with the number of an appointment never ends',
+    { '/termin/48213377': `${more}<script src="/chat.js"></script>`, '/chat.js': () => {} },
+    [open('/termin/48213377')],
+  ],
+  [
+    'the bot itself has written the address of an appointment',
+    { '/termin': more },
+    [openOwn('/termin?id=48213377')],
+  ],
+  [
+    'the bot has found a booking by its code',
+    { '/': '<input type="search" aria-label="Find your trip">', '/mine': more },
+    [open('/'), enter('Find your trip', 'XKWPLM'), open('/mine')],
+  ],
+  [
+    'the user has agreed to reserve something',
+    {
+      '/': `<button type="button" onclick="location = '/mine'">Reserve</button>`,
+      '/mine': more,
+    },
+    [open('/'), press('Reserve'), yes],
+  ],
+  [
+    'an open page that knows the user signs them in there after another “#…”',
+    {
+      'id.example/': `<script>onhashchange = () => { location = 'http://{site}/back?code=${CODE}'; }</script>`,
+      '/back': more,
+    },
+    [...signedIn, open(identity), open(`${identity}#/apps/tea`)],
+  ],
+  [
+    'the user has signed in there in another tab, and the site asks its server',
+    {
+      '/': `<a href="${identity}device?user_code=WDJB" target="_blank">Go on</a>`,
+      'id.example/device': 'ID',
+      '/mine': more,
+    },
+    [...signedIn, open('/'), press('Go on'), open('/mine')],
+  ],
+  [
     'a page that knows the user has the address of an appointment, for another window',
     {
       'id.example/mail': '<a href="http://{site}/termin/48213377" target="_blank">Go on</a>',
@@ -216,6 +279,16 @@ const unknown: Row[] = [
     { '/p/48213377': `<link rel="canonical" href="/p/48213377">${more}` },
     [open('/p/48213377?size=42')],
   ],
+  ...[
+    ['/products/desk-lamp', '?variant=40123456789012'],
+    ['/itm/256012345678', '?hash=item3b9b2c3d4e:g:KzEAAOSw5ZBj'],
+  ].map(
+    ([path = '', colour]): Row => [
+      `the user has given the address ${path}${colour} of a page for everybody`,
+      { [path]: `<link rel="canonical" href="${path}">${more}` },
+      [open(path + colour)],
+    ],
+  ),
   [
     'a person has seen a picture of it',
     { '/': more },

@@ -60,8 +60,9 @@ function isAnonymous(
   const { name = '', kind, isForCode } = field ?? {};
   if (kind === 'list' || kind === 'tick') return !isSeriousChoice(field, value);
   if (kind === 'password' || isForCode || isCodeName(name)) return false;
-  const isAmount = /^\d+(?:[.,]\d{1,2})?$/.test(value);
-  return isPlace(name, value) || ((isAmount || isLookup) && !namesSomebody(value));
+  // Such as an amount or a date.
+  const hasWords = /\p{L}{2}/u.test(value);
+  return isPlace(name, value) || ((!hasWords || isLookup) && !namesSomebody(value));
 }
 
 /** Reads what it means to fill in some fields, and then to press something. */

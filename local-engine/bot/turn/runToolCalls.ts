@@ -31,7 +31,7 @@ async function runCall(
 ): Promise<Answer | null> {
   // A call that has waited for a decision may need a tool that the bot no longer has.
   const tool = tools.find(written.name);
-  const call = { ...written, act: tool?.hashAct?.(turn, written.input) };
+  const call = { ...written, act: written.act ?? tool?.hashAct?.(turn, written.input) };
   tools.keepActive(call.name);
   // To open an address does not put it anywhere.
   if (call.name !== OPEN_TOOL) await noteWrittenAddresses(turn, call.input);

@@ -5,7 +5,7 @@ const clickCounters =
   /^(?:utm_|mtm_|pk_|mc_|gad_|_g[al]$|ved$|usg$|gclsrc|srsltid|igsh|ref(?:_|err)|aff|tag$|campaign)|cl(?:i?c?k)?_?(?:id|ref)$/i;
 
 const codeNames =
-  /(?:^|[ _.-])(?:(?<!(?:zip|post|postal|country)[ _.-])code|ticket|key|secret|pin|pwd|pass(?:word)?|otp|sig(?:nature)?|auth|session|sid|jwt|sso|hash|invite)$|token$|saml|assertion/i;
+  /(?:^|[ _.-])(?:(?<!(?:zip|post|postal|country)[ _.-])code|ticket|key|secret|pin|pwd|pass(?:word)?|otp|sig(?:nature)?|auth|session|sid|jwt|sso|invite)$|token$|saml|assertion/i;
 
 /** Whether a name stands for something that lets people in. A label may end with a colon or a star. */
 export const isCodeName = (name: string): boolean =>
@@ -62,19 +62,22 @@ const listNamedValues = (address: string): [name: string, value: string][] => {
   );
 };
 
-const listCodesIn = (address: string) => {
-  const values = listNamedValues(address).map(([name, value]) => value || name);
-  return {
-    path: listCodes(decodeAddress(new URL(address).pathname)),
-    others: values.map(decodeAddress).flatMap(listCodes),
-  };
-};
-
-/** Whether an address has a code that its page does not offer to everybody, as a booking does. */
+/**
+ * Whether an address has a code that its page does not offer to everybody, as a booking does.
+ * `publicAddress` is the one that the page gives search engines.
+ */
 export function isForOneReader(address: string, publicAddress: string): boolean {
-  const { path, others } = listCodesIn(address);
-  const isNamed = listNamedValues(address).some(([name, value]) => isCodeName(name) && value);
-  // What stands behind the number of an article only counts or sorts.
-  const codes = path.length > 0 ? path : others;
-  return isNamed || !codes.every((code) => publicAddress.includes(code));
+  const { pathname } = new URL(address);
+  const isPrivate = (code: string) => !publicAddress.includes(code);
+  if (listCodes(decodeAddress(pathname)).some(isPrivate)) return true;
+  // On a page for everybody, most of the rest counts clicks or chooses a colour.
+  const publicPath = URL.parse(publicAddress.split(' ')[0] ?? '')?.pathname;
+  const isListed =
+    publicPath !== undefined && publicPath !== '/' && pathname.startsWith(publicPath);
+  const isPersonal = (code: string) => /@|^[A-Z]+$/.test(code);
+  return listNamedValues(address).some(([name, value]) => {
+    const codes = listCodes(decodeAddress(value || name)).filter(isPrivate);
+    const isNamed = isCodeName(name) && value !== '' && isPrivate(value);
+    return isNamed || (isListed ? codes.some(isPersonal) : codes.length > 0);
+  });
 }

@@ -20,14 +20,14 @@ export interface PageNode {
 type Part = PageNode | string;
 
 const controlRoles = new Set(
-  `button checkbox combobox link listbox menuitem menuitemcheckbox menuitemradio radio searchbox
+  `button checkbox combobox link listbox menuitem menuitemcheckbox menuitemradio option radio searchbox
     slider spinbutton switch tab textbox treeitem`.split(/\s+/),
 );
 export const fieldRoles = new Set(['combobox', 'searchbox', 'slider', 'spinbutton', 'textbox']);
 const labelledRoles = new Set(['alert', 'alertdialog', 'dialog', 'iframe', 'status']);
 const inlineRoles = new Set(['code', 'emphasis', 'img', 'strong']);
 const stateNames = ['checked', 'disabled', 'expanded', 'invalid', 'pressed', 'selected'] as const;
-const MAX_OPTIONS = 40;
+const MAX_OPTIONS = 60;
 
 const getChildren = (part: Part): Part[] => (typeof part === 'string' ? [] : (part.children ?? []));
 
@@ -54,14 +54,18 @@ function formatControl(node: PageNode): string {
   const isField = fieldRoles.has(role);
   const name = isField ? (node.name ?? '') : getText(node);
   const selectedOption = options.find(({ selected }) => selected);
-  const value = selectedOption ? getText(selectedOption) : isField && node.text;
+  // An editor holds paragraphs, and only other fields a text of their own.
+  const content = node.text ?? (options.length > 0 ? '' : getChildren(node).map(getText).join(' '));
+  const value = selectedOption ? getText(selectedOption) : isField && content;
+  const shown = options.slice(0, MAX_OPTIONS).map(getText);
+  const more = options.length - shown.length;
   return [
     `[${ref} ${controlRoles.has(role) ? role : 'press'}`,
     name && ` "${name}"`,
     placeholder && placeholder !== name && ` (${placeholder})`,
     ...stateNames.map((state) => node[state] && ` ${state}`),
     value && ` = ${value}`,
-    options.length > 0 && `; options: ${options.slice(0, MAX_OPTIONS).map(getText).join(' | ')}`,
+    shown.length > 0 && `; options: ${shown.join(' | ')}${more > 0 ? ` and ${more} more` : ''}`,
     ']',
   ]
     .filter(Boolean)

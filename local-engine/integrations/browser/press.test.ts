@@ -40,7 +40,7 @@ const presses: [
   ['link', 'click', '<a href="/tea"><b id="it">Green tea</b></a>'],
   ['press', 'click', '<a id="it" href="#tea">Green tea</a>'],
   ['press', 'click', '<a id="it" href="javascript:join()">Green tea</a>'],
-  ['press', 'click', '<a id="it" href="/tea" role="button">Green tea</a>'],
+  ['link', 'click', '<a id="it" href="/tea" role="button">Green tea</a>'],
   ['press', 'click', '<a id="it" href="/tea" data-method="post">Green tea</a>'],
   ['serious', 'click', '<a id="it" role="button" href="#">Delete</a>'],
   ['serious', 'click', '<a id="it" href="/go">Buy now</a>'],

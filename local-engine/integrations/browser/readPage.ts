@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { letOthersPass } from '../../base/letOthersPass';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import type { Workspace } from '../../context';
+import { evaluateIsolated } from './evaluateIsolated';
 import { fieldRoles, formatPage, type PageNode } from './formatPage';
 import { readPdfPage } from './readPdfPage';
 import { isSecretField } from './secretFields';
@@ -32,6 +33,26 @@ async function hideSecrets(page: Page, parts: (PageNode | string)[]): Promise<vo
   await Promise.all(findFilledFields(parts).map(hide));
 }
 
+const findEmptyFields = (parts: (PageNode | string)[]): PageNode[] =>
+  parts.flatMap((part) => {
+    if (typeof part === 'string') return [];
+    const isEmpty = part.role === 'textbox' && part.ref && !part.text && !part.children;
+    return isEmpty ? [part] : findEmptyFields(part.children ?? []);
+  });
+
+/** The tree lacks what an editor holds if that is a single line. */
+async function addEditorTexts(page: Page, parts: (PageNode | string)[]): Promise<void> {
+  const add = async (field: PageNode) => {
+    const read = (element: Element) =>
+      // biome-ignore lint/performance/useDomNodeTextContent: `textContent` would join its lines
+      (element as HTMLElement).isContentEditable ? (element as HTMLElement).innerText : '';
+    const options = { timeout: PAGE_TIMEOUT_MS };
+    const text = await evaluateIsolated(page.getByRef(field.ref ?? ''), read, null, options);
+    if (text.trim()) field.text = text.trim();
+  };
+  await Promise.all(findEmptyFields(parts).map((field) => add(field).catch(() => {})));
+}
+
 /** Reads the accessibility tree of a page. Only models may not read what its secret fields hold. */
 export async function readSnapshot(page: Page, signal?: AbortSignal): Promise<PageNode[]> {
   const options = { mode: 'ai', timeout: PAGE_TIMEOUT_MS, signal } as const;
@@ -42,6 +63,7 @@ export async function readSnapshot(page: Page, signal?: AbortSignal): Promise<Pa
 export async function readPageNodes(page: Page, signal?: AbortSignal): Promise<PageNode[]> {
   const parts = await readSnapshot(page, signal);
   await letOthersPass(20);
+  await addEditorTexts(page, parts);
   await hideSecrets(page, parts);
   return parts;
 }

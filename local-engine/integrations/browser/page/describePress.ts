@@ -79,9 +79,8 @@ interface PressOptions {
 
 /** Returns the address of a link that needs no script, else an empty text. */
 function readLink(pressed: Element): string {
-  // With a method, a link sends a form. Others only react to their script.
-  const needsScript =
-    '[href^="#"], [role=button], [role=switch], [role=tab], [onclick], [data-method], [data-turbo-method]';
+  // With a method, a link sends a form.
+  const needsScript = '[href^="#"], [data-method], [data-turbo-method]';
   const { href = '' } = pressed as HTMLAnchorElement;
   const isLink =
     pressed.matches(`a[href]:not(${needsScript})`) &&
