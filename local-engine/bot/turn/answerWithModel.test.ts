@@ -148,6 +148,9 @@ test('a reminder for a single moment runs once, and its card names a year other 
     /\nRuns once: \w+, \w+ \d+, 11:00 PM\nAlso stays: Dentist, [^…]*$/,
   );
   model.replies = [{ text: 'Go to the dentist.' }];
+  // The owner's browser is remembered for a year, which can end before.
+  clock.advance((at - clock.now()) / 2);
+  await tolva.call('GET', '/api/auth/session');
   await tolva.call('POST', '/__control', { do: 'advance', ms: at - clock.now() });
   const runs = async () => (await tolva.call('GET', '/api/routines')).body.runs;
   await expect.poll(runs).toMatchObject([{ status: 'completed', output: 'Go to the dentist.' }]);
