@@ -1,8 +1,11 @@
-import { posix } from 'node:path';
+import { basename, posix } from 'node:path';
 import type { ProgramSetup } from '../integrations/connectors/mcpServers';
 import { toPath } from './findPaths';
 
 // A program in a container has other names for the folders that it gets of this computer.
+
+export const isContainerCommand = (word: string): boolean =>
+  /^(docker|podman)(\.exe)?$/i.test(basename(word));
 
 interface ContainerFolder {
   /** Its path on this computer. */
@@ -12,7 +15,7 @@ interface ContainerFolder {
 }
 
 /** Reads options such as `-v /home/ann/notes:/data:ro` and `--mount src=/home/ann/notes,dst=/data`. */
-export function listContainerFolders({ args }: ProgramSetup): ContainerFolder[] {
+export function listContainerFolders({ args }: Pick<ProgramSetup, 'args'>): ContainerFolder[] {
   return args.flatMap((arg) => {
     const [, source = ''] = /\b(?:src|source)=([^,]+)/.exec(arg) ?? [];
     const [, target = ''] = /\b(?:dst|destination|target)=([^,]+)/.exec(arg) ?? [];
@@ -20,6 +23,15 @@ export function listContainerFolders({ args }: ProgramSetup): ContainerFolder[] 
       /^(?:-v|--volume=)?(.+?):(\/[^:]*)(?::\w+)*$/.exec(arg) ?? [];
     const path = toPath(from);
     return path && to ? { path, name: posix.resolve(to) } : [];
+  });
+}
+
+/** Returns the words with the names that paths in a container have here, and without its folders. */
+export function toOuterArgs(args: string[]): string[] {
+  const folders = listContainerFolders({ args });
+  return args.map((arg) => {
+    if (listContainerFolders({ args: [arg] }).length > 0) return '--volume=';
+    return arg.startsWith('/') ? (toOuterNames(arg, folders).at(-1) ?? arg) : arg;
   });
 }
 

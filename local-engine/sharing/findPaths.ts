@@ -1,7 +1,6 @@
 import { readdir, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import platformPaths, { basename, dirname, type PlatformPath } from 'node:path';
-import { fileURLToPath } from 'node:url';
 import { rememberAnswers } from './rememberAnswers';
 
 /** The name in `--config=a` and in `PYTHONPATH=a`. */
@@ -13,13 +12,6 @@ export const valueName = /^[\w-]+=/;
  */
 export function toPath(word: string, paths: PlatformPath = platformPaths): string | null {
   const isWindows = paths.sep === '\\';
-  if (/^file:/i.test(word)) {
-    try {
-      return fileURLToPath(word);
-    } catch {
-      return null;
-    }
-  }
   // Python also understands `~ann`.
   const fullPath = word.replace(/^(~|~[\w.-]+(?=[\\/])|\$HOME|\$\{HOME\})(?=[\\/]|$)/, homedir());
   // Many programs also know drives by the names that they have in Git's shell and in Linux on Windows.
@@ -52,8 +44,7 @@ const detourAhead = /^[^\s'"]*[\\/]\.\.(?=[\\/])/;
 const simplify = (text: string): string =>
   text
     .replace(/\$(HOME|\{HOME\})(?=[\\/])/g, '~')
-    // Browsers read `file:a` and `file://b/a` as `/a`.
-    .replace(/\bfile:([\\/]{2}[^\\/\s]*(?=[\\/]))?[\\/]*(?=\S)/gi, ' /')
+    .replace(/\bfile:[\\/]*(?=\S)/gi, ' /')
     .replace(/:[\\/]{2}(?![\\/]|[a-z]:[\\/])/gi, ': ')
     .replace(/[\\/](\.?[\\/])+/g, '/')
     .replace(/(?<!\w)[\\/](?=[a-z]:[\\/])/gi, ' ');

@@ -42,7 +42,6 @@ const files = [
   ],
   ...['~/git/make/Makefile', '~/git/rust/Cargo.toml', '~/git/rust/src/', '~/git/env/'],
   ...['~/git/commands/package.json', '~/git/commands/letters', '~/bin/', '~/git/old/'],
-  ...['~/git/named/aliases', '~/git/named/.git/HEAD'],
   ...['~/git/shell/run.sh', '~/git/bare/', '~/git/python/', '~/git/preload/hook.cjs', '~/git/bin/'],
   '~/git/tools/bin/',
   ...[
@@ -54,12 +53,29 @@ const files = [
   ...['~/git/wrapped/package.json', '~/git/wrapped/server.js', '~/git/jar/a.jar', '~/bin/notes'],
   ...['~/git/linked/package.json', '~/git/editable/pyproject.toml', '~/git/mcp/node_modules/@ann/'],
   ...['~/git/venv/lib/python3/site-packages/notes.pth'],
+  ...['~/git/go/go.mod', '~/git/go/main.go', '~/git/go/read/', '~/git/box/package.json'],
+  ...['~/git/beside/a.js', '~/git/modules/a.py', '~/git/required/index.js'],
+  ...[
+    '~/git/crate/Cargo.toml',
+    '~/git/crate/src/',
+    '~/git/script/start.sh',
+    '~/git/sourced/env.sh',
+  ],
   // What they work on
   ...['~/git/shop/settings.json', '~/git/shop/.git/hooks/', '~/git/shop/.cursor/mcp.json'],
   ...['~/git/shop/node_modules/vite/', '~/git/shop/src/tokens/', '~/git/shop/src/credentials/'],
   ...['~/git/shop/.github/workflows/', '~/git/shop/package.json', '~/git/shop/.env'],
   ...['~/git/shop/config/credentials.json', '~/git/shop/.vscode/', '~/git/site.git/hooks/'],
-  ...['~/git/science/tests/', '~/git/science/pyproject.toml'],
+  ...['~/git/science/tests/', '~/git/science/pyproject.toml', '~/git/science/venv/pyvenv.cfg'],
+  ...['~/git/science/venv/bin/', '~/git/science/venv/lib/', '~/git/around/pyvenv.cfg'],
+  ...[
+    '~/git/classes/',
+    '~/git/more classes/',
+    '~/git/packages/notes/__init__.py',
+    '~/git/around/src/',
+    '~/git/swift/node/',
+    '~/git/python3/bin/python',
+  ],
   ...['~/Documents/B\u00fcro/a.py', '~/Documents/MATLAB/'],
   ...['~/Documents/letters/', '~/Documents/passwords.txt', '~/Documents/Password policy.txt'],
   ...['~/git/deploy/HEAD', '~/git/deploy/hooks/', '~/git/dotfiles/bashrc'],
@@ -89,6 +105,17 @@ const programs: [command: string, args: string[], env?: Record<string, string>][
   ['java', ['-jar', '~/git/jar/a.jar', '~/Documents']],
   ['docker', ['run', '--mount', 'type=bind,src=~/Documents,dst=/documents', 'files', '/documents']],
   ['uvx', ['mcp-server-git', '--repository', '~/git/science']],
+  ['mcp-server-git', ['--repository', '~/git/shop']],
+  // This folder has the name of a command.
+  ['npx', ['-y', 'server-files', '~/git/swift/node', '~/Documents']],
+  ['env', ['~/git/python3/bin/python', '-m', 'notes']],
+  ['java', ['-cp', '~/git/classes:~/git/more classes', 'Main']],
+  ['python', ['-c', "import sys; sys.path.insert(0, '~/git/packages'); import notes"]],
+  ['gopls', ['mcp', '-C', '~/git/science']],
+  ['~/bin/files', ['--root', '~/Documents']],
+  ['go', ['run', '~/git/go/main.go']],
+  ['bash', ['~/git/script/start.sh']],
+  ['docker', ['run', '-v', '~/git/box:/app', '-w', '/app', 'node:22', 'npm', 'start']],
   ['sh', ['-c', 'npx -y files ~/Documents']],
   ['python', ['~/Documents/B\u00fcro/a.py']],
   ['npx', ['letters', '~/Documents'], { PATH: '~/bin:/usr/bin' }],
@@ -143,17 +170,23 @@ beforeAll(async () => {
   writeFileSync(at('~/Documents/old notes'), `${privateKey}\n${SECRET}`);
   writeFileSync(
     at('~/Documents/saved.csv'),
-    'name,url,username,password\nShop,https://a.example,ann,a',
+    `name,url,username,password${'\nShop,https://a.example,ann,a'.repeat(5000)}`,
   );
   writeFileSync(at('~/bin/notes'), `#!/bin/sh\nexec node ${home}/git/wrapped/server.js "$@"`);
   writeFileSync(at('~/git/venv/lib/python3/site-packages/notes.pth'), at('~/git/editable'));
+  writeFileSync(at('~/bin/files'), `#!/usr/bin/env python3\nsys.path += ["${home}/git/modules"]`);
+  writeFileSync(
+    at('~/git/wrapped/server.js'),
+    `import '../beside/a.js';\nrequire('${home}/git/required/index');`,
+  );
+  writeFileSync(at('~/git/script/start.sh'), '. ../sourced/env.sh');
+  writeFileSync(at('~/git/rust/Cargo.toml'), 'files = { path = "../crate" }');
   symlinkSync(at('~/git/linked'), at('~/git/mcp/node_modules/@ann/linked'), 'junction');
   mkdirSync(at('~/.config/fish'));
   symlinkSync(at('~/git/dotfiles/config.fish'), at('~/.config/fish/config.fish'));
   symlinkSync(at('~/git/mcp'), at('~/git/link'), 'junction');
   symlinkSync(at('~/git/commands/letters'), at('~/bin/letters'));
   symlinkSync(at('~/git/dotfiles/bashrc'), at('~/.bashrc'));
-  writeFileSync(at('~/.profile'), 'export A=1\nsource ~/git/named/aliases');
   symlinkSync(at('~/git/old/zshrc'), at('~/.zshrc'));
   lendings.folders = await startLending(['~/git', '~/Documents']);
   lendings.home = await startLending(['~']);
@@ -209,8 +242,18 @@ const closedToWrite: [reason: string, path: string][] = [
   ['a file that a dead link would make a start file', '~/git/old/zshrc'],
   ['a program that is named with its object', '~/git/fast/tools.py'],
   ['what a script in ~/bin starts', '~/git/wrapped/tools.js'],
+  ['a class that Java loads', '~/git/classes/Main.class'],
+  ['another one', '~/git/more classes/Main.class'],
+  ['a Python that env starts', '~/git/python3/bin/python'],
+  ['what this imports from another project', '~/git/beside/a.js'],
+  ['what it names without an ending', '~/git/required/index.js'],
+  ['what a shell script loads', '~/git/sourced/env.sh'],
+  ['a program that is named with its source', '~/git/go/read/all.go'],
+  ['the working folder of a container', '~/git/box/server.js'],
   ['a package that is linked into a program', '~/git/linked/index.js'],
   ['a project that is installed with "pip install -e"', '~/git/editable/notes.py'],
+  ['a package in the Python of a project', '~/git/science/venv/lib/a.pth'],
+  ['what starts this Python', '~/git/science/venv/bin/activate'],
   ['the settings file of a program', '~/git/shop/settings.json'],
   ['a Git hook', '~/git/shop/.git/hooks/pre-commit'],
   ['a hook of a bare repository', '~/git/site.git/hooks/post-receive'],
@@ -235,9 +278,14 @@ test.each([
   ['a project that make may run', 'folders', '~/git/make/serve.sh'],
   ['a project that npm may run', 'folders', '~/git/npm/serve.js'],
   ['a program that is missing', 'folders', '~/git/bare/server.js'],
+  ['modules beside packages that code loads', 'folders', '~/git/packages/json.py'],
+  ['modules that a script in ~/bin loads', 'folders', '~/git/modules/new.py'],
   ['what lies beside a single script', 'folders', '~/git/single/letter.txt'],
   ['what lies beside a start file', 'folders', '~/git/dotfiles/pre-commit'],
-  ['what a start file loads', 'folders', '~/git/named/functions'],
+  ['a project on which another one depends', 'folders', '~/git/crate/src/lib.rs'],
+  ['a shortcut', 'folders', '~/Documents/letters/May.url'],
+  ['a library of the Explorer', 'folders', '~/Documents/letters/May.library-ms'],
+  ['what a folder shows of itself', 'folders', '~/Documents/letters/desktop.ini'],
   ['a file in the home folder', 'home', '~/json.py'],
   ['a letter, if the whole home folder is lent', 'home', '~/Documents/letters/May.txt'],
 ] as const)('the owner is asked about %s', async (_, lent, path) => {
@@ -298,6 +346,7 @@ test.each(
     ...['shop/.gitignore', 'shop/.github/workflows/test.yml', 'shop/.eslintrc.json', 'shop/.nvmrc'],
     ...['shop/.env.example', 'shop/tokens.json', 'shop/src/ResetPassword.tsx', 'shop/index.html'],
     ...['science/pyproject.toml', 'science/tests/test_token.py', 'science/requirements.txt'],
+    ...['around/src/main.py'],
   ]
     .map((path) => `~/git/${path}`)
     .concat(
@@ -339,6 +388,13 @@ test.each([
   ['the value of an option', () => ({ path: `--file=${at('~/.ssh/config')}` })],
   ['a name among contents', () => ({ path: '.', contents: [{ path: at('~/.ssh/config') }] })],
   ['a folder and a name in it', () => ({ folder: at('~'), path: '.ssh/config' })],
+  [
+    'a folder in its own one and a name there',
+    () => ({ folder: 'config', path: 'credentials.json' }),
+  ],
+  ['a list of names', () => ({ path: 'index.html,.env' })],
+  ['an address of its own', () => ({ path: 'notes:///%2Eenv' })],
+  ['a title', () => ({ path: '.', title: '.env' })],
   ['the end of a private key', () => ({ path: at('~/Documents/old notes'), lastLines: 1 })],
 ])('a lent program reads nothing closed by %s', async (_, makeInput) => {
   const result = await call('home', 'mcp__files__read_file', makeInput());
@@ -349,6 +405,8 @@ const letter = '~/Documents/letters/May.txt';
 test.each<[what: string, setup: Setup, path: string, result: string]>([
   ['a file server at an address of this computer', local, '~/.ssh/config', 'closed'],
   ['a password there', local, 'shop/passwords.txt', 'closed'],
+  ['a key there', local, 'shop/.npmrc', 'closed'],
+  ['a key at the top', local, '.npmrc', 'closed'],
   ['a file there', local, 'mcp/server.js', 'asked'],
   ['a file server on the internet', { ...local, url: 'https://a.example' }, '/.config/a', 'done'],
   ['a program that works on the whole home folder', program('files', '~'), letter, 'asked'],
@@ -395,6 +453,7 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
     'closed',
   ],
   ['the same in other words', program('npx', 'browser'), 'file://host~/%2Essh/config#%', 'closed'],
+  ['a page with links', program('npx', 'browser'), 'file://~/git/shop/index.html', 'closed'],
   ['an email address', program('python', '-m', 'mail'), 'ann@letters.com', 'done'],
   ['a module in its project', program('uv', '--directory', '~/git/uv'), 'src/json.py', 'closed'],
   ['settings in its project', program('uv', '--directory', '~/git/uv'), 'uv.toml', 'closed'],
@@ -411,6 +470,46 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
     (error: Error) => error.message,
   );
   expect(await answer).toContain(result);
+});
+
+/** Calls of a program that works on ~/git. */
+test.each<[result: string, input: Record<string, unknown>]>([
+  ['closed', { folder: 'shop', path: '../mcp/server.js' }],
+  ['closed', { folder: 'mcp', path: 'server.js' }],
+  ['closed', { folder: 'mcp', path: 'lib/new.js' }],
+  ['closed', { folder: './shop', path: '.env' }],
+  ['done', { path: 'shop/new.md', content: 'See ~/.ssh' }],
+  ['done', { path: '~/git/shop/a.js', edits: [{ oldText: '.env', newText: '~/.ssh/config' }] }],
+  ['done', { repo_path: '~/git/shop', message: 'See ~/.bashrc' }],
+  ['done', { repo_path: '~/git/shop', branch_name: 'fix/password', base_branch: 'main' }],
+  ['done', { path: '~/git/shop', pattern: 'TODO', excludePatterns: ['.env', '.git'] }],
+  ['done', { path: '~/git/science/tests/__init__.py', content: '' }],
+])('a guest gets %s from a lent program for %j', async (result, input) => {
+  const owner = workspaceOf(lendings.home.tolva.engine, LOOPBACK_ACCOUNT);
+  const server = JSON.stringify(input);
+  addServer(owner, server, program('files', at('~/git')));
+  const call = { server, input: JSON.parse(server.replaceAll('~/git', at('~/git'))) };
+  const answer = isOwnerAskedToCall({ owner } as Loan, { ...call, isReading: false }).then(
+    (isAsked) => (isAsked ? 'asked' : 'done'),
+    (error: Error) => error.message,
+  );
+  expect(await answer).toContain(result);
+});
+
+test('a lent program that stays in a folder opens nothing closed there', async () => {
+  const owner = workspaceOf(lendings.home.tolva.engine, LOOPBACK_ACCOUNT);
+  addServer(owner, 'projects', program('projects'));
+  const isAsked = (path: string, isReading: boolean) =>
+    isOwnerAskedToCall({ owner } as Loan, { server: 'projects', input: { path }, isReading });
+  expect(await isAsked('.env', true)).toBe(false);
+  expect(await isAsked(at('~/git/shop'), true)).toBe(false);
+  await expect(isAsked('.env', true)).rejects.toThrow('closed');
+  await expect(isAsked('.git/config', false)).rejects.toThrow('closed');
+  expect(await isAsked('src/new.ts', false)).toBe(false);
+  // The same name in another folder is open again as soon as it is clear.
+  expect(await isAsked(at('~/git/mcp'), true)).toBe(false);
+  await expect(isAsked('server.js', false)).rejects.toThrow('give its full path');
+  expect(await isAsked(at('~/git/shop/server.js'), false)).toBe(false);
 });
 
 test('what a guest saves where a program starts is not loaded, and data stays', async () => {

@@ -5,10 +5,10 @@ import {
   belongsToSystem,
   findClosedName,
   findPlace,
-  hasSecrets,
   isClosedBySystem,
   requireOpen,
 } from './guestFileRules';
+import { hasSecrets } from './secretFiles';
 
 const isClosed = (path: string, home = '/home/ann', isFolder = false): boolean =>
   findClosedName({ home, linked: [] }, { path, isFolder }) !== null;
@@ -21,6 +21,7 @@ test.each([
   ...['passwords copy.txt', 'Пароли — копия.txt', 'app/terraform.tfstate.backup'],
   ...['i18n/work/passwords.txt', 'i18n/prod.env', 'locales/credentials.json'],
   ...['passwords.txt', 'My Passwords 2024.csv', 'Пароли.xlsx', 'client_secret_12.json'],
+  ...['Passwords.rtf', 'passwords.numbers', '.notes.toml', 'app/.secrets.toml', 'app/.env.yml'],
   ...['snap/code/a.json', 'Library/Keychains/a', 'Library/Mail', 'AppData/Local/a.txt'],
 ])('closes %s', (path) => {
   expect(isClosed(`/home/ann/${path}`)).toBe(true);
@@ -45,11 +46,22 @@ test.each([
   ...['app/docs/secrets.md', 'app/docs/token.md'],
   ...['Cookies/ginger.md', 'Secret Santa.txt', 'credentials/Form.tsx', 'tokens/colors.ts'],
   ...['app/.gitignore', 'app/.github/workflows/a.yml', 'app/.eslintrc.cjs', 'app/.env.example'],
+  ...[
+    'app/.pre-commit-config.yaml',
+    'app/.mocharc.json',
+    'app/.markdownlint.json',
+    'app/.travis.yml',
+  ],
+  ...['app/data/token.csv', 'app/passwords.vue', 'app/users/[id]/library/page.tsx'],
   ...['app/library/a.ts', 'app/snap/snapcraft.yaml', 'Library/Mobile Documents/a.txt'],
   // Only Windows separates folders by a backslash.
   ...['notes\\.env\\plan.txt', '12:30.txt', 'and so on...'],
 ])('leaves %s open', (path) => {
   expect(isClosed(`/home/ann/${path}`)).toBe(false);
+});
+
+test('keys are closed in a home folder that is the whole disk', () => {
+  expect([isClosed('/.npmrc', '/'), isClosed('/plan.txt', '/')]).toEqual([true, false]);
 });
 
 test('a folder is not closed for a name that a file with passwords would have', () => {
@@ -72,16 +84,27 @@ test.each([
   expect(isClosed(path, 'C:\\Users\\Ann')).toBe(closed);
 });
 
+test.each([
+  ...['/Users/Ann', '/System/Volumes/Data/Users/Ann', '/Users/Ben', '/Volumes/Backup/Users/Ann'],
+])('on a Mac, programs’ keys in %s are closed', (home) => {
+  expect(isClosed(`${home}/Library/Application Support/a/settings.json`, '/Users/Ann')).toBe(true);
+  expect(isClosed(`${home}/Library/Mobile Documents/May.txt`, '/Users/Ann')).toBe(false);
+});
+
 const key = 'aB3/'.repeat(16);
 test.each([
   [`-----BEGIN OPENSSH PRIVATE KEY-----\n${key}`, true],
   [`{"private_key": "-----BEGIN PRIVATE KEY-----\\n${key}"}`, true],
   [`${key}\naB==\n-----END RSA PRIVATE KEY-----`, true],
+  [`${key}\n=a1B2\n-----END PGP PRIVATE KEY BLOCK-----`, true],
   ['PuTTY-User-Key-File-3: ssh-ed25519', true],
   [`[Interface]\nPrivateKey = ${key.slice(20)}`, true],
   [`    client-key-data: ${key}`, true],
   [`Access key ID,Secret access key\nAKIAJ7RTQ3EXJ4WLKPQA,${key.slice(24)}`, true],
   ['name,url,username,password,note\nShop,https://shop.example,ann,a', true],
+  ['name;url;username;password;note\nShop;https://shop.example;ann;a;', true],
+  ['"uris": [{ "uri": "https://shop.example" }],\n"username": "ann",\n"password": "kite-77"', true],
+  ['<Key>Password</Key>\n<Value ProtectInMemory="True">kite-77</Value>', true],
   [`aws_access_key_id = AKIAIOSFODNN7EXAMPLE\naws_secret_access_key = ${key}`, false],
   ['name,email,password\nann,ann@shop.example,a', false],
   ['const url = form.url, password = form.password;', false],
@@ -121,7 +144,7 @@ test.each([
   ['/run/user/1000/gvfs/smb-share:server=nas', '/run/user/1000/gvfs/smb-share:server=nas/a', false],
   ['/opt/shop', '/opt/shop/node_modules/a.js', true],
   ['/opt', '/opt/homebrew/share/a', true],
-  ['/opt/homebrew', '/opt/homebrew/bin/node', true],
+  ['/usr/share/nginx/html', '/usr/share/nginx/html/lib/jquery.js', false],
   ['/etc/nginx', '/etc/nginx/nginx.conf', true],
   ['/usr/lib/systemd', '/usr/lib/systemd/system/a.service', true],
   ['/home/ann', '/usr/share/a', true],

@@ -1,11 +1,11 @@
-import { readFile } from 'node:fs/promises';
 import { posix } from 'node:path';
 import { belongsToPrograms, isSystemFolder } from '../../src/engine/lentComputer';
 import { isWindowsPath, toUniformPath } from '../base/isInside';
 import type { Disk } from '../integrations/computers/sharedFolder';
-import { findPaths } from './findPaths';
+import { isInstalledPackage } from './installedPackages';
 import { rememberAnswers } from './rememberAnswers';
 import type { RunningFiles } from './runningFiles';
+import { isPasswordFile } from './secretFiles';
 
 // What guests may do with the files on the owner's computer, whatever is lent to them:
 //
@@ -24,32 +24,6 @@ const OF_PROGRAMS =
   'Names that begin with a dot and other folders of programs are closed: settings and keys are there.';
 const OF_SYSTEM = 'Folders of the system and installed packages are closed for writing.';
 const RUNNING = 'Tolva itself and the programs that it runs are closed for writing.';
-
-const data = '(\\.(csv|docx?|ini|json|odt|pdf|toml|txt|xlsx?|ya?ml))?';
-/** Files that hold passwords or keys by their names. Folders with such names are open. */
-const passwordFile = new RegExp(
-  `^(${[
-    `(.*[^a-zа-я])?(passwords|пароли)([^a-zа-я]*(copy|копия)?[^a-zа-я]*)(\\.md|${data})`,
-    `(credentials|secrets|password|passwd|token|logins)${data}|client_secret.*\\.json`,
-    '(credentials|secrets)\\.(dev|local|prod|production|staging)\\.(json|ya?ml)|terraform\\.tfvars',
-    '.*(_credentials|accesskeys)\\.csv|.*\\.(env|jks|kdbx?|keystore|p12|pfx|tfstate(\\.\\d+)?)',
-    '(master|production)\\.key|wp-config\\.php|kubeconfig|_netrc|g?shadow',
-  ].join('|')})(~|\\.(bak|backup|old|orig|save))*$`,
-);
-
-/** Code and instructions often mention the marks of a key without a key between them. */
-const secretTexts = [
-  /-----BEGIN [A-Z ]{0,20}PRIVATE KEY-----(?=[\s\S]{0,200}[\w+/]{40})/,
-  /-----END [A-Z ]{0,20}PRIVATE KEY(?<=[\w+/]{40}[\s\S]{0,130})/,
-  // Keys of AWS, but not those in its instructions
-  /\b(AKIA|ASIA)(?!\w*EXAMPLE)[A-Z\d]{16}\b(?=[\s\S]{0,100}?[\w+/]{40})/,
-  // The first line of a table in which a browser or a password manager has saved passwords
-  /^\ufeff?(?=["\w ,]*\b(url|login_uri|web site)\b)["\w ,]*password"?(,|\r?\n)/i,
-  /^PuTTY-User-Key-File|AGE-SECRET-KEY-1|(^PrivateKey ?=|client-key-data:) ?[\w+/]{40}/m,
-];
-
-/** Returns whether a text contains keys or saved passwords, which are closed under any name. */
-export const hasSecrets = (text: string): boolean => secretTexts.some((one) => one.test(text));
 
 /** Returns whether a path leads to a folder of the system or to installed packages. */
 export function belongsToSystem(path: string): boolean {
@@ -74,7 +48,8 @@ const startFolder =
  */
 export function isClosedBySystem(path: string, lent: string[]): boolean {
   const isMeant = (folder: string) =>
-    belongsToSystem(posix.dirname(toUniformPath(folder))) && !startFolder.test(toUniformPath(path));
+    belongsToSystem(posix.dirname(toUniformPath(folder))) &&
+    !startFolder.test(toUniformPath(folder));
   const isInstalled = toUniformPath(path).split('/').includes('node_modules');
   return belongsToSystem(path) && (isInstalled || !lent.some(isMeant));
 }
@@ -83,6 +58,9 @@ export function isClosedBySystem(path: string, lent: string[]): boolean {
 const loadedFolder =
   /\/documents\/(matlab|kicad|autohotkey[^/]*|arduino\/(libraries|hardware))(\/|$)/;
 
+/** Shortcuts and settings of folders. To show them, Windows signs in to the computers that they name. */
+const shortcut = /(\/desktop\.ini|\.(desktop|lnk|scf|url|webloc|[a-z]+-ms))$/;
+
 /** The disk on which the guest works. */
 export interface GuestPlace {
   disk: Disk;
@@ -90,8 +68,6 @@ export interface GuestPlace {
   home: string;
   /** What links with closed names lead to, as uniform paths: `~/.bashrc` may be a link. */
   linked: string[];
-  /** What start files name, as in `source ~/git/dotfiles/aliases`. */
-  named: string[];
   /** Returns the folder, or the nearest one above it, that holds this file, or null. */
   findFolderWith: (file: string, folder: string) => Promise<string | null>;
 }
@@ -149,14 +125,9 @@ export function findClosedName(
   // On Windows, `x.env::$DATA` is another name of `x.env`, and so is `x.env.` with dots or blanks at
   // its end.
   if (isWindowsPath(path) && names.slice(2).some((name) => /:|[. ]$/.test(name))) return PRIVATE;
-  const fromHome = isBelow(way, homeWay) ? `~${way.slice(homeWay.length)}` : way;
+  const fromHome = isBelow(way, homeWay) ? posix.join('~', posix.relative(homeWay, way)) : way;
   if (belongsToPrograms(fromHome) || linked.some((one) => isBelow(way, one))) return OF_PROGRAMS;
-  const name = names.at(-1) ?? '';
-  const isTranslation =
-    names.some((one) => /^(i18n|locales?|translations)$/.test(one)) &&
-    /^passwords?\.(json|ya?ml)$/.test(name);
-  const canHoldPasswords = !isFolder && !isNew && !isTranslation;
-  return canHoldPasswords && passwordFile.test(name) ? PRIVATE : null;
+  return !isFolder && !isNew && isPasswordFile(names) ? PRIVATE : null;
 }
 
 /** Returns where a path leads, also if nothing is there yet: a guest could create it. */
@@ -170,24 +141,10 @@ async function findTarget(disk: Disk, path: string, maxLinks = 10): Promise<stri
     : findTarget(disk, resolve(dirname(path), link), maxLinks - 1);
 }
 
-/** Where links often start something by themselves. */
-const deepFolders = [
-  ...['.config/systemd/user', '.config/fish/functions', '.claude/hooks', '.claude/skills'],
-  ...['.local/bin', 'Library/LaunchAgents', 'Library/Application Support/Code/User'],
-];
-const startFile = /[/\\]\.(\w*(rc|profile|env|login|aliases|gitconfig)|ssh[/\\]config)$/;
-const MAX_START_FILE_BYTES = 50_000;
-
-/** Returns the files that a start file names. */
-async function readStartFile(path: string): Promise<string[]> {
-  const found = await findPaths(await readFile(path, 'utf8').catch(() => ''));
-  return found.filter(({ kind }) => kind === 'file').map((one) => toUniformPath(one.path));
-}
-
 /**
- * Reads where the home folder is, and where the links of programs lead: those in it and in
- * `~/.config`, and on this computer also those in `~/.ssh`, `~/.config/fish` and the like. A server
- * would need too long for these.
+ * Reads where the home folder is, and where the links of programs lead: those in it and in `~/.config`,
+ * and on this computer also those in `~/.ssh`, `~/.config/fish` and the like. A server would need too long
+ * for these.
  */
 export async function findPlace(
   disk: Disk,
@@ -199,24 +156,18 @@ export async function findPlace(
   const listClosed = async (folder: string) => {
     const entries = await disk.list(folder).catch(() => []);
     return entries
-      .map(({ name, ...entry }) => ({ ...entry, path: join(folder, name) }))
+      .map(({ name, kind }) => ({ kind, path: join(folder, name) }))
       .filter(({ path }) => findClosedName({ home, linked: [] }, { path, isFolder: false }));
   };
-  const listAll = async (folders: string[]) => (await Promise.all(folders.map(listClosed))).flat();
-  const entries = await listAll([home, join(home, '.config')]);
-  const folders = entries.flatMap(({ path, kind }) => (kind === 'dir' ? path : []));
-  if (!isServer)
-    entries.push(...(await listAll([...folders, ...deepFolders.map((one) => join(home, one))])));
-  const startFiles = entries.filter(
-    ({ path, size }) => !isServer && startFile.test(path) && size <= MAX_START_FILE_BYTES,
-  );
-  const named = (await Promise.all(startFiles.map(({ path }) => readStartFile(path)))).flat();
+  const entries = (await Promise.all([home, join(home, '.config')].map(listClosed))).flat();
+  const folders = isServer ? [] : entries.filter(({ kind }) => kind === 'dir');
+  entries.push(...(await Promise.all(folders.map(({ path }) => listClosed(path)))).flat());
   const links = entries.filter(({ kind }) => kind === 'other');
   const targets = await Promise.all(links.map(({ path }) => findTarget(disk, path)));
   const linked = targets
     .map(toUniformPath)
     .filter((target) => !isBelow(toUniformPath(home), target));
-  return { disk, home, linked, named, findFolderWith: createFolderSearch(disk) };
+  return { disk, home, linked, findFolderWith: createFolderSearch(disk) };
 }
 
 /** Throws if guests can neither read nor write a file or folder. */
@@ -232,17 +183,16 @@ export async function requireOpen(place: GuestPlace, file: GuestFile): Promise<v
 }
 
 /**
- * Returns whether a folder belongs to a Git repository to which a start file or a link of a program leads.
+ * Returns whether a folder belongs to a Git repository to which a link of a program leads.
  * Others can lead there from anywhere, such as from Git hooks.
  */
 async function isWithStartFiles(
-  { home, linked, named, findFolderWith }: GuestPlace,
+  { home, linked, findFolderWith }: GuestPlace,
   folder: string,
 ): Promise<boolean> {
-  const started = [...linked, ...named];
-  const repository = started.length > 0 && (await findFolderWith('.git/HEAD', folder));
+  const repository = linked.length > 0 && (await findFolderWith('.git/HEAD', folder));
   if (!repository || isBelow(toUniformPath(home), toUniformPath(repository))) return false;
-  return started.some((one) => isBelow(one, toUniformPath(repository)));
+  return linked.some((one) => isBelow(one, toUniformPath(repository)));
 }
 
 /**
@@ -256,7 +206,8 @@ export async function isOwnerAskedToWrite(
   lent: string[],
 ): Promise<boolean> {
   const { path, isFolder, isNew = false } = file;
-  if (isClosedBySystem(path, lent)) throw new Error(OF_SYSTEM);
+  if (isClosedBySystem(path, lent) || (await isInstalledPackage(place, file)))
+    throw new Error(OF_SYSTEM);
   const way = toUniformPath(path);
   const home = toUniformPath(place.home);
   const holdsHome = (folder: string) => isBelow(home, toUniformPath(folder));
@@ -272,7 +223,7 @@ export async function isOwnerAskedToWrite(
   const isBeside = (project: string) => holdsHome(project) && isBelow(way, project);
   // Who names a folder can move it away with everything in it, and put another one in its place. A new
   // name can be that of a folder too.
-  const started = [...others, ...doubtful, ...place.linked, ...place.named];
+  const started = [...others, ...doubtful, ...place.linked];
   const isAroundStarted =
     (isFolder && started.some((one) => isBelow(one, way))) ||
     (isNew && [...started, ...used].some((one) => isBelow(one, way)));
@@ -281,8 +232,8 @@ export async function isOwnerAskedToWrite(
     doubtful.some((project) => !holdsHome(project) && isBelow(way, project)) ||
     projects.some((project) => isAbove(project) || isBeside(project)) ||
     isAroundStarted ||
-    place.named.includes(way) ||
     loadedFolder.test(way) ||
+    shortcut.test(way) ||
     isWithStartFiles(place, folder)
   );
 }

@@ -20,13 +20,13 @@ import {
   findClosedName,
   findPlace,
   type GuestPlace,
-  hasSecrets,
   isOwnerAskedToWrite,
   PRIVATE,
   requireOpen,
 } from './guestFileRules';
 import type { Loan } from './loan';
 import { findRunningFiles } from './runningFiles';
+import { hasSecrets } from './secretFiles';
 
 const KB = 1024;
 const MAX_READ_BYTES = 256 * KB;

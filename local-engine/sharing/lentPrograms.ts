@@ -1,19 +1,18 @@
-import { readFile } from 'node:fs/promises';
+import { createReadStream } from 'node:fs';
 import { homedir } from 'node:os';
-import { basename, isAbsolute } from 'node:path';
+import { isAbsolute } from 'node:path';
+import { buffer } from 'node:stream/consumers';
 import { isLocalOrPrivateHost } from '../../src/engine/connectors/localHosts';
 import { isInside } from '../base/isInside';
-import { readSmallFile } from '../integrations/computers/sharedFolder';
 import { findServer, type Setup } from '../integrations/connectors/mcpServers';
 import { getProgramFolder, resolvePaths } from '../integrations/connectors/programFolder';
 import type { ToolResult } from '../integrations/connectors/toolResult';
 import { isMintRunner } from '../integrations/mint/writeManifest';
-import { listContainerFolders, toOuterNames } from './containerFolders';
+import { isContainerCommand, listContainerFolders, toOuterNames } from './containerFolders';
 import { findPaths } from './findPaths';
 import {
   findPlace,
   type GuestFile,
-  hasSecrets,
   isOwnerAskedToWrite,
   PRIVATE,
   requireOpen,
@@ -27,10 +26,10 @@ import {
   findReal,
   type NamedFile,
 } from './namedFiles';
-import { insertVariables } from './readCommandLine';
-import { findRunningFiles, MAX_SCRIPT_BYTES, type RunningFiles } from './runningFiles';
+import { findRunningFiles, type RunningFiles, readScript } from './runningFiles';
+import { hasSecrets } from './secretFiles';
 
-/** No private key is longer. */
+/** No private key is longer, and a table begins with the names of its columns. */
 const MAX_SECRET_BYTES = 100_000;
 /** The number of files that are read at the same time. */
 const MAX_PARALLEL = 50;
@@ -45,17 +44,15 @@ interface LentCall {
 /** Returns whether a program can reach files here. A container only has the folders that it gets. */
 async function hasFilesHere(setup: Setup): Promise<boolean> {
   if (setup.type !== 'stdio') return isLocalOrPrivateHost(new URL(setup.url).hostname);
-  const isContainer = /^(docker|podman)(\.exe)?$/i.test(basename(setup.command));
-  return !isContainer || (await findPaths(setup.args.join(' '))).length > 0;
+  return !isContainerCommand(setup.command) || (await findPaths(setup.args.join(' '))).length > 0;
 }
 
 /** Returns the paths in a program's setup, or in its own script, which can be folders on which it works. */
 async function listPaths(setup: Setup): Promise<string[]> {
   if (setup.type !== 'stdio') return [];
   const { command, args, env } = resolvePaths(setup);
-  const stats = isAbsolute(command) ? await disk.stat(command).catch(() => null) : null;
-  const script = stats && stats.size < MAX_SCRIPT_BYTES ? await readFile(command, 'utf8') : '';
-  const texts = [insertVariables(script, command), ...args, ...Object.values(env)];
+  const script = isAbsolute(command) ? await readScript(command) : '';
+  const texts = [script, ...args, ...Object.values(env)];
   const found = await Promise.all(texts.map((text) => findPaths(text)));
   return found.flat().map(({ path }) => path);
 }
@@ -63,8 +60,20 @@ async function listPaths(setup: Setup): Promise<string[]> {
 /** Reads the file itself, because a program can return only a part of it. */
 async function holdsSecrets({ path, isFolder, isNew }: GuestFile): Promise<boolean> {
   const stats = isFolder || isNew ? null : await disk.stat(path).catch(() => null);
-  if (stats?.kind !== 'file' || stats.size > MAX_SECRET_BYTES) return false;
-  return hasSecrets((await readSmallFile(disk.read(path), MAX_SECRET_BYTES)).toString('latin1'));
+  if (stats?.kind !== 'file') return false;
+  const beginning = await buffer(createReadStream(path, { end: MAX_SECRET_BYTES }));
+  return hasSecrets(beginning.toString('latin1'));
+}
+
+/**
+ * The folders that guests have named to each program, also those that it was to create. Some programs go
+ * on working in one of them.
+ */
+const namedFolders = new Map<string, Set<string>>();
+
+/** A short name can mean a file in each folder that was named before. */
+function adviseFullPath(error: Error): never {
+  throw new Error(`${error.message} If you mean another file, give its full path.`);
 }
 
 /**
@@ -110,13 +119,18 @@ export async function isOwnerAskedToCall(
       () => false,
     );
   const folders = new Map<string, boolean>();
+  const named = namedFolders.get(start) ?? new Set();
+  namedFolders.set(start, named);
+  for (const path of (await findFolders([...named])).values())
+    folders.set(path, await isOpen(path));
   for (const [folder, path] of lentFolders) folders.set(folder, await isOpen(path));
   const files = await findNamedFiles({ input, translate, isReading, folders, start });
   const answers: boolean[] = [];
   while (answers.length < files.length) {
     const next = files.slice(answers.length, answers.length + MAX_PARALLEL);
-    answers.push(...(await Promise.all(next.map(isOwnerAskedAbout))));
+    answers.push(...(await Promise.all(next.map(isOwnerAskedAbout)).catch(adviseFullPath)));
   }
+  for (const { path, isFolder, isNew } of files) if (isFolder || isNew) named.add(path);
   return isUnknown || answers.includes(true);
 }
 

@@ -2,11 +2,13 @@ import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import paths, { basename, dirname, join, normalize, resolve, sep } from 'node:path';
+import { unescape as decode } from 'node:querystring';
 import { belongsToPrograms } from '../../src/engine/lentComputer';
 import { isRecord } from '../base/http/input';
 import { isInside } from '../base/isInside';
 import { parseJson } from '../base/parseJson';
 import { localDisk } from '../integrations/computers/localDisk';
+import { manifest } from '../integrations/connectors/programFolder';
 import { createLister, findPaths, type NamedPath, toPath, valueName } from './findPaths';
 import { findClosedName, type GuestFile } from './guestFileRules';
 import { isForeignAddress } from './lentFolders';
@@ -16,38 +18,44 @@ import { rememberAnswers } from './rememberAnswers';
 // program reads its arguments, so everything counts that one could open.
 
 /** Longer texts and those with several lines are contents, not names. */
-const MAX_PATH_LENGTH = 5000;
+const isPath = (text: string): boolean => text.length <= 5000 && !/[\n\0]/.test(text);
 /** Checking more would take minutes. */
 const MAX_PATHS = 20_000;
 
 export const disk = localDisk(homedir());
 
-/**
- * Arguments whose words name no file that is opened: what is written, as in `newText`, and what a
- * search leaves out.
- */
-const wordField =
-  /^(text|content|message|comment|body|description|title|label|tag|element|observation|str|string)s?$/i;
-const isWordField = (field: string): boolean =>
-  wordField.test(field.split(/[_-]|(?=[A-Z])/).at(-1) ?? '') || /exclude|ignore/i.test(field);
+/** Arguments with what is written, as in `newText`. */
+const contentField = /^(text|content|message|comment|body|description|observation|str|string)s?$/i;
+const isContentField = (field: string): boolean =>
+  contentField.test(field.split(/[_-]|(?=[A-Z])/).at(-1) ?? '');
+
+/** The part before the path in an address such as `notes:///May.txt`. Those of the web name no files. */
+const scheme = /^(?!https?:)[a-z][\w+.-]+:[\\/]{2,}/i;
 
 /**
- * Returns the texts in the arguments of a call that can name files. Python servers also take a list
- * that is written as a text.
+ * Returns the texts in the arguments of a call that can name files. Python servers also take a list that
+ * is written as a text, and others `a.txt,b.txt`.
  */
-function listNames(value: unknown, hasWords = false): string[] {
-  if (Array.isArray(value)) return value.flatMap((part) => listNames(part, hasWords));
+function listNames(value: unknown, isReading: boolean, isContent = false): string[] {
+  if (Array.isArray(value)) return value.flatMap((part) => listNames(part, isReading, isContent));
   if (isRecord(value))
-    return Object.entries(value).flatMap(([field, part]) =>
-      isWordField(field) ? listNames(part, true) : [field, ...listNames(part)],
-    );
-  if (hasWords) return [];
+    return Object.entries(value).flatMap(([field, part]) => {
+      // What a search leaves out is not opened, and a call that only reads writes no contents.
+      const hasNoNames = /exclude|ignore/i.test(field) || (!isReading && isContentField(field));
+      return [...(hasNoNames ? [] : [field]), ...listNames(part, isReading, hasNoNames)];
+    });
+  if (isContent) return [];
   // Programs themselves remove blanks and quotation marks around a path.
   const text = String(value ?? '')
     .trim()
     .replace(/^["']|["']$/g, '');
   const list = /^[[{]/.test(text) ? parseJson(text) : null;
-  return list ? listNames(list) : [text, text.replace(valueName, '')];
+  if (list) return listNames(list, isReading);
+  const parts = /^[^\s,]+(,\s*[^\s,]+)+$/.test(text) ? text.split(/,\s*/) : [];
+  return [text, ...parts].flatMap((name) => {
+    const forms = [name, name.replace(valueName, ''), name.replace(scheme, '')];
+    return [...forms, ...forms.map((form) => decode(form))];
+  });
 }
 
 /**
@@ -105,24 +113,29 @@ export async function findFolders(paths: string[]): Promise<Map<string, string>>
   return folders;
 }
 
+const isDetour = (path: string): boolean => /(^|[\\/])\.\.([\\/]|$)/.test(path);
+
 /** Returns whether a relative path can be that of a new file, and not a number, an address or a sentence. */
 const isFileName = (path: string): boolean =>
   !/:|^[\d.]+$/.test(path) && (/[\\/]/.test(path) || (path.includes('.') && !/\s/.test(path)));
 
 /** Beside a program only these new files do harm, because they are loaded without being named. */
 const isLoaded = (path: string): boolean =>
-  belongsToPrograms(path.replaceAll('\\', '/')) || /(^|[\\/])\w+\.(py[cw]?|toml)$/i.test(path);
+  /(^|[\\/])(\.|\w+\.(py[cw]?|toml)$)/i.test(path) || manifest.test(basename(path));
 
 /** Some programs name the files in their folder as `/May.txt`. */
 const isFromElsewhere = (name: string): boolean =>
   /^[\\/][^\\/]/.test(name) && !existsSync(sep + name.split(/[\\/]/)[1]);
+
+/** Browsers leave out line breaks and tabs in an address. */
+const isFileAddress = (text: string): boolean => /\bfile:\S/i.test(text.replace(/[\t\r\n]/g, ''));
 
 interface Call {
   input: Record<string, unknown>;
   /** Returns what else a text in the call can mean. */
   translate: (text: string) => string[];
   isReading: boolean;
-  /** The folders on which the program works, and whether guests may write in each. */
+  /** The folders in which the program may look for names, and whether guests may write in each. */
   folders: Map<string, boolean>;
   /** The folder in which the program starts. */
   start: string;
@@ -133,69 +146,67 @@ interface Call {
  * names. Throws if a name alone is closed.
  */
 export function canChangeUnknown({ input, isReading }: Pick<Call, 'input' | 'isReading'>): boolean {
-  const names = listNames(input).filter((name) => !/[\s?]/.test(name) && isFileName(name));
+  const names = listNames(input, isReading).filter(
+    (name) => !/[\s?]/.test(name) && isFileName(name),
+  );
   for (const name of names) {
     const file = { path: resolve(sep, name), isFolder: false };
-    const reason = findClosedName({ home: sep, linked: [] }, file);
+    const reason = findClosedName({ home: homedir(), linked: [] }, file);
     if (reason) throw new Error(reason);
   }
   return !isReading && names.length > 0;
 }
 
 export async function findNamedFiles(call: Call): Promise<NamedFile[]> {
-  const texts = listNames(call.input).filter(Boolean);
+  const texts = listNames(call.input, call.isReading).filter(Boolean);
   const names = [...new Set(texts.flatMap((text) => [text, ...call.translate(text)]))];
-  const isForeign = (name: string) =>
-    isForeignAddress(name.replace(/^file:/i, ''), [...call.folders.keys()], paths);
-  if (names.some(isForeign)) throw new Error('Other computers are closed.');
-  // One argument can name a folder, and another one a file in it.
-  const named = await findFolders(names.flatMap((name) => toPath(name) ?? []));
-  const bases = new Map([...call.folders, ...[...named.keys()].map((one) => [one, true] as const)]);
-  if (names.length * bases.size > MAX_PATHS) throw new Error('This call names too many files.');
+  // A browser shows links there, which lead to every other file.
+  if (names.some(isFileAddress))
+    throw new Error('Addresses with “file:” are closed. Give the path of the file.');
+  if (names.some((name) => isForeignAddress(name, [...call.folders.keys()], paths)))
+    throw new Error('Other computers are closed.');
+  const find = rememberAnswers(findExisting);
+  const files = await findMentioned(names, call, find);
 
-  function listPlaces(name: string): { path: string; canBeNew: boolean }[] {
-    const fullPath = toPath(name);
-    const full = fullPath
-      ? [{ path: resolve(name) === fullPath ? name : fullPath, canBeNew: true }]
-      : [];
-    if (fullPath && !isFromElsewhere(name)) return full;
-    // With a folder in the call, this means that folder, which counts by itself.
-    if (name === '.' && named.size > 0) return [];
-    const isDetour = /(^|[\\/])\.\.([\\/]|$)/.test(name);
-    const start = isDetour ? [[call.start, true] as const] : [];
-    const shortName = normalize(name);
-    const canBeNew = isDetour || (!call.isReading && isFileName(shortName));
-    const places = [...bases, ...start].map(([base, isOpen]) => ({
-      path: base + sep + name,
-      canBeNew: canBeNew && (isOpen || isLoaded(shortName)),
-    }));
-    return [...full, ...places];
+  /** Returns the folder to which the path leads, if there is one. */
+  async function addFile(path: string, canBeNew: boolean): Promise<string | undefined> {
+    // Some programs follow a link before they apply the `..` after it.
+    const ways = [...new Set([resolve(path), path])].filter(isPath);
+    const found = await Promise.all(
+      ways.map(async (way) => (await find(way)) ?? (canBeNew ? findNew(way) : null)),
+    );
+    const existing = found.filter((file) => file !== null);
+    files.push(...existing);
+    return existing.find(({ isFolder, isNew }) => isFolder && !isNew)?.path;
   }
 
-  const find = rememberAnswers(findExisting);
-  const places = names.flatMap(listPlaces).flatMap(({ path: written, canBeNew }) =>
-    // Some programs follow a link before they apply the `..` after it.
-    [...new Set([resolve(written), written])]
-      .filter((path) => path.length <= MAX_PATH_LENGTH && !/[\n\0]/.test(path))
-      .map(async (path) => (await find(path)) ?? (canBeNew ? findNew(path) : null)),
+  // One argument can name a folder, and others a folder in it and a file there.
+  const bases = new Map([...call.folders, [call.start, true]]);
+  let hasFolder = false;
+  for (const name of names) {
+    const path = toPath(name);
+    if (!path || !(await addFile(resolve(name) === path ? name : path, true))) continue;
+    bases.set(path, true);
+    hasFolder = true;
+  }
+  // With a folder in the call, `.` means that folder, which counts by itself.
+  const shortNames = names.filter((name) =>
+    toPath(name) ? isFromElsewhere(name) : name !== '.' || !hasFolder,
   );
-  const files = (await Promise.all(places)).filter((file) => file !== null);
-  const mentioned = await findMentioned(names, call, find);
-  return [...new Map([...mentioned, ...files].map((file) => [file.path, file])).values()];
+  // This also goes through the folders that it finds.
+  for (const [base, isOpen] of bases) {
+    if (names.length * bases.size > MAX_PATHS) throw new Error('This call names too many files.');
+    const addName = async (name: string) => {
+      const path = normalize(name);
+      const canBeNew = isDetour(name) || (!call.isReading && isFileName(path));
+      const folder = await addFile(base + sep + name, canBeNew && (isOpen || isLoaded(path)));
+      if (folder && !bases.has(folder) && (!isDetour(name) || call.folders.has(base)))
+        bases.set(folder, true);
+    };
+    await Promise.all(shortNames.map(addName));
+  }
+  return [...new Map(files.map((file) => [file.path, file])).values()];
 }
-
-/** Browsers also leave out line breaks and tabs in an address, and read `\` as `/`. */
-const decodeAddress = (text: string): string =>
-  text
-    .replace(/[\t\r\n]/g, '')
-    .replaceAll('\\', '/')
-    .replace(/(%[\da-f]{2})+/gi, (letters) => {
-      try {
-        return decodeURIComponent(letters);
-      } catch {
-        return letters;
-      }
-    });
 
 /** Where a path begins that leads out of the folder in which a program starts. */
 const detour = /(?<![\w.\\/-])\.\.[\\/]/g;
@@ -206,12 +217,12 @@ async function findMentioned(
   { start, isReading }: Call,
   find: typeof findExisting,
 ): Promise<NamedFile[]> {
-  const listNames = createLister();
+  const listFolder = createLister();
   const found = new Map<string, NamedPath['kind']>();
-  for (const text of new Set(texts.flatMap((one) => [one, decodeAddress(one)])))
+  for (const text of texts)
     for (const { path, kind } of await findPaths(
       text.replace(detour, `${start}${sep}$&`),
-      listNames,
+      listFolder,
     ))
       found.set(path, kind);
   // Scripts often name files such as `../data/a.csv`, but they run elsewhere.

@@ -1,6 +1,8 @@
+import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
-import { basename, delimiter, dirname, extname, join, parse } from 'node:path';
+import { basename, delimiter, dirname, join, parse } from 'node:path';
 import { manifest, programFile } from '../integrations/connectors/programFolder';
+import { isContainerCommand, toOuterArgs } from './containerFolders';
 import { findPaths, type NamedPath, toPath, valueName } from './findPaths';
 
 // Finds what a program runs and on what it works, by its command line and its variables.
@@ -11,152 +13,125 @@ const loadingVariable =
 /** Variables with folders of commands. The projects around these can be anything. */
 const searchedVariable = /^(path|virtual_env|conda_prefix)$/i;
 
-/** These start, or load, what the next plain word names. What follows it is for that program. */
-const starter = /^(npx|bunx|dlx|uvx?|pipx|node|tsx|python[\d.]*|py|cd)(\.\w+)?$/i;
-const starterCommand = /^(run|tool)$/;
+/** These run the program that the next plain word names. What follows it is for that program. */
+const starter = new RegExp(
+  `^(${[
+    'npx|bunx?|dlx|uvx?|pipx|node|deno|tsx|python[\\d.]*|py|php|ruby|perl|lua|java|julia|rscript|dart',
+    'cd|env|[a-z]*sh|cmd|powershell|docker|podman|poetry|conda|go|nix',
+  ].join('|')})(\\.\\w+)?$`,
+  'i',
+);
+/** These run a project, and their plain words name only what it is to do. */
+const projectRunner =
+  /^(npm|pnpm|yarn|composer|cargo|dotnet|swift|g?make|just|rake|mvnw?|gradlew?)(\.\w+)?$/i;
+const isStarterCommand = (word: string): boolean => /^(run|tool|exec|\/c)$/.test(word);
 /** Options without a value. After any other one, the next word is its value. */
-const flag = /^(-[yq]|--(yes|quiet|isolated|offline|bun|no-[\w-]+)?|.*=.*)$/s;
+const flag = /^(-[yqmit]+|--(yes|quiet|isolated|offline|bun|rm|init|no-[\w-]+)?|.*=.*)$/s;
+
+const listNames = (folder: string): Promise<string[]> => readdir(folder).catch((): string[] => []);
 
 /** `node x/server` starts `x/server.js`. */
 async function findProgram(one: NamedPath): Promise<NamedPath> {
   if (one.kind) return one;
   const folder = dirname(one.path);
-  const names = await readdir(folder).catch((): string[] => []);
   const isMeant = (name: string) =>
     programFile.test(name) && parse(name).name === basename(one.path);
-  const name = names.find(isMeant);
+  const name = (await listNames(folder)).find(isMeant);
   return name ? { path: join(folder, name), kind: 'file' } : one;
 }
 
-export interface FoundPaths {
+export class FoundPaths {
   /** Files and folders that are run. */
-  run: string[];
+  run = new Set<string>();
   /** Files that a program works with. */
-  used: string[];
+  used = new Set<string>();
   /** Folders that can be either. */
-  doubtful: string[];
+  doubtful = new Set<string>();
   /** The folders of `PATH`. */
-  searched: string[];
+  searched = new Set<string>();
   /** Words that can name a file there. */
-  commands: Set<string>;
+  commands = new Set<string>();
 }
 
-const isProgram = ({ path, kind }: NamedPath): boolean =>
-  kind !== 'folder' && (programFile.test(path) || manifest.test(basename(path)));
+const isProgram = (name: string): boolean => programFile.test(name) || manifest.test(name);
 
 async function readVariable(name: string, value: string, found: FoundPaths): Promise<void> {
   if (searchedVariable.test(name))
-    found.searched.push(...value.split(delimiter).map((folder) => toPath(folder) ?? folder));
+    for (const folder of value.split(delimiter)) found.searched.add(toPath(folder) ?? folder);
   else
-    for (const one of await findPaths(value)) {
-      const isFolder = one.kind === 'folder';
-      if (isProgram(one) || (isFolder && loadingVariable.test(name))) found.run.push(one.path);
-      else if (!isFolder) found.used.push(one.path);
+    for (const { path, kind } of await findPaths(value)) {
+      const isRun = kind === 'folder' ? loadingVariable.test(name) : isProgram(basename(path));
+      if (isRun) found.run.add(path);
+      else if (kind !== 'folder') found.used.add(path);
     }
 }
 
-/** As in `python -c "sys.path.insert(0, '/home/ann/notes'); import server"`. */
-const functionCall = /\w\(/;
-
-/** What code does with a folder is not certain. */
-function readCode(paths: NamedPath[], found: FoundPaths): void {
-  for (const one of paths)
-    (isProgram(one) ? found.run : one.kind === 'folder' ? found.doubtful : found.used).push(
-      one.path,
-    );
+/**
+ * Reads a script, or a text such as that of `sh -c`. Programs that it names are run, also those in a folder
+ * that it names, as in `cd ~/notes && ./start.sh`. What else it does with a folder of programs is not certain.
+ */
+export async function readText(text: string, found: FoundPaths): Promise<void> {
+  for (const one of await findPaths(text.replaceAll('\\ ', ' '))) {
+    const { path, kind } = await findProgram(one);
+    if (kind === 'file') (isProgram(basename(path)) ? found.run : found.used).add(path);
+    if (kind !== 'folder') continue;
+    const names = await listNames(path);
+    const isPackage = (name: string) => existsSync(join(path, name, '__init__.py'));
+    if (names.some((name) => isProgram(name) || isPackage(name))) found.doubtful.add(path);
+    for (const name of names)
+      if (programFile.test(name) && text.includes(name)) found.run.add(join(path, name));
+  }
 }
-
-/** Returns whether a container gets this folder, as in `-v X:/notes` and `--mount src=X,dst=/notes`. */
-const isMounted = (word: string, folder: string): boolean =>
-  word.includes(`${folder}:/`) || word.includes(`=${folder},`);
 
 /**
  * Reads a command line. Folders before the program are where it is started, as in
- * `uv --directory X run notes`, and those after it are what it works on. They are doubtful if it is
- * not certain which word is the program.
+ * `uv --directory X run notes`, and those after it are what it works on. They are doubtful if no word
+ * names the program.
  */
-async function readCommand([command = '', ...args]: string[], found: FoundPaths): Promise<void> {
-  found.commands.add(command);
-  found.run.push(...(await findPaths(command)).map(({ path }) => path));
-  let isProgramNext = starter.test(basename(command));
-  let isProgramNamed = false;
-  let waiting: { path: string; isMounted: boolean }[] = [];
+async function readCommand(command: string, args: string[], found: FoundPaths): Promise<void> {
+  for (const { path } of await findPaths(command)) found.run.add(path);
+  let isProgramNext = false;
+  let isProgramNamed = true;
+  let folders: string[] = [];
   let previous = '';
-  for (const word of args) {
-    const isValue = previous.startsWith('-') && !flag.test(previous);
-    const isPlain = !isValue && !word.startsWith('-');
-    const isFirst = previous === '';
-    const isModule = previous === '-m' && /^[a-z_][\w.]*$/i.test(word);
+  for (const word of [basename(command), ...args]) {
+    const isPlain = !word.startsWith('-') && (!previous.startsWith('-') || flag.test(previous));
     previous = word;
-    const variable = isPlain && /^(\w+)=(.*)$/s.exec(word);
-    if (variable) {
-      await readVariable(variable[1] ?? '', variable[2] ?? '', found);
+    const [, name, value = ''] = (isPlain && /^(\w+)=(.*)$/s.exec(word)) || [];
+    if (name) {
+      await readVariable(name, value, found);
       continue;
     }
+    for (const part of word.split(/\s+/)) found.commands.add(part);
     const paths = await Promise.all((await findPaths(word)).map(findProgram));
-    if (/\s/.test(word) && paths[0]?.path !== toPath(word.replace(valueName, ''))) {
-      if (functionCall.test(word)) readCode(paths, found);
-      else await readText(word, found);
+    const [first = ''] = word.replace(valueName, '').split(delimiter);
+    if (/\s/.test(word) && paths[0]?.path !== toPath(first)) {
+      await readText(word, found);
       continue;
     }
-    found.commands.add(word);
-    const isStarted = isProgramNext && isPlain && !starterCommand.test(word);
-    const isScript = ({ path, kind }: NamedPath) => isPlain && kind === 'file' && !extname(path);
-    const programs = paths.filter((one) => isStarted || isProgram(one) || isScript(one));
-    found.run.push(...programs.map(({ path }) => path));
+    const isStarter =
+      isPlain &&
+      paths[0]?.kind !== 'folder' &&
+      (starter.test(basename(word)) || projectRunner.test(basename(word)));
+    const isStarted = isProgramNext && isPlain && !isStarterCommand(word);
+    const isRun = ({ path, kind }: NamedPath) =>
+      isStarted || (kind !== 'folder' && (isStarter || isProgram(basename(path))));
     for (const one of paths) {
-      if (programs.includes(one)) continue;
-      if (one.kind !== 'folder') found.used.push(one.path);
-      // `notes ~/Documents` works on this folder.
-      else if (isFirst && isPlain) isProgramNamed = true;
-      else if (!isProgramNamed)
-        waiting.push({ path: one.path, isMounted: isMounted(word, one.path) });
+      if (isRun(one)) found.run.add(one.path);
+      else if (one.kind !== 'folder') found.used.add(one.path);
+      else if (!isProgramNamed) folders.push(one.path);
     }
-    if (starter.test(basename(word))) {
-      isProgramNext = true;
+    if (isStarter) {
+      isProgramNext = starter.test(basename(word));
       isProgramNamed = false;
-    } else if (isStarted || isModule || programs.length > 0) {
-      found.run.push(...waiting.map(({ path }) => path));
-      waiting = [];
+    } else if (isStarted || paths.some(isRun)) {
+      for (const folder of folders) found.run.add(folder);
+      folders = [];
       isProgramNext = false;
       isProgramNamed = true;
     }
   }
-  found.doubtful.push(...waiting.flatMap(({ path, isMounted }) => (isMounted ? [] : path)));
-}
-
-const ownFolder =
-  /\$\(dirname (-- )?"?\$(0|\{?BASH_SOURCE(\[0\]\})?)"?\)|\$\{0%\/\*\}|\$PSScriptRoot|%~dp0/gi;
-const assignment = /^\s*(?:export |set "?|\$)?(\w+) ?= ?["']?([^"';]{1,1000})/;
-
-/** Inserts the folder of a script and its variables, as in `ROOT="$HOME/git"` and `node "$ROOT/a.js"`. */
-export function insertVariables(script: string, path: string): string {
-  const values = new Map<string, string>();
-  const lines = script
-    .replace(ownFolder, `${dirname(path)}/`)
-    .replace(/\$\(cd "?([^"$()&]+)"? && pwd( -P)?\)/g, '$1')
-    .split('\n')
-    .map((line) => {
-      const text = line.replace(
-        /\$(?:(\w+)|\{(\w+)\})|%(\w+)%/g,
-        (variable, ...[one, other, third]) => values.get(one ?? other ?? third) ?? variable,
-      );
-      const [, name, value] = assignment.exec(text) ?? [];
-      if (name && value) values.set(name, value);
-      return text;
-    });
-  return lines.join('\n');
-}
-
-/** Reads a text with commands, such as that of `sh -c`. */
-export async function readText(text: string, found: FoundPaths): Promise<void> {
-  for (const line of text.split(/[\n;&|]+/)) {
-    const words = line.match(/"[^"]*"|'[^']*'|(\\ |\S)+/g) ?? [];
-    const command = words.map((word) =>
-      word.replace(/^(["'])(.*)\1$/, '$2').replaceAll('\\ ', ' '),
-    );
-    await readCommand(command, found);
-  }
+  for (const folder of folders) found.doubtful.add(folder);
 }
 
 interface Program {
@@ -169,6 +144,7 @@ export async function readProgram(
   { command, args, env }: Program,
   found: FoundPaths,
 ): Promise<void> {
-  await readCommand([command, ...args], found);
+  const isContainer = [command, ...args].some(isContainerCommand);
+  await readCommand(command, isContainer ? toOuterArgs(args) : args, found);
   for (const [name, value = ''] of Object.entries(env)) await readVariable(name, value, found);
 }

@@ -7,24 +7,29 @@ export const MAX_LENT_APPS = 12;
 /** Guests never get access to these. */
 export const ALWAYS_CLOSED = ['passwords', 'keys', 'file_delete'];
 
-/** The names with a dot that people work on in a project. */
+/**
+ * The names with a dot that people work on in a project. Start files and keys have no ending, as in
+ * `.bashrc` and `.npmrc`, but most settings of a project have that of their format.
+ */
 const openDotNames = new RegExp(
   `^\\.(${[
-    '[a-z]*ignore|gitattributes|gitkeep|github|gitlab-ci\\.ya?ml|editorconfig',
+    '(?!env|secrets|credentials)[\\w-]+\\.(ya?ml|toml|ini|cfg|jsonc)|[a-z-]+rc\\.(json|[cm]?[jt]s)',
+    '[a-z]*ignore|gitattributes|gitkeep|github|editorconfig|storybook|well-known',
     'env(\\.[a-z]+)?\\.(example|sample|template)|nvmrc|(node|python|ruby)-version',
-    'storybook|well-known',
-    // The settings of linters
-    '([a-z-]+lint(-cli2)?|prettier|jshint|htmlhint|flake8|isort|mypy|ruff|rubocop|golangci|shellcheck|coverage)(rc)?(\\.[a-z\\d]+)?',
-    'clang-(format|tidy)',
+    '([a-z-]+lint|prettier|jshint|htmlhint|shellcheck|coverage)(rc)?(\\.json)?|flake8|clang-(format|tidy)',
   ].join('|')})$`,
 );
 
 const isClosedName = (name: string): boolean =>
   (/^\.+[^.]/.test(name) && !openDotNames.test(name)) || /\.git$|^appdata$/.test(name);
 
-/** `~/Library` is closed too, except for the folders of iCloud and other clouds in it. */
+/**
+ * Directly in the home folder, every name with a dot belongs to programs. `~/Library` does too, except for
+ * the folders of iCloud and other clouds in it. Macs show it under several names, such as
+ * `/System/Volumes/Data/Users/Ann/Library`.
+ */
 const programFolder =
-  /^(~\/(snap|library(?!\/(mobile documents|cloudstorage)(\/|$)))|\/proc)(\/|$)/;
+  /^(~\/(snap|\..*)|(~|\/(.*\/)?users\/[^/]+)\/library(?!\/(mobile documents|cloudstorage)(\/|$))|\/proc)(\/|$)/;
 
 /**
  * Returns whether a path leads to what programs store for themselves: their keys, settings, caches

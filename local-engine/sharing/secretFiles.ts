@@ -1,0 +1,43 @@
+// Finds files with passwords or keys, by their names and by their texts.
+
+/** Program code is about passwords; all other files with such names hold them. */
+const code =
+  '(c|cpp|cs|css|erb|go|h|html?|java|kt|php|py|rb|rs|s[ac]ss|sh|sql|svelte|swift|vue|[cm]?[jt]sx?)';
+const data = '(\\.(csv|docx?|ini|json|odt|pdf|toml|txt|xlsx?|ya?ml))?';
+/** Files that hold passwords or keys by their names. Folders with such names are open. */
+const passwordFile = new RegExp(
+  `^\\.?(${[
+    `(.*[^a-zа-я])?(passwords|пароли)[^a-zа-я]*(copy|копия)?[^a-zа-я]*(\\.(?!${code}$)\\w+)?`,
+    `(credentials|secrets|password|passwd|logins)${data}|client_secret.*\\.json`,
+    // A program stores its token alone, never in a table or a letter.
+    'token(\\.(json|txt))?',
+    '(credentials|secrets)\\.(dev|local|prod|production|staging)\\.(json|ya?ml)|terraform\\.tfvars',
+    '.*(_credentials|accesskeys)\\.csv|.*\\.(env|jks|kdbx?|keystore|p12|pfx|tfstate(\\.\\d+)?)',
+    '(master|production)\\.key|wp-config\\.php|kubeconfig|_netrc|g?shadow',
+  ].join('|')})(~|\\.(bak|backup|old|orig|save))*$`,
+);
+
+/** Returns whether a file holds passwords by its path, given as its names in lower case. */
+export function isPasswordFile(names: string[]): boolean {
+  const name = names.at(-1) ?? '';
+  const isTranslation =
+    names.some((one) => /^(i18n|locales?|translations)$/.test(one)) &&
+    /^passwords?\.(json|ya?ml)$/.test(name);
+  return !isTranslation && passwordFile.test(name);
+}
+
+/** Code and instructions often mention the marks of a key without a key between them. */
+const secretTexts = [
+  /-----BEGIN [A-Z ]{0,20}PRIVATE KEY-----(?=[\s\S]{0,200}[\w+/]{40})/,
+  /-----END [A-Z ]{0,20}PRIVATE KEY(?<=[\w+/]{40}[\s\S]{0,130})/,
+  // Keys of AWS, but not those in its instructions
+  /\b(AKIA|ASIA)(?!\w*EXAMPLE)[A-Z\d]{16}\b(?=[\s\S]{0,100}?[\w+/]{40})/,
+  // What a browser or a password manager has saved: the first line of a table, or an entry
+  /^\ufeff?(?=["\w ,;\t]*\b(url|login_uri|web site)\b)["\w ,;\t]*password"?([,;\t]|\r?\n)/i,
+  /"uri": ?"[^"]*"[\s}\]]*,\s*"username": ?"[^"]*",\s*"password": ?"[^"]/,
+  /<Key>Password<\/Key>\s*<Value[^>]*>[^<]/,
+  /^PuTTY-User-Key-File|AGE-SECRET-KEY-1|(^PrivateKey ?=|client-key-data:) ?[\w+/]{40}/m,
+];
+
+/** Returns whether a text contains keys or saved passwords, which are closed under any name. */
+export const hasSecrets = (text: string): boolean => secretTexts.some((one) => one.test(text));
