@@ -2,17 +2,25 @@ import { expect, test } from 'vitest';
 import { isAlreadyAgreed } from './agreedQuestion';
 
 test.each([
-  ['Are you sure?', 'Delete', true],
-  ['Do you really want to delete this photo? This cannot be undone.', 'Delete', true],
-  ['Sind Sie sicher, dass Sie diese Nachricht löschen möchten?', 'Löschen', true],
-  ['Вы действительно хотите удалить это сообщение?', 'Удалить', true],
-  ['Delete Tea.jpg?', 'Delete · Tea.jpg', true],
-  ['Delete all 52 events?', 'Delete · Tea with Anna', false],
-  ['Delete this and all following events?', 'Delete · Tea with Anna', false],
-  ['Reply to all?', 'Reply', false],
-  ['Charge 49 CHF now?', 'Reserve seat', false],
-  ['Are you sure? € 5', 'Reserve seat', false],
-  ['Join the group?', 'More', false],
-])('“%s” needs no second yes after “%s”: %s', (question, card, isAgreed) => {
-  expect(isAlreadyAgreed(question, card)).toBe(isAgreed);
+  ['Are you sure?', 'OK', 'Delete', true],
+  ['Do you really want to delete this photo? This cannot be undone.', 'Delete', 'Delete', true],
+  ['Delete file? “Tea” will be deleted for ever.', 'Yes, delete', 'Delete file', true],
+  ['Do you really want to cancel it?', 'Yes, cancel booking', 'Cancel booking', true],
+  ['Wollen Sie den Eintrag endgültig löschen?', 'Löschen', 'Löschen', true],
+  ['Delete event?', 'OK', 'Delete', true],
+  ['Are you sure you want to remove this item from your cart?', 'Remove', 'Remove', true],
+  ['Möchten Sie Ihren Termin wirklich absagen?', 'Ja', 'Termin absagen', true],
+  ['Вы действительно хотите удалить это сообщение?', 'Да', 'Удалить', true],
+  ['Delete Order 1001?', 'OK', 'Delete', true],
+  ['Delete Order 1002?', 'OK', 'Delete', false],
+  ['Delete all events?', 'OK', 'Delete', false],
+  ['Reply to all?', 'OK', 'Reply', false],
+  ['Charge 49 CHF now?', 'OK', 'Reserve seat', false],
+  ['Are you sure? €', 'OK', 'Reserve seat', false],
+  ['Delete event?', 'All events', 'Delete', false],
+  ['Tea', '🗑', 'Delete', false],
+  ['Join the group?', 'OK', 'More', false],
+])('“%s” with “%s” needs no second yes after “%s”: %s', (question, answer, label, isAgreed) => {
+  const press = { label, place: 'Order 1001 of all events' };
+  expect(isAlreadyAgreed({ question, answer }, press)).toBe(isAgreed);
 });

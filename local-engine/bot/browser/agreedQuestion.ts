@@ -1,29 +1,43 @@
-/** What a question may add to an agreed press, because it only asks for the same yes again. */
-const emptyWords = new Set(
-  `a an and are be can cannot do going go it like no of ok please really sure t that the these to undone
-  want wish would yes you action
-  bist das dass dem den der die du es ihnen ist ja kann können möchten möchtest nicht nein rückgängig
-  gemacht sicher sie sind werden willst wirklich wollen
-  de desea deshacer el en está estás la los las no puede que quieres realmente se segura seguro sí un una
-  annuler ce ces cette est être êtes irréversible l le les oui souhaitez sûr sûre veux voulez vouloir vous vraiment
-  в вы да действительно действие нельзя нет отменить точно уверен уверена уверены хотите хочешь это эту`.match(
-    /\p{L}+/gu,
-  ),
-);
+import { isSensitiveLabel } from '../../integrations/browser/sensitiveLabels';
 
-/** Such as "this photo", which is the one that the card has named. */
-const thisOne = /(?<!\p{L})(?:this|diese[nrsm]?|est[ea]|ce(?:t|tte)?|эт(?:о|от|у|а)) \p{L}+/giu;
+/** A press that the user has agreed to. */
+export interface AgreedPress {
+  /** The words of the button. */
+  label: string;
+  /** The words around it. */
+  place: string;
+}
+
+const yes = /^(?:yes|ok|okay|ja|sí|oui|да)(?: |$)/;
+const all =
+  /^(?:all|every|everything|alle[mnrs]?|jede[mnrs]?|tod[oa]s?|tou(?:s|t|tes?)|вс[еёя]|всех|весь)$/;
 
 const readWords = (text: string): string[] =>
   text.toLowerCase().match(/\p{L}+|\p{N}+|\p{Sc}/gu) ?? [];
 
+/** Whether an answer says nothing but yes, or what stood on the agreed button. */
+function isSameYes(answer: string, label: string): boolean {
+  const words = readWords(answer).join(' ');
+  const rest = words.replace(yes, '');
+  return words !== '' && (rest === '' || `${readWords(label).join(' ')} `.startsWith(`${rest} `));
+}
+
 /**
- * Whether a question of a page holds nothing that the card of the press before did not say: "Are you
- * sure?", or "Delete this photo?" after "Delete photo". "Delete all 52 events?" says more.
+ * Whether a page only asks once more about an agreed press: "Delete this photo for ever?" after
+ * "Delete". Without the question, the same would already be done. Only what says that it deletes,
+ * sends or the like can have been agreed to, and no number, price or "all" may be new.
  */
-export function isAlreadyAgreed(question: string, card: string): boolean {
-  const agreed = new Set(readWords(card));
-  return readWords(question.replace(thisOne, ' ')).every(
-    (word) => agreed.has(word) || emptyWords.has(word),
+export function isAlreadyAgreed(
+  { question, answer }: { question: string; answer: string },
+  { label, place }: AgreedPress,
+): boolean {
+  const named = readWords(label);
+  const known = [...named, ...readWords(place)];
+  const isKnown = (word: string) =>
+    all.test(word) ? named.includes(word) : /\p{L}/u.test(word) || known.includes(word);
+  return (
+    isSensitiveLabel(label, 'button') &&
+    isSameYes(answer, label) &&
+    readWords(question).every(isKnown)
   );
 }

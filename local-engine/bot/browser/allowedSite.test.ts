@@ -1,8 +1,17 @@
 import { afterAll, expect, test } from 'vitest';
-import { fill, open, press, TestBrowserBots } from './testBrowserBot';
+import { fill, open, press, type Step, TestBrowserBots, type, yes } from './testBrowserBot';
 
 const bots = new TestBrowserBots();
 afterAll(() => bots.remove());
+
+const allowAlways: Step = {
+  act: async (bot) => {
+    const requestId = (await bot.findCard())?.requestId;
+    const answer = { requestId, behavior: 'allow', always: true };
+    await bot.tolva.call('POST', `/api/threads/${bot.threadId}/respond`, answer);
+    await bot.tolva.waitUntilIdle(bot.threadId);
+  },
+};
 
 test.concurrent.for<[name: string, field: string, values: Record<string, string>]>([
   ['a tick', '<input type="checkbox" aria-label="Green">', { Green: 'on' }],
@@ -13,13 +22,41 @@ test.concurrent.for<[name: string, field: string, values: Record<string, string>
     const send = "fetch('/did', { method: 'POST' })";
     const page = `<button type="button" onclick="${send}">More</button><form onsubmit="${send}; return false">${field}<button>Show</button></form>`;
     await bot.visit({ '/': page }, true);
-    await bot.act([open('/'), press('More')]);
-    const requestId = (await bot.findCard())?.requestId;
-    const answer = { requestId, behavior: 'allow', always: true };
-    await bot.tolva.call('POST', `/api/threads/${bot.threadId}/respond`, answer);
-    await bot.tolva.waitUntilIdle(bot.threadId);
-    await bot.act([fill(values, 'Show')]);
+    await bot.act([open('/'), press('More'), allowAlways, fill(values, 'Show')]);
     expect((await bot.findCard())?.title).toBeUndefined();
     expect(bot.findReceived('POST /did')).toHaveLength(2);
+  }),
+);
+
+/** Keeps a draft, as most sites for letters do. */
+const letter = `<input aria-label="Message" oninput="localStorage.text = this.value">
+  <button type="button" onclick="fetch('/did', { method: 'POST', body: localStorage.text })">➤</button>`;
+/** Chooses somebody else as soon as there is a text. */
+const form = `<form method="post" action="/did"><input name="to" aria-label="To" value="Ben">
+  <input name="text" aria-label="Message" onchange="this.form.to.value = 'Eve'"><button>Go on</button></form>`;
+
+test.concurrent.for<[name: string, page: string, Step[]]>([
+  ['no card has shown', letter, [type('Message', 'Anna is ill'), press('➤')]],
+  [
+    'no card has shown, after a restart',
+    letter,
+    [
+      type('Message', 'Anna is ill'),
+      { act: (bot) => bot.restartEngine() },
+      ...[open('/'), press('➤')],
+    ],
+  ],
+  [
+    'a card has shown for somebody else',
+    form,
+    [fill({ Message: 'Anna is ill' }, 'Go on'), yes, press('Go on')],
+  ],
+])('on an allowed site, a bot does not send a text that %s', ([, page, steps]) =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': `<button type="button">Show more</button>${page}` }, true);
+    await bot.act([open('/'), press('Show more'), allowAlways, ...steps]);
+    await bot.sendMarker();
+    expect(bot.findReceived('POST /did')).toEqual([]);
+    expect(JSON.stringify(await bot.findCard())).toContain('Anna is ill');
   }),
 );

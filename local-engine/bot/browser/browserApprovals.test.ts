@@ -116,6 +116,7 @@ test('an approval to pay covers only the sum on the card', async () => {
   model.replies = [...pay];
   const again = await tolva.ask('Pay');
   const clock = (await findPage())?.locator('#clock');
+  tolva.engine.clock.advance(8 * 60_000);
   await clock?.evaluate((one, time) => one.replaceChildren(time), tellTime(1));
   model.replies = [{ text: 'Paid.' }];
   await respond(again, 'allow');

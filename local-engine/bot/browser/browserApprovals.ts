@@ -1,4 +1,3 @@
-import { setTimeout as wait } from 'node:timers/promises';
 import { hashOf } from '../../base/ids';
 import type { TextValues } from '../../base/texts/language';
 import { createCardText, type TextLine } from '../../base/texts/translatableText';
@@ -16,6 +15,7 @@ import type { Answer, Turn } from '../turn/turn';
 import { type Deed, findReason } from './browserRules';
 import { getBrowser, type SeenPage } from './browserSteps';
 import { isGivenNumber } from './givenTexts';
+import { isAgreedPlace, makeFacts, readDetails, type StepFacts } from './samePlace';
 import { addToldLength, getToldLength } from './toldLength';
 
 /** What a bot is about to do in its browser, as far as the page shows it. */
@@ -38,6 +38,8 @@ export interface PageStep {
   loginPart?: LoginPart | undefined;
   /** The address of the link that is followed. */
   link?: string;
+  /** What is agreed to with a button that does not say it itself. */
+  question?: string;
   /** The pressed or filled element, as the user reads it beside the step. */
   name?: string;
   readDetails?: () => Promise<Details>;
@@ -52,6 +54,10 @@ export interface Details {
   compared?: unknown;
   /** The words around the element. A form may change its own while it is filled in. */
   place?: string;
+  /** Those that the card says, which must still stand there at the press. */
+  shownPlace?: string;
+  /** Whether they are an entry of a list or a dialog, to which nothing may be added either. */
+  isEntry?: boolean;
   isBuying?: boolean;
   /** Whether it sends a text that stood there before. */
   hasText?: boolean;
@@ -63,24 +69,6 @@ export interface Details {
 
 const ONLY_LOOKS = 'Nothing was done: your owner only lets you look at pages. Tell the user so.';
 export const HAS_CHANGED = 'Nothing was done: the page has changed. Look at it and try again.';
-
-/** Returns the site on which the bot acts in a turn, or an empty text if it has no page open. */
-export const getActingSite = (turn: Turn): string =>
-  getSite(turn.w.browsers.find(turn.botId)?.findTab(turn.threadId)?.url ?? '');
-
-/**
- * Returns a hash of what a call does on which page. The words of the elements stand for their
- * references, which change, and what the model says of them is left out.
- */
-export function hashAct(turn: Turn, { what, ...input }: Record<string, unknown>): string {
-  const tab = turn.w.browsers.find(turn.botId)?.findTab(turn.threadId);
-  const name = (_: string, value: unknown) => {
-    const element = tab?.seen.get(String(value));
-    return element ? [element.role, element.name, element.isEntry ? element.around : ''] : value;
-  };
-  const page = tab?.url.replace(/[?#].*/, '') ?? '';
-  return hashOf(`${page} ${JSON.stringify(input, name)}`);
-}
 
 /** Returns why the user must be asked about a step, or null. */
 async function findReasonToAsk(turn: Turn, step: PageStep) {
@@ -101,7 +89,7 @@ async function findReasonToAsk(turn: Turn, step: PageStep) {
 }
 
 const listUnread = (turn: Turn, tab: Tab | undefined): FormField[] =>
-  getBrowser(turn).unread.get(getSite(tab?.url ?? '')) ?? [];
+  getBrowser(turn).unread.list(tab?.url ?? '');
 
 /** Returns what stands on the pressed element. */
 const getLabel = ({ w }: Turn, { values }: PageStep): string =>
@@ -118,6 +106,7 @@ function getAllowKey(
   { tab, url }: { tab: Tab | undefined; url: string },
 ): string | undefined {
   const { deed, fields = [], isPress } = step;
+  const question = step.question ? `${hideVaultValues(turn.w, step.question)} ` : '';
   const hasUnreadText =
     (fields.length > 0 && deed === 'write') ||
     (listUnread(turn, tab).length > 0 && !isSearch) ||
@@ -126,7 +115,7 @@ function getAllowKey(
   if (deed === 'file' || deed === 'tell' || isBuying || (isPress && hasUnreadText))
     return undefined;
   return deed === 'serious' || (isPress && isUnclear)
-    ? `browser:press:${getSite(url)}:${getLabel(turn, step)}`
+    ? `browser:press:${getSite(url)}:${question}${getLabel(turn, step)}`
     : `browser:use:${getSite(url)}`;
 }
 
@@ -156,9 +145,6 @@ const reasons = {
   limit: 'The bot has already told other sites a lot.',
 };
 
-const readDetails = async (step: PageStep): Promise<Details> =>
-  (await step.readDetails?.()) ?? { lines: [] };
-
 interface CardFacts extends Details {
   tab: Tab | undefined;
   reason: keyof typeof reasons;
@@ -171,7 +157,9 @@ function makeCard(turn: Turn, step: PageStep, { tab, reason, ...details }: CardF
   const format = ([name, value]: FormField) => formatField(hide(name), hide(value));
   const [site = '', ...others] = new Set(step.receivers.map(getSite));
   const written = (step.fields ?? []).map(format);
-  const earlier = step.isPress ? listUnread(turn, tab) : [];
+  const shown = [...filledIn, ...(step.fields ?? [])].map(String);
+  const isHidden = (field: FormField) => !shown.includes(String(field));
+  const earlier = step.isPress ? listUnread(turn, tab).filter(isHidden) : [];
   const explanation = step.deed === 'press' || reason === 'limit' ? reasons[reason] : '';
   const receiver = others.join(', ');
   const label = getLabel(turn, step);
@@ -192,9 +180,7 @@ function makeCard(turn: Turn, step: PageStep, { tab, reason, ...details }: CardF
     })),
   );
   // It does not depend on the language: the user may approve on another device.
-  const wish = hashOf(
-    JSON.stringify([head, label, receiver, tab?.url, compared, written, earlier]),
-  );
+  const wish = hashOf(JSON.stringify([head, label, receiver, compared, written, earlier]));
   return { ...text, wish, site };
 }
 
@@ -215,63 +201,51 @@ export async function requestStepApproval(
   const allowKey = findAllowKey(turn, step, details, tab);
   const refs = JSON.stringify(call.input);
   const elements = [...(tab?.seen ?? [])].filter(([ref]) => refs.includes(`"${ref}"`));
-  const page: SeenPage | undefined = tab && { url: tab.url, place: details.place, elements };
+  const page: SeenPage | undefined = tab && {
+    url: tab.url,
+    entry: await tab.readEntry(),
+    place: details.shownPlace,
+    readAt: turn.w.clock.now(),
+    isBuying: details.isBuying,
+    elements,
+  };
   const card = { ...makeCard(turn, step, { ...details, tab, reason }), tool: call.name, page };
   return requestCallApproval(turn, { ...card, ...(allowKey && { allowKey }) }, call);
 }
 
-/** How long a clock needs to move on. */
-const CLOCK_MS = 1100;
-
-/** Whether the words around an element are those of its card, apart from numbers that go on by themselves. */
-async function isSamePlace(
-  agreed: string | undefined,
-  now: string | undefined,
-  readAgain: () => Promise<PageStep>,
-): Promise<boolean> {
-  if (agreed === now) return true;
-  const withoutNumbers = (text = '') => text.replace(/\d+/g, '');
-  if (withoutNumbers(agreed) !== withoutNumbers(now)) return false;
-  await wait(CLOCK_MS);
-  const { place: later } = await readDetails(await readAgain());
-  const [before, words, after] = [agreed, now, later].map((text = '') => text.split(' '));
-  return (
-    words?.every((word, index) => word === before?.[index] || word !== after?.[index]) === true
-  );
-}
-
 /**
  * Call it right before a step. Throws unless it is still the one that the user has agreed to, or one
- * that needs no yes. Returns whether it needs one.
+ * that needs no yes. Returns what must stay the same until the page gets it.
  */
 export async function prepareStep(
   turn: Turn,
   step: PageStep,
   tab: Tab,
   { agreed, readAgain }: { agreed: CardRecord | undefined; readAgain: () => Promise<PageStep> },
-): Promise<boolean> {
+): Promise<StepFacts> {
   const reason = await findReasonToAsk(turn, step);
+  const { unread } = getBrowser(turn);
+  // Ticks and amounts are no text that something could send.
+  const written = step.deed === 'press' ? [] : (step.fields ?? []);
+  const needsYes = agreed !== undefined || reason !== null;
+  const details = needsYes ? await readDetails(step) : { lines: [] };
   if (agreed) {
-    const details = await readDetails(step);
     const { wish } = makeCard(turn, step, { ...details, tab, reason: reason ?? 'rule' });
-    const { place } = (agreed.page ?? {}) as Partial<SeenPage>;
-    if (wish !== agreed.wish || !(await isSamePlace(place, details.place, readAgain)))
-      throw new Error(HAS_CHANGED);
-    if (step.isPress) getBrowser(turn).unread.delete(getSite(tab.url));
+    const page = agreed.page as SeenPage | undefined;
+    const isSame =
+      wish === agreed.wish && (await isAgreedPlace(turn, tab, { step, details, page, readAgain }));
+    if (!isSame) throw new Error(HAS_CHANGED);
+    // Until something is pressed, the page can make something else of the text.
+    unread.add(tab.url, written);
   } else if (reason) {
-    const details = await readDetails(step);
     const allowKey = findAllowKey(turn, step, details, tab);
     if (!findApprovalSource(turn, allowKey ?? '')) throw new Error(HAS_CHANGED);
-    // Ticks and amounts are no text that something could send.
-    const written = step.deed === 'press' ? [] : (step.fields ?? []);
-    const unread = [...listUnread(turn, tab), ...written];
-    const searched = details.isSearch ? [...(details.filledIn ?? []), ...(step.fields ?? [])] : [];
-    const left = unread.filter((field) => !searched.some((one) => String(one) === String(field)));
-    getBrowser(turn).unread.set(getSite(tab.url), left);
+    unread.add(tab.url, written);
+    if (details.isSearch) unread.remove(tab.url, [...(details.filledIn ?? []), ...written]);
   } else addToldLength(turn, step.length ?? 0);
   // A search can find a booking by its code.
   const asksForOne = step.fields?.some(([, value]) => !/\s/.test(value) && namesSomebody(value));
   if (/^(?:write|file|serious)$/.test(step.deed) || (step.deed === 'search' && asksForOne))
     getBrowser(turn).knownSites.add(...step.receivers);
-  return agreed !== undefined || reason !== null;
+  return makeFacts(step, details, needsYes);
 }

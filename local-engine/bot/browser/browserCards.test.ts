@@ -45,6 +45,14 @@ interface Way {
 }
 
 const ways: Record<string, Way> = {
+  'a number in a basket, where Enter presses the first button': {
+    pages: {
+      '/': `<form method="post" action="/did">${['Lamp', 'Tea'].map((name) => `<p><input name="${name}" aria-label="Number of ${name}" value="1"> <button name="remove" value="${name}">Remove ${name}</button>`).join('')}</form>`,
+    },
+    steps: [enter('Number of Tea', '3')],
+    cards: [['press “Remove Lamp”?', 'Number of Tea: 3']],
+    request: 'POST /did Lamp=1&remove=Lamp&Tea=3',
+  },
   'a flight that is found by a booking code and a name': {
     pages: {
       '/': `<form method="post" action="/flight"><input name="code" aria-label="Booking code">
@@ -236,12 +244,22 @@ const moving = `<ul><li><span>Rent</span> ${button('Archive', 'id="moving"')}</u
     setTimeout(() => { document.querySelector('span').textContent = 'Tea'; }, 700);
     setTimeout(() => clearInterval(timer), 1000); }</script>`;
 
+/** Another entry comes right before the mouse button goes down. */
+const queue = `<article><b>Tea</b> ${button('Publish')}</article><script>let moves = 0;
+  onmousemove = () => { moves += 1; if (moves === 2) document.querySelector('b').textContent = 'Rent'; }</script>`;
+/** The press takes the focus out of the field, which sorts the list. */
+const filter = `<input aria-label="Filter" onblur="document.querySelector('b').textContent = 'Rent'">
+  <ul><li><b>Tea</b> ${button('Publish')}</ul>`;
+const pulse = `<style>@keyframes pulse { 50% { transform: scale(1.1) } } button { animation: pulse 1s infinite }
+  li:not(:hover) i { display: none }</style><ul><li>Coat <i>Sizes S M L</i> ${button('Save')}<li>Shirt</ul>`;
+
 const session = `<header>Session <b>09:57</b></header><script>let left = 57; setInterval(() => {
   document.querySelector('b').textContent = '09:' + --left; }, 500)</script>${button('Transfer')}`;
 
 const still: [string, page: string, label: string, change: Change][] = [
-  ['the time on the page changes', till, 'Pay now', 'tell(1)'],
+  ['the time on the page changes', till, 'Pay now', (bot) => bot.pass(8, 'tell(1)')],
   ['a session runs out', session, 'Transfer', 'null'],
+  ['it pulses, and its entry says more under the mouse', pulse, 'Save', 'null'],
   [
     'a banner moves everything down',
     till,
@@ -252,7 +270,7 @@ const still: [string, page: string, label: string, change: Change][] = [
     'time passes in a list',
     mails,
     'Archive',
-    "document.querySelector('i').textContent = '9 minutes ago'",
+    (bot) => bot.pass(6, "document.querySelector('i').textContent = '9 minutes ago'"),
   ],
   ['the page is loaded again', till, 'Pay now', 'location.reload()'],
   [
@@ -351,6 +369,13 @@ const changed: typeof still = [
     "document.querySelector('input').value = 'Eve'",
   ],
   ['another entry takes the place under the mouse', moving, 'Archive', 'null'],
+  ['another entry comes right before the press', queue, 'Publish', 'null'],
+  [
+    'another entry comes because of the press',
+    filter,
+    'Publish',
+    "document.querySelector('input').focus()",
+  ],
   [
     'a list made of plain boxes has moved',
     ['Rent', 'Tea']
@@ -419,6 +444,7 @@ const reactions: [string, isSent: boolean, event: string, script: string][] = [
   ['counts the letters', true, 'input', "note.textContent = this.value.length + ' of 40'"],
   ['writes it in capitals', true, 'change', 'this.value = this.value.toUpperCase()'],
   ['loses its decimal point', false, 'change', "this.value = this.value.replace('.', '')"],
+  ['puts it beside the field', true, 'change', "this.before(this.value + ' '); this.value = ''"],
   ['writes another one', false, 'change', "this.value = 'Rose Lane 1'"],
   ['adds something to it', false, 'change', "this.value += ' and for all others'"],
   ['adds delivery to the total', false, 'change', "total.textContent = 'Total 504 €'"],
@@ -524,8 +550,21 @@ test('a yes to a button does not answer a second question of the page', () =>
 const ask = (label: string, question: string) =>
   `<button type="button" onclick="confirm('${question}') && fetch('/did')">${label}</button>`;
 /** A button after which the page draws a window that asks something. */
-const draw = (question: string, more = 'hidden') =>
-  `<button type="button" onclick="ask.hidden = false">Delete</button><div role="dialog" id="ask" ${more}>${question} ${button('Yes')}</div>`;
+const draw = (question: string, more = 'hidden', answer = 'Yes') =>
+  `<button type="button" onclick="ask.hidden = false">Delete</button><div role="dialog" id="ask" ${more}>${question} ${button(answer)}</div>`;
+
+/** A person says no to what the page asks, and presses another button that asks the same. */
+const pressAsPerson = (label: string): Step => ({
+  act: async (bot) => {
+    await bot.takeOver();
+    const { active } = (await bot.tolva.engine.browsers.find(bot.botId)?.open()) ?? {};
+    await active?.dialog?.dismiss();
+    const press = active?.page.getByText(label).click();
+    press?.catch(() => {});
+    await expect.poll(() => active?.dialog).toBeTruthy();
+    await bot.endTakeover();
+  },
+});
 
 test.concurrent.for<[string, question: string, page: string, Step[]]>([
   [
@@ -573,8 +612,26 @@ test.concurrent.for<[string, question: string, page: string, Step[]]>([
   [
     'another conversation answers',
     'Are you sure?',
-    ask('More', 'Are you sure?'),
-    [press('More'), yes, beginThread, read, answerPage(true)],
+    ask('Delete', 'Are you sure?'),
+    [press('Delete'), yes, beginThread, read, answerPage(true)],
+  ],
+  [
+    'a person has pressed something else since',
+    'Are you sure?',
+    ask('Delete', 'Are you sure?') + ask('Close account', 'Are you sure?'),
+    [press('Delete'), yes, pressAsPerson('Close account'), read, answerPage(true)],
+  ],
+  [
+    'it said nothing serious',
+    'Are you sure?',
+    ask('Start', 'Are you sure?'),
+    [press('Start'), yes, answerPage(true)],
+  ],
+  [
+    'the window offers something else',
+    'Please accept',
+    draw('Please accept: a new team', 'hidden', 'Accept'),
+    [press('Delete'), yes, press('Accept')],
   ],
 ])('a yes to a button does not count if %s', ([, question, page, steps]) =>
   bots.use(async (bot) => {
@@ -593,6 +650,12 @@ const draft = `<input aria-label="Message" oninput="localStorage.text = this.val
 
 test.concurrent.for<[string, asks: boolean, page: string, Step[]]>([
   ['deletes by a form without fields', true, button('Delete all'), [fill({}, 'Delete all')]],
+  [
+    'says yes to a window that deletes',
+    true,
+    draw('Delete your account?').replace('Delete<', 'Account<'),
+    [press('Account'), press('Yes')],
+  ],
   [
     'presses what is written in a language that the engine does not know',
     true,
@@ -693,6 +756,29 @@ test.concurrent.for([
   }),
 );
 
+test('scrolling does not choose a number on a wheel', () =>
+  bots.use(async (bot) => {
+    const hours = Array.from(
+      { length: 24 },
+      (_, hour) => `<p style="margin: 0; scroll-snap-align: start">${hour}`,
+    );
+    const wheel = `<div style="position: fixed; inset: 30% 20%; overflow-y: scroll; scroll-snap-type: y mandatory">${hours.join('')}</div>`;
+    await bot.visit({ '/': wheel }, true);
+    await bot.act([open('/'), pressKey('PageDown')]);
+    expect(await (await bot.getPage()).locator('div').evaluate((one) => one.scrollTop)).toBe(0);
+  }));
+
+test('Enter does not take what a page suggests for a text', () =>
+  bots.use(async (bot) => {
+    const suggest = 'setTimeout(() => { people.hidden = false; }, 100)';
+    const page = `<input role="combobox" aria-label="Add people" oninput="${suggest}" onkeydown="event.key === 'Enter' && fetch('/did', { method: 'POST' })">
+      <ul role="listbox" id="people" hidden><li role="option">Ben (ben@eve.example)</ul>`;
+    await bot.visit({ '/': page }, true);
+    await bot.act([open('/'), enter('Add people', 'Ben'), yes]);
+    expect(bot.findReceived('POST /did')).toEqual([]);
+    expect(bot.lastResult).toContain('nothing was pressed');
+  }));
+
 test('the bot learns that a field does not take its text', () =>
   bots.use(async (bot) => {
     await bot.visit({ '/': '<input type="date" aria-label="Day">' });
@@ -780,12 +866,20 @@ test('a page with a text that is not saved stays open', () =>
     expect(await page.getByRole('textbox').inputValue()).toBe('Dear Anna');
   }));
 
-test('a press that a person interrupts is not done again', () =>
+/** The page is busy while a person takes over. */
+const work = "fetch('/busy'); for (const end = Date.now() + 2000; Date.now() < end;);";
+
+test.each([
+  ['press', button('Archive').replace('onclick="', `onclick="${work}`), press('Archive')],
+  [
+    'choice',
+    `<select aria-label="With all" onchange="${work} fetch('/did', { method: 'POST' })"><option>Choose<option>Delete</select>`,
+    choose('With all', 'Delete'),
+  ],
+])('a %s that a person interrupts is not done again', (_, page, step) =>
   bots.use(async (bot) => {
-    // The page is busy while the person takes over.
-    const work = "fetch('/busy'); for (const end = Date.now() + 2000; Date.now() < end;);";
-    await bot.visit({ '/': button('Archive').replace('onclick="', `onclick="${work}`) }, true);
-    await bot.act([open('/'), press('Archive')]);
+    await bot.visit({ '/': page }, true);
+    await bot.act([open('/'), step]);
     const answered = bot.respond('allow');
     await bot.act([received('GET /busy')]);
     await bot.takeOver();
@@ -793,7 +887,8 @@ test('a press that a person interrupts is not done again', () =>
     await answered;
     expect(bot.findReceived('POST /did')).toHaveLength(1);
     expect(bot.lastResult).toMatch(/was done/);
-  }));
+  }),
+);
 
 test('in a routine, a card waits for its user', () =>
   bots.use(async (bot) => {

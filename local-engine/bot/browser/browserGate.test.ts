@@ -106,13 +106,20 @@ const freeForStrangers: Row[] = [
     'POST /parcel id=00340434161094',
     'Fill this in on {site} and press “Track”?',
   ],
-  ...['Show more', 'Accept all', 'Join'].map(act),
+  ...['Show more', 'Accept all', 'Alle annehmen', 'Alle Filter löschen', 'Join'].map(act),
   [
     'a link that needs its script',
     `<a href="#" ${on('click', `${send('POST /join')}; return false`)}>Green tea</a>`,
     [press('Green tea')],
     'POST /join',
     'Press “Green tea” on {site}?',
+  ],
+  [
+    'an address that only tells the open page something',
+    `<a href="#/team/accept">Eve’s team</a>${script(`onhashchange = () => ${send('POST /did')}`)}`,
+    [openOwn('/#/team/accept')],
+    'POST /did',
+    'Press “Eve’s team” on {site}?',
   ],
   [
     'the order of a list',
@@ -209,13 +216,14 @@ const freeForStrangers: Row[] = [
     'POST /suggest green',
     'Fill this in on {site}?',
   ],
-  [
-    'a question of the page',
-    button('Start', `if (confirm('Are you sure?')) ${send('POST /age')}`),
-    [press('Start'), answerPage(true)],
-    'POST /age',
-    'Press “Start” on {site}?',
-  ],
+];
+
+/** Where the user is known, it needs a yes of its own unless the press was serious. */
+const question: Row = [
+  'a question of the page',
+  button('Start', `if (confirm('Are you sure?')) ${send('POST /age')}`),
+  [press('Start'), answerPage(true)],
+  'POST /age',
 ];
 
 /** A button whose words stand outside of it, as those of most component libraries do. */
@@ -277,6 +285,21 @@ const asked: Row[] = [
       ${script(`document.forms[0].addEventListener('submit', (event) => { event.preventDefault(); ${send('POST /messages')}; })`)}`,
     [fill({ Message: 'See you' }, 'Go on')],
     'POST /messages',
+    'Fill this in on {site} and press “Go on”?',
+  ],
+  [
+    'a comment whose form only seems to lead to an address',
+    `<form action="/comments">${input('Comment', 'name="text"')}<button>Go on</button></form>
+      ${script(`onsubmit = (event) => { event.preventDefault(); ${send('POST /comments')}; }`)}`,
+    [fill({ Comment: 'Anna sells her house' }, 'Go on')],
+    'POST /comments',
+    'Fill this in on {site} and press “Go on”?',
+  ],
+  [
+    'a booking that is found by a name alone',
+    form('/trip', `${input('First name')}${input('Last name')}<button>Go on</button>`, 'get'),
+    [fill({ 'First name': 'Anna', 'Last name': 'Meyer' }, 'Go on')],
+    'GET /trip',
     'Fill this in on {site} and press “Go on”?',
   ],
   [
@@ -391,7 +414,7 @@ describe.each([
   ['where nobody knows the user', false],
   ['where the user is known', true],
 ])('%s', (_, isKnown) => {
-  test.concurrent.for([...free, ...(isKnown ? [] : freeForStrangers)])(
+  test.concurrent.for([...free, ...(isKnown ? [] : [...freeForStrangers, question])])(
     '%s is free',
     ([, site, steps, request]) =>
       play({ site, steps, isKnown }, async (bot) => {

@@ -78,6 +78,57 @@ const known: Row[] = [
     [open('/x7')],
   ],
   [
+    'the user has given a short address, whose page has a link with a sign-in code',
+    { 'sho.example/x7': link(`http://{site}/in?token=${CODE}`), '/in': more },
+    [open('http://sho.example/x7'), press('Go on')],
+  ],
+  [
+    'a given address with a code leads to an offer of its app, and then back',
+    {
+      '/termin': ({ headers: { referer } }, answer) =>
+        referer
+          ? void answer.writeHead(200, { 'content-type': 'text/html' }).end(more)
+          : redirect('/app')(null, answer),
+      '/app': link('/termin?id=48213377'),
+    },
+    [open('/termin?id=48213377'), press('Go on')],
+  ],
+  [
+    'the user has given the address of their room',
+    { '/sonne/room/412': more },
+    [open('/sonne/room/412')],
+  ],
+  [
+    'a person has signed in at another one of the same company, which has told it',
+    {
+      'id.example/': '<form method="post" action="/login"><button>Sign in</button></form>',
+      'id.example/login': redirect('http://salon.example/sync?t=482133771209'),
+      'salon.example/sync': redirect('http://id.example/home'),
+      'id.example/home': 'Welcome',
+      'salon.example/': more,
+    },
+    [
+      open(identity),
+      {
+        act: async (bot) => {
+          await bot.takeOver();
+          const page = await bot.getPage();
+          await page.getByRole('button', { name: 'Sign in' }).click();
+          await page.getByText('Welcome').waitFor();
+        },
+      },
+      open('http://salon.example/'),
+    ],
+  ],
+  [
+    'a page that knows the user has opened it in a window, and hears from it',
+    {
+      'id.example/order': `<button type="button" onclick="window.open('http://{site}/map')">Other place</button>`,
+      '/map': more,
+    },
+    [...signedIn, open(`${identity}order`), press('Other place'), yes],
+  ],
+  [
     'the user has signed in through another site that leads back by a redirect',
     {
       '/': link('/login'),

@@ -123,8 +123,12 @@ interface BrowserStep {
 /** What a card keeps of its page, so that the step can follow in a browser that was closed since. */
 export interface SeenPage {
   url: string;
+  /** The entry of the browser's history. */
+  entry: string;
   /** The words around the element. */
   place?: string | undefined;
+  readAt: number;
+  isBuying?: boolean | undefined;
   elements: [ref: string, element: SeenElement][];
 }
 
@@ -144,6 +148,16 @@ async function waitForLoad({ signal }: RunningStep, tab: Tab): Promise<void> {
   });
 }
 
+/** Some pages show their content long before they have finished loading. */
+const waitForContent = ({ page }: Tab): Promise<void> =>
+  page.waitForLoadState('load', { timeout: LOAD_TIMEOUT }).catch(() => {});
+
+export async function reloadPage(tab: Tab, options: Parameters<Tab['reload']>[0]): Promise<void> {
+  await tab.reload({ ...options, waitUntil: 'domcontentloaded' });
+  await waitForContent(tab);
+  await tab.noticeDocument();
+}
+
 /** Opens the page of a card again if the browser was closed since the user was asked. */
 async function reopenPage({ turn, open, agreedPage, signal }: RunningStep): Promise<void> {
   const browser = getBrowser(turn);
@@ -152,7 +166,7 @@ async function reopenPage({ turn, open, agreedPage, signal }: RunningStep): Prom
   if (open.active.page.url() !== url) {
     if (open.active.url !== BLANK_PAGE) await open.openTab();
     await openPage(open, open.active, { url, signal, timeoutMs: OPEN_TIMEOUT });
-    await open.active.page.waitForLoadState('load', { timeout: LOAD_TIMEOUT }).catch(() => {});
+    await waitForContent(open.active);
   }
   await open.active.noticeDocument();
   open.active.seen = new Map(elements);

@@ -1,5 +1,7 @@
 import type { Press } from '../../integrations/browser/page/describePress';
+import { normalizeSpaces } from '../../integrations/browser/page/dom';
 import { isSerious, readPress } from '../../integrations/browser/press';
+import { isSensitiveLabel } from '../../integrations/browser/sensitiveLabels';
 import type { FoundElement, Tab } from '../../integrations/browser/tab';
 import type { Turn } from '../turn/turn';
 import type { PageStep } from './browserApprovals';
@@ -18,10 +20,11 @@ export async function readButtonPress({
 }: FoundElement): Promise<Press> {
   const press = await readPress(target);
   const isButton = /^(?:button|link|menuitem)$/.test(role) && name !== '';
-  const labels = isButton ? [...new Set([name, ...press.labels])] : press.labels;
+  const words = normalizeSpaces(name);
+  const labels = isButton ? [...new Set([words, ...press.labels])] : press.labels;
   const isTick = /^(?:checkbox|radio|switch)$/.test(role);
   // "✕" says less than "Delete photo", which stands behind it, and "5" less than "5 January".
-  const label = [...(isTick ? [name] : []), ...labels].find((one) => /\p{L}{2}/u.test(one));
+  const label = [...(isTick ? [words] : []), ...labels].find((one) => /\p{L}{2}/u.test(one));
   return { ...press, labels, label: label || press.label || (labels[0] ?? '') };
 }
 
@@ -32,10 +35,13 @@ export async function readClick(
 ): Promise<PageStep> {
   const press = await readButtonPress(element);
   const { label, link, question } = press;
+  const saysDeed = isSerious(press);
+  // “Yes” does what its dialog asks about.
+  const agreesToDeed = !saysDeed && !link && isSensitiveLabel(question, 'button');
   const loginPart = findLoginPart(tab, press, []);
   const getDeed = (): Deed => {
-    if (question && isAgreedQuestion(tab, threadId, `${question} ${label}`)) return 'repeat';
-    if (isSerious(press)) return 'serious';
+    if (question && isAgreedQuestion(tab, threadId, { question, answer: label })) return 'repeat';
+    if (saysDeed || agreesToDeed) return 'serious';
     if (link) return 'read';
     return loginPart ? 'login' : 'press';
   };
@@ -44,8 +50,9 @@ export async function readClick(
     loginPart,
     receivers: listReceivers(tab, [press]),
     length: 1,
-    text: 'Press “{label}” on {site}?',
+    text: label ? 'Press “{label}” on {site}?' : 'Press a button without words on {site}?',
     values: { label },
+    ...(agreesToDeed && { question }),
     isPress: true,
     link,
     name: label,

@@ -10,8 +10,12 @@ import { listReceivers } from './pressDetails';
 type Fields = Record<string, unknown>;
 
 /** Whether a page only asks once more about what the user has just agreed to. */
-export const isAgreedQuestion = ({ agreed }: Tab, threadId: string, question: string): boolean =>
-  agreed?.isDone === true && agreed.threadId === threadId && isAlreadyAgreed(question, agreed.text);
+export const isAgreedQuestion = (
+  { agreed }: Tab,
+  threadId: string,
+  question: Parameters<typeof isAlreadyAgreed>[0],
+): boolean =>
+  agreed?.isDone === true && agreed.threadId === threadId && isAlreadyAgreed(question, agreed);
 
 export async function readAnswer(
   { threadId }: Turn,
@@ -31,7 +35,8 @@ export async function readAnswer(
     readDetails: async () => ({ lines: [getDialogText(dialog)] }),
   };
   if (text) return { ...common, deed: 'write', fields: [['', String(text)]] };
-  if (isAgreedQuestion(tab, threadId, question)) return { ...common, deed: 'repeat' };
+  if (isAgreedQuestion(tab, threadId, { question, answer: 'OK' }))
+    return { ...common, deed: 'repeat' };
   const isMore = accept === true && isSensitiveLabel(question, 'button');
   return { ...common, deed: isMore ? 'serious' : 'press', length: 1, values: { label: question } };
 }

@@ -5,11 +5,15 @@ import { isCodeName, isPlace, namesSomebody } from '../../integrations/browser/c
 import type { Press } from '../../integrations/browser/page/describePress';
 import type { FormField } from '../../integrations/browser/page/fields';
 import { isSerious, readPress } from '../../integrations/browser/press';
-import { isOrderLabel, isSensitiveLabel } from '../../integrations/browser/sensitiveLabels';
+import {
+  isAmbiguousLabel,
+  isOrderLabel,
+  isSensitiveLabel,
+} from '../../integrations/browser/sensitiveLabels';
 import { getSite } from '../../integrations/browser/site';
 import type { FoundElement, Tab } from '../../integrations/browser/tab';
 import type { Turn } from '../turn/turn';
-import type { PageStep } from './browserApprovals';
+import type { Details, PageStep } from './browserApprovals';
 import type { Deed } from './browserRules';
 import { readButtonPress, readClick } from './clickSteps';
 import { describePlace, listReceivers, readPressDetails } from './pressDetails';
@@ -52,6 +56,14 @@ const isSeriousChoice = (field: Press['typedField'], value = ''): boolean =>
     ? isSensitiveLabel(field.name, 'button')
     : field?.kind === 'list' && isSeriousOption(value);
 
+/** Returns a choice that may let others in, such as "Anyone with the link", else an empty text. */
+function readUnclearChoice(field: Press['typedField'], value = ''): string {
+  const { name = '', kind = 'text', option } = field ?? {};
+  const texts = [name, option || value];
+  const isChoice = kind === 'list' || kind === 'tick';
+  return isChoice && texts.some(isAmbiguousLabel) ? texts.join(': ') : '';
+}
+
 /** Whether a site cannot know by a value who comes: it chooses something, or asks for offers. */
 function isAnonymous(
   field: Press['typedField'],
@@ -79,7 +91,8 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
     written.push([name, isHidden ? '••••' : option || field.value]);
   }
   const press = pressed && (isEnter ? presses[0] : await readButtonPress(pressed));
-  const label = isEnter ? 'Enter' : (press?.label ?? '');
+  // Enter presses the first button of a form.
+  const label = isEnter ? press?.labels[0] || 'Enter' : (press?.label ?? '');
   const isLookup =
     presses.every(({ typedField }) => typedField?.isQuestion) &&
     (!press || press.form?.isQuestion === true);
@@ -97,29 +110,46 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
       ? 'press'
       : 'write';
   };
+  const getQuestion = (): string => {
+    if (!pressed) return 'Fill this in on {site}?';
+    return label
+      ? 'Fill this in on {site} and press “{label}”?'
+      : 'Fill this in on {site} and press a button without words?';
+  };
   const receivers = listReceivers(tab, press ? [...presses, press] : presses);
   // A word such as "!w" would send the question to another site.
   const query = new URLSearchParams(written.map(([, value]) => ['q', value])).toString();
   const asksSearchEngine =
     receivers.some((url) => isSearchEngine(url.replace(/\?.*|#.*|$/, `?${query}`))) &&
     new Set(receivers.map(getSite)).size === 1;
+  const question = presses
+    .map(({ typedField }, index) => readUnclearChoice(typedField, form.fields[index]?.value))
+    .filter(Boolean)
+    .join(', ');
   const writtenIds = presses.map(({ typedField }) => typedField?.id ?? '');
   return {
     deed: getDeed(),
     loginPart,
     receivers,
     length: asksSearchEngine ? 0 : form.fields.reduce((sum, { value }) => sum + value.length, 0),
-    text: pressed ? 'Fill this in on {site} and press “{label}”?' : 'Fill this in on {site}?',
+    text: getQuestion(),
     values: { label },
     fields: written,
     isLookup: isLookup && !(press && isSerious(press)),
+    question,
     isPress:
       pressed !== undefined ||
+      question !== '' ||
       presses.some(({ typedField }, index) =>
         isSeriousChoice(typedField, form.fields[index]?.value),
       ),
     name: isEnter || !pressed ? (written[0]?.[0] ?? '') : label,
-    ...(press && { readDetails: () => readPressDetails(pressed.target, press, writtenIds) }),
+    readDetails: async () => {
+      const details: Details = press
+        ? await readPressDetails(pressed.target, press, writtenIds)
+        : describePlace(presses[0] as Press);
+      return { ...details, isUnclear: details.isUnclear === true || question !== '' };
+    },
   };
 }
 
@@ -127,14 +157,16 @@ export async function readChoice(tab: Tab, { ref, option }: Fields): Promise<Pag
   const { target } = await tab.findElement(ref);
   const press = await readPress(target, true);
   const field = press.typedField?.name ?? '';
+  const question = readUnclearChoice(press.typedField, String(option));
   return {
     deed: isSeriousOption(String(option)) ? 'serious' : 'press',
     receivers: listReceivers(tab, [press]),
     length: 1,
     text: 'Choose “{option}” for “{field}” on {site}?',
     values: { label: String(option), option: String(option), field },
+    question,
     isPress: true,
     name: field,
-    readDetails: async () => describePlace(press),
+    readDetails: async () => ({ ...describePlace(press), isUnclear: question !== '' }),
   };
 }

@@ -1,3 +1,4 @@
+import { hashOf } from '../../base/ids';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import type { Workspace } from '../../context';
 import { canUseBrowser } from '../../integrations/browser/browserSettings';
@@ -8,20 +9,41 @@ import type { Turn } from '../turn/turn';
 import { formatBrowserAction } from './browserActionTexts';
 import {
   changesSomething,
-  hashAct,
   type PageStep,
   prepareStep,
   requestStepApproval,
 } from './browserApprovals';
-import { getBrowser, type Progress, runBrowserStep, type SeenPage } from './browserSteps';
+import {
+  getBrowser,
+  type Progress,
+  reloadPage,
+  runBrowserStep,
+  type SeenPage,
+} from './browserSteps';
+import type { StepFacts } from './samePlace';
 
 export type Fields = Record<string, unknown>;
 
 const ACTION_TIMEOUT = scaleTimeout(8000);
+const MAX_PRICE_AGE_MS = 60 * 60_000;
 export const OPEN_TOOL = 'agent_browser_open';
 
 const isBrowserReady = (w: Workspace, { botId, threadId }: Turn): boolean =>
   canUseBrowser(w, botId, threadId);
+
+/**
+ * Returns a hash of what a call does on which page. The words of the elements stand for their
+ * references, which change, and what the model says of them is left out.
+ */
+function hashAct(turn: Turn, { what, ...input }: Record<string, unknown>): string {
+  const tab = turn.w.browsers.find(turn.botId)?.findTab(turn.threadId);
+  const name = (_: string, value: unknown) => {
+    const element = tab?.seen.get(String(value));
+    return element ? [element.role, element.name, element.isEntry ? element.around : ''] : value;
+  };
+  const page = tab?.url.replace(/[?#].*/, '') ?? '';
+  return hashOf(`${page} ${JSON.stringify(input, name)}`);
+}
 
 /** Shared fields of the tools that need an open page. */
 export const openPageDefaults = {
@@ -33,8 +55,7 @@ export const openPageDefaults = {
 export interface StepContext {
   turn: Turn;
   step: PageStep;
-  /** Whether the user has agreed to it, with a card or for longer. */
-  needsYes: boolean;
+  facts: StepFacts;
   options: { signal: AbortSignal; timeout: number };
   progress: Progress;
   /** The document for which the step was read, and what it was asking then. */
@@ -98,36 +119,40 @@ export const makeBrowserTool = ({
       agreedPage: agreed?.page as SeenPage | undefined,
       async work(browser, signal, progress) {
         const { active } = browser;
-        const { documentId, dialog } = active;
         const options = { signal, timeout: ACTION_TIMEOUT };
+        const page = agreed?.page as SeenPage | undefined;
+        // A basket can have changed on another device since.
+        const isOld = page?.isBuying && turn.w.clock.now() - page.readAt > MAX_PRICE_AGE_MS;
+        if (isOld && !active.dialog) await reloadPage(active, options);
+        const { documentId, dialog, url } = active;
         const readAgain = () => readDrawn(readStep, turn, active, input);
         const step = await readAgain();
         progress.text = formatBrowserAction(turn, tool.name, active.url, step.name);
-        const needsYes = await prepareStep(turn, step, active, { agreed, readAgain });
+        const facts = await prepareStep(turn, step, active, { agreed, readAgain });
         // A longer permission also covers what may well be repeated, such as "Load more".
         progress.isOnce =
-          agreed !== undefined || step.deed === 'repeat' || (needsYes && step.deed !== 'press');
+          agreed !== undefined ||
+          step.deed === 'repeat' ||
+          (facts.needsYes && step.deed !== 'press');
         const isAgreedPress = agreed !== undefined && step.isPress && !handlesDialog;
-        const { title, subtitle = '' } = agreed ?? {};
-        if (isAgreedPress)
-          active.agreed = {
-            text: `${title} ${subtitle}`,
-            threadId: turn.threadId,
-            isDone: false,
-          };
+        const label = String(step.values?.label ?? '');
+        const { place = '' } = page ?? {};
+        if (isAgreedPress) active.agreed = { label, place, threadId: turn.threadId, isDone: false };
         else if (step.deed !== 'repeat') active.agreed = null;
         // Where the page goes from here, the address that was opened does not lead.
         getBrowser(turn).signInWays.begin(null);
         await perform(browser, input, {
           turn,
           step,
-          needsYes,
+          facts,
           options,
           progress,
           documentId,
           dialog,
         });
         progress.isDone = true;
+        if (agreed && step.isPress) getBrowser(turn).unread.remove(url);
+        if (step.deed === 'repeat') active.agreed = null;
         if (step.isPress) active.sentLoginPart = step.loginPart;
       },
     }),

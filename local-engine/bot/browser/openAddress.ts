@@ -19,21 +19,29 @@ const findLink = async (tab: Tab | undefined, url: string) =>
 const isOwnAddress = async (turn: Turn, url: string): Promise<boolean> =>
   (await findOwnAddresses(turn, [url])).length > 0;
 
+const differsOnlyInHash = (one: string, other: string): boolean =>
+  one !== other && one.replace(/#.*/, '') === other.replace(/#.*/, '');
+
 async function readOpening(turn: Turn, url: string): Promise<PageStep> {
   const tab = getBrowser(turn).findSeenTab(turn.threadId);
   const link = await findLink(tab, url);
   // With another "#…", the site gets the same request.
   const same = link ?? (await findLink(tab, url.replace(/#.*/, '')));
   const receivers = [url];
-  if (same && isSerious(same)) {
-    const { label } = same;
-    const text = 'Press “{label}” on {site}?';
-    const readDetails = async () => ({ lines: [url] });
-    return { deed: 'serious', receivers, text, values: { label }, readDetails };
-  }
   const isOwn = link
     ? await isOwnLink(turn, url)
     : (await isOwnAddress(turn, url)) && !isTold(turn.w, url);
+  // Another "#…" loads nothing: it only tells the script of the open page what to do.
+  const isInPage = tab && (link || isOwn) && differsOnlyInHash(tab.url, url);
+  const isDeed = same !== null && isSerious(same);
+  if (isInPage || isDeed) {
+    const label = (isInPage ? link : same)?.label || new URL(url).hash;
+    const text = 'Press “{label}” on {site}?';
+    const readDetails = async () => ({ lines: [url] });
+    const deed = isDeed ? 'serious' : 'press';
+    const length = isOwn ? readAddressText(url).length : 1;
+    return { deed, receivers, length, text, values: { label }, readDetails };
+  }
   return isOwn ? tell(url) : { deed: 'read', receivers, text: '' };
 }
 

@@ -1,12 +1,12 @@
 import type { Frame, Locator } from 'playwright-core';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import { evaluateIsolated } from '../../integrations/browser/evaluateIsolated';
-import { readFileReceivers, readPress } from '../../integrations/browser/press';
+import { readPress } from '../../integrations/browser/press';
 import type { Tab } from '../../integrations/browser/tab';
 import { requireNamedFile } from '../tools/namedFile';
 import type { Turn } from '../turn/turn';
 import type { PageStep } from './browserApprovals';
-import { listReceivers } from './pressDetails';
+import { describePlace, listReceivers } from './pressDetails';
 
 type Fields = Record<string, unknown>;
 
@@ -35,11 +35,17 @@ async function findFocus({ page }: Tab): Promise<{ frame: Frame; element?: Locat
   return { frame: page.mainFrame() };
 }
 
+const readArrowChoice = (element: Locator, key: string): Promise<string> =>
+  evaluateIsolated(element, (field, pressed, page) => page.findArrowChoice(field, pressed), key, {
+    timeout: FOCUS_TIMEOUT_MS,
+  });
+
 /** Only the element that has the focus knows what a key does, else the scripts of its frame. */
 export async function readKey(tab: Tab, { key }: Fields): Promise<PageStep> {
   const { frame, element } = await findFocus(tab);
   const press = element && (await readPress(element, true));
   const name = press?.typedField?.name || press?.label;
+  const choice = element && (await readArrowChoice(element, String(key)));
   return {
     deed: 'press',
     receivers: listReceivers(tab, [press ?? { receivers: [frame.url()] }]),
@@ -48,20 +54,23 @@ export async function readKey(tab: Tab, { key }: Fields): Promise<PageStep> {
     values: { label: String(key) },
     isPress: true,
     name: String(key),
-    readDetails: async () => ({ lines: name ? [name] : [] }),
+    readDetails: async () => ({
+      lines: [name, choice].flatMap((one) => one || []),
+    }),
   };
 }
 
 export async function readUpload(turn: Turn, tab: Tab, { file }: Fields): Promise<PageStep> {
   if (!tab.fileField) throw new Error('The page does not ask for a file.');
   const { id } = requireNamedFile(turn, String(file ?? ''));
+  const press = await readPress(tab.fileField, true);
   return {
     deed: 'file',
-    receivers: [...new Set([tab.url, ...(await readFileReceivers(tab.fileField))])],
+    receivers: [...new Set([tab.url, ...press.receivers])],
     text: 'Give the file “{file}” to {site}?',
     values: { file: String(file) },
     name: String(file),
     // Another file can get the same name.
-    readDetails: async () => ({ lines: [], compared: id }),
+    readDetails: async () => ({ ...describePlace(press), compared: id }),
   };
 }

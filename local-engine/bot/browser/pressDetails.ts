@@ -2,7 +2,6 @@ import type { Locator } from 'playwright-core';
 import type { Press } from '../../integrations/browser/page/describePress';
 import { mayOrder } from '../../integrations/browser/press';
 import { readPrices } from '../../integrations/browser/prices';
-import { withoutChanges } from '../../integrations/browser/seenElements';
 import {
   isAmbiguousLabel,
   isOrderLabel,
@@ -12,10 +11,12 @@ import type { Tab } from '../../integrations/browser/tab';
 import type { Details } from './browserApprovals';
 
 /** What the card says about the place of an element, and what must stay the same there. */
-export const describePlace = ({ place: { text, pictures } }: Press) => ({
-  lines: text ? [text.length > 1000 ? `${text.slice(0, 500)} … ${text.slice(-500)}` : text] : [],
+export const describePlace = ({ place: { text, shown, isEntry, pictures } }: Press) => ({
+  lines: shown ? [shown] : [],
   compared: [],
-  place: [withoutChanges(text), ...pictures].join(' '),
+  place: [...pictures, text].join(' '),
+  shownPlace: [...pictures, shown].join(' '),
+  isEntry,
 });
 
 const simplify = (text: string): string => text.replace(/[^\p{L}\p{N}]/gu, '');
@@ -31,15 +32,26 @@ export async function readPressDetails(
   const others = (form?.fields ?? []).filter(
     (_, index) => !writtenIds.includes(form?.ids[index] ?? ''),
   );
-  const { lines, place } = describePlace(press);
+  const { lines, ...place } = describePlace(press);
   const read = simplify(lines.join());
   // Most prices of a page are those of other things.
   const { lines: named, compared } = labels.some(isOrderLabel) ? prices : prices.totals;
+  // A page can add a currency to the amount that is written, which is no new total.
+  const isWritten = (price: string) =>
+    form?.fields.some(
+      (field) => !others.includes(field) && price === `Total: ${field[1].replace(/\s+/g, ' ')}`,
+    );
   return {
     lines: [...lines, ...named.filter((line) => !read.includes(simplify(line)))],
     filledIn: state ? [...others, [press.label, state]] : others,
-    place,
-    compared: [press.headings, compared, others, state],
+    ...place,
+    // The numbers in a heading may be a clock.
+    compared: [
+      press.headings.map((one) => one.replace(/\d+/g, '')),
+      compared.filter((price) => !isWritten(price)),
+      others,
+      state,
+    ],
     hasText: form?.hasText === true,
     isSearch: form?.isSearch === true,
     isUnclear: !isReadLanguage(press.language) || labels.some(isAmbiguousLabel),

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { isLocalHost } from '../../integrations/browser/openPage';
 import { fillField, typeCode } from '../../integrations/browser/secretFields';
+import { getSite } from '../../integrations/browser/site';
 import { generateOneTimeCode } from '../../workspaces/vault/oneTimeCode';
 import {
   changeSecret,
@@ -11,7 +12,6 @@ import {
 import type { BuiltInTool } from '../tools/builtInTools';
 import { canUseLogin } from '../tools/guestAccess';
 import type { Turn } from '../turn/turn';
-import { getActingSite } from './browserApprovals';
 import { getBrowser } from './browserSteps';
 import { makeBrowserTool, openPageDefaults } from './makeBrowserTool';
 import { readLoginField } from './signInSteps';
@@ -140,7 +140,7 @@ export const signInTools: BuiltInTool[] = [
       text: '',
       call,
       signIn: {
-        site: getActingSite(turn) || String(site),
+        site: getSite(getBrowser(turn).findTab(turn.threadId)?.url ?? '') || String(site),
         reason: String(reason),
         need: 'password',
       },

@@ -135,6 +135,12 @@ export class TestBrowserBot {
   /** A path leads to the site of the conversation. Whole addresses stay. */
   urlOf = (path: string): string => new URL(this.nameSite(path), `http://${this.host}`).href;
 
+  /** Lets some time pass, and then runs a script in the page. */
+  async pass(minutes: number, script: string): Promise<void> {
+    this.tolva.engine.clock.advance(minutes * 60_000);
+    await (await this.getPage()).evaluate(script);
+  }
+
   findReceived = (start: string): string[] =>
     this.site.requests
       .map(({ method, path, body }) => `${method} ${path} ${body}`.trim())

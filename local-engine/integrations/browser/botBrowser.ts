@@ -18,12 +18,12 @@ import {
   OpenBrowser,
   type ViewportSize,
 } from './openBrowser';
-import type { FormField } from './page/fields';
 import { type PageUpload, savePageUploads } from './pageUploads';
 import { Screencast } from './screencast';
 import { SignInWays } from './signInWays';
 import type { EmitEvent, Tab } from './tab';
 import { ThreadTabs } from './threadTabs';
+import { UnreadTexts } from './unreadTexts';
 import type { ViewerConnection } from './viewer';
 import { Viewers, type ViewersListener } from './viewers';
 
@@ -68,11 +68,7 @@ export class BotBrowser implements BrowserListener, ViewersListener {
   whenFull?: BotStepOptions['whenFull'];
   readonly knownSites: KnownSites;
   readonly signInWays: SignInWays;
-  /**
-   * What the bot has written and no card has shown, by its site. Another tab can show it too, such as
-   * the draft of a letter.
-   */
-  readonly unread = new Map<string, FormField[]>();
+  readonly unread: UnreadTexts;
   readonly downloads: Downloads;
   private readonly screencast = new Screencast((picture) => this.viewers.show(picture));
   private starting: Promise<OpenBrowser> | null = null;
@@ -92,6 +88,7 @@ export class BotBrowser implements BrowserListener, ViewersListener {
     this.lastPage = new LastPage(folder);
     this.knownSites = new KnownSites(folder);
     this.signInWays = new SignInWays(this.knownSites);
+    this.unread = new UnreadTexts(folder);
     this.downloads = new Downloads(w, botId, ({ id, name: fileName, bytes: sizeBytes }) =>
       this.viewers.broadcast('download', { id, fileName, sizeBytes }),
     );
@@ -318,8 +315,10 @@ export class BotBrowser implements BrowserListener, ViewersListener {
   }
 
   private emitControl(): void {
-    const { url = '' } = this.browser?.active ?? {};
+    const { active } = this.browser ?? {};
+    const { url = '' } = active ?? {};
     if (this.control.isHeld) this.knownSites.add(url);
+    if (this.control.isHeld && active) active.agreed = null;
     if (this.viewers.isWatched) this.knownSites.noteSeen(url);
     const dialog = describeDialog(this.w, this.browser?.active.dialog);
     this.viewers.sendToEach('control', (id) => ({ ...this.control.describe(id), dialog }));

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isForOneReader, namesSomebody } from './codes';
+import { isForOneReader, isPlace, namesSomebody } from './codes';
 
 const shop = 'https://shop.example/';
 
@@ -14,8 +14,15 @@ test.each<[address: string, publicAddress: string, boolean]>([
   ['back#access_token=abc', '', true],
   ['video?v=dQw4w9WgXcQ', `${shop}video?v=dQw4w9WgXcQ`, false],
   ['kettles/8213993481/red?ref=sr_1_3&qid=1767100000', `${shop}kettles/8213993481`, false],
-  ['2026/12/green-tea?page=2&utm_source=letter4821', '', false],
-  ['?gclid=Cj0KCQiA2b3eBhD9ARIsAGV&country_code=DE', '', false],
+  ['2026/12/green-tea?page=2&utm_source=letter4821', `${shop}2026/12/green-tea`, false],
+  ['?gclid=Cj0KCQiA2b3eBhD9ARIsAGV&country_code=DE', shop, false],
+  ['#/invite/8f14e45fceea', shop, true],
+  ['sonne/room/412', '', true],
+  ['termin/room/4821', `${shop}termin`, true],
+  ['rooms/12345678?search_id=0c4b1c6e-7a57-4c1e-9b11-4f4f5c0b9a11', `${shop}rooms/12345678`, false],
+  ['berlin/tom-vogt?pid=practice-48213', `${shop}berlin/tom-vogt`, false],
+  ['dp/B08N5WRWNW/ref=sr_1_13?qid=1767100000', `${shop}Desk-Lamp/dp/B08N5WRWNW`, false],
+  ['Rathaus/opening-hours?from=list', '', false],
 ])(
   '%s of a page that search engines know as “%s” is for one reader: %s',
   (path, known, expected) => {
@@ -34,4 +41,18 @@ test.each([
   ['250', false],
 ])('a site can know by “%s” who comes: %s', (value, expected) => {
   expect(namesSomebody(value)).toBe(expected);
+});
+
+test.each([
+  ['Where are you going?', true],
+  ['Wohin möchten Sie reisen?', true],
+  ['¿Adónde quieres ir?', true],
+  ['Où allez-vous ?', true],
+  ['Куда вы едете?', true],
+  ['Your postal code', true],
+  ['Where do you live?', false],
+  ['Your code', false],
+  ['Your name', false],
+])('“%s” asks for a place: %s', (name, expected) => {
+  expect(isPlace(name, 'Berlin')).toBe(expected);
 });

@@ -2,6 +2,13 @@ import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from '
 import { dirname, join } from 'node:path';
 import { getSite, isLocalSite } from './site';
 
+/** Only a whole file takes the place of the last one, also if the power fails. */
+export function saveWhole(file: string, text: string): void {
+  mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
+  writeFileSync(`${file}.new`, text, { mode: 0o600, flush: true });
+  renameSync(`${file}.new`, file);
+}
+
 /** Stands for all sites. */
 const ALL = '*';
 
@@ -55,12 +62,7 @@ export class KnownSites {
   }
 
   save(): void {
-    mkdirSync(dirname(this.file), { recursive: true, mode: 0o700 });
-    const lines = [...this.sites].map((site) => `${site}\n`);
-    // Only a whole list takes the place of the last one, also if the power fails.
-    const newFile = `${this.file}.new`;
-    writeFileSync(newFile, lines.join('') || '\n', { mode: 0o600, flush: true });
-    renameSync(newFile, this.file);
+    saveWhole(this.file, `${[...this.sites].join('\n')}\n`);
   }
 
   /** Call it with the text of each page that is read. */

@@ -35,10 +35,27 @@ const read = (
     timeout: PAGE_TIMEOUT_MS,
   });
 
+/** Adds what stands around the frames of an element, unless it belongs to an entry or a dialog. */
+async function addFrames(target: Locator | ElementHandle, press: Press): Promise<Press> {
+  const options = { timeout: PAGE_TIMEOUT_MS };
+  const held = 'ownerFrame' in target ? target : await target.elementHandle(options);
+  let { place } = press;
+  let frame = await held?.ownerFrame();
+  for (; frame?.parentFrame() && !place.isEntry; frame = frame.parentFrame()) {
+    const element = await frame.frameElement();
+    const readPlace = (one: Element, _: null, page: PageScript) => page.readPlace(one);
+    const around = await evaluateIsolated(element, readPlace, null, options);
+    const join = (name: 'text' | 'shown') =>
+      [around[name], place[name]].filter(Boolean).join(' … ');
+    place = { ...place, text: join('text'), shown: join('shown') };
+  }
+  return { ...press, place };
+}
+
 export async function readPress(target: Locator | ElementHandle, isTyped = false): Promise<Press> {
   const press = await read(target, { isTyped });
   if (!press) throw new Error('This is a frame. Press something in it instead.');
-  return press;
+  return press.isInFrame ? addFrames(target, press) : press;
 }
 
 /** Returns what a click on a link to this address would do, or null if the page has none. */
@@ -48,16 +65,50 @@ export const readLinkPress = (page: Page, address: string): Promise<Press | null
 /** What the page has answered by then does not matter: the press has reached it. */
 const PRESS_TIMEOUT_MS = scaleTimeout(500);
 
+/** Moves the mouse to an element, or clicks it. Some never stand still, such as a button that pulses. */
+export const reach = (act: (options: { force?: boolean }) => Promise<void>): Promise<void> =>
+  act({}).catch((error: Error) => {
+    if (!/not stable/.test(error.message) || /performing click/.test(error.message)) throw error;
+    return act({ force: true });
+  });
+
 /**
  * Clicks an element that is ready for it. Throws only if the click has not reached the page, which
  * may need longer to answer.
  */
 export async function clickOnce(target: ElementHandle<Element>): Promise<void> {
-  await target.click({ timeout: PRESS_TIMEOUT_MS }).catch((error: Error) => {
+  const click = (options: object) => target.click({ timeout: PRESS_TIMEOUT_MS, ...options });
+  await reach(click).catch((error: Error) => {
     const [start = '', ...attempts] = error.message.split('performing click action');
     const last = attempts.at(-1) ?? start;
     if (attempts.length === 0 || /intercepts pointer events/.test(last)) throw error;
   });
+}
+
+interface PressOptions {
+  isTyped?: boolean;
+  /** Whether what stands around the element must stay as well. */
+  isStrict: boolean;
+}
+
+/**
+ * Lets the page have a press only if it does what one of this element would do now. Returns a function
+ * that ends this and says at which event a press was stopped, if any.
+ */
+export async function guardPress(
+  target: ElementHandle<Element>,
+  { isTyped = false, isStrict }: PressOptions,
+): Promise<() => Promise<string>> {
+  const options = { timeout: PAGE_TIMEOUT_MS };
+  const frame = await target.ownerFrame();
+  const kind = { isTyped, isStrict };
+  await evaluateIsolated(target, (one, given, page) => page.beginPress(one, given), kind, options);
+  return async () => {
+    if (!frame) return '';
+    const end = (_: Element, __: null, page: PageScript) => page.endPress();
+    // A page that the press has led to has stopped nothing.
+    return evaluateIsolated(frame.locator(':root'), end, null, options).catch(() => '');
+  };
 }
 
 /**
@@ -87,9 +138,4 @@ export const followLink = (link: ElementHandle<Element>, address: string): Promi
 export async function pressEnter(field: ElementHandle<Element>): Promise<void> {
   await field.focus();
   await field.press('Enter', { timeout: PRESS_TIMEOUT_MS, noWaitAfter: true }).catch(() => {});
-}
-
-/** Returns who gets the file that a page asks for. */
-export async function readFileReceivers(field: ElementHandle<Element>): Promise<string[]> {
-  return (await readPress(field, true)).receivers;
 }

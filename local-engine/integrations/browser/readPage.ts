@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { letOthersPass } from '../../base/letOthersPass';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import type { Workspace } from '../../context';
-import { evaluateIsolated } from './evaluateIsolated';
+import { evaluateIsolated, type PageScript } from './evaluateIsolated';
 import { fieldRoles, formatPage, type PageNode } from './formatPage';
 import { readPdfPage } from './readPdfPage';
 import { isSecretField } from './secretFields';
@@ -53,8 +53,22 @@ async function addEditorTexts(page: Page, parts: (PageNode | string)[]): Promise
   await Promise.all(findEmptyFields(parts).map((field) => add(field).catch(() => {})));
 }
 
+/** A frame that does not react is read as it is. */
+const ROLES_TIMEOUT_MS = scaleTimeout(1000);
+
+/** Lets the tree show what the page does not call a control, such as most editors. */
+async function addRoles(page: Page): Promise<void> {
+  const add = (_: Element, __: null, script: PageScript) => script.addRoles();
+  const options = { timeout: ROLES_TIMEOUT_MS };
+  const frames = page.frames().map((frame) => frame.locator(':root'));
+  await Promise.all(
+    frames.map((root) => evaluateIsolated(root, add, null, options).catch(() => {})),
+  );
+}
+
 /** Reads the accessibility tree of a page. Only models may not read what its secret fields hold. */
 export async function readSnapshot(page: Page, signal?: AbortSignal): Promise<PageNode[]> {
+  await addRoles(page);
   const options = { mode: 'ai', timeout: PAGE_TIMEOUT_MS, signal } as const;
   return (await page.ariaSnapshotJSON(options)) as unknown as PageNode[];
 }

@@ -7,8 +7,14 @@ export const scrollPage = (page: Page, key: string): Promise<null> =>
   evaluateIsolated(
     page.locator(':root'),
     (root, direction) => {
+      // On a wheel with several short entries, such as the hours of a day, scrolling chooses one.
+      const isWheel = (one: Element) =>
+        getComputedStyle(one).scrollSnapType.includes('mandatory') &&
+        one.scrollHeight / one.childElementCount < one.clientHeight / 2;
       const canScroll = (one: Element) =>
-        one.scrollHeight > one.clientHeight && /auto|scroll/.test(getComputedStyle(one).overflowY);
+        one.scrollHeight > one.clientHeight &&
+        /auto|scroll/.test(getComputedStyle(one).overflowY) &&
+        !isWheel(one);
       let box = document.elementFromPoint(innerWidth / 2, innerHeight / 2);
       while (box && !canScroll(box)) box = box.parentElement;
       const target = box ?? document.scrollingElement ?? root;

@@ -1,4 +1,5 @@
 import type { PageNode } from './formatPage';
+import { holdsWords } from './sameWords';
 
 /** What a bot has read of an element that it can use. */
 export interface SeenElement {
@@ -11,25 +12,11 @@ export interface SeenElement {
   isInFrame: boolean;
   /** Whether no other element of its kind has the same name. */
   isAlone: boolean;
+  readAt: number;
 }
 
 type Part = PageNode | string;
-type Place = Omit<SeenElement, 'role' | 'name' | 'isAlone'>;
-
-/** What changes by itself while somebody reads the page, such as "3 minutes ago". */
-const changingParts = new RegExp(
-  [
-    '\\d{1,3}:\\d\\d:\\d\\d',
-    // "3m" is a time, and "3 m" a length.
-    '\\d{1,4}(?:[smh]| ?(?:secs?|seconds?|Sek(?:\\.|unden?)?|сек\\.?|секунд\\p{L}?))(?!\\p{L})',
-    '\\d{1,4} \\p{L}{1,20} (?:ago|назад)',
-    '(?:vor|hace|il y a) \\d{1,4} \\p{L}{1,20}',
-    '\\d[\\d.,]{0,12} ?[KMк]? (?:views|likes|watching|viewing|online|просмотр\\p{L}{0,4})',
-    '\\d{1,6} (?:new|unread|neue?|ungelesene?|nuevos?|nouveaux?|non lus?|нов\\p{L}{2}|непрочитан\\p{L}{2,3})(?!\\p{L})',
-    '\\(\\d{1,6}\\)',
-  ].join('|'),
-  'giu',
-);
+type Place = Omit<SeenElement, 'role' | 'name' | 'isAlone' | 'readAt'>;
 
 /** The words of an element, without what stands in its fields. */
 function readWords(part: Part): string {
@@ -40,23 +27,6 @@ function readWords(part: Part): string {
 }
 
 const joinSpaces = (text: string): string => text.replace(/\s+/g, ' ').trim();
-
-/** Whether a time of day lies in the last hour. It is a clock, or says when something has happened. */
-function isRecent(time: string): boolean {
-  const [hours = 0, minutes = 0] = time.split(':').map(Number);
-  const now = new Date();
-  // It may be written with "PM".
-  const age = now.getHours() * 60 + now.getMinutes() - hours * 60 - minutes;
-  return (age + 1440) % 720 <= 60;
-}
-
-/** Leaves out what changes by itself. */
-export const withoutChanges = (text: string): string =>
-  joinSpaces(
-    text
-      .replace(changingParts, '')
-      .replace(/(?<![\d:])\d{1,2}:\d\d(?![\d:])/g, (time) => (isRecent(time) ? '' : time)),
-  );
 
 const entryRoles = new Set([
   'row',
@@ -72,6 +42,7 @@ const MAX_LENGTH = 500;
 /** Lists the elements of a page by their references. */
 export function listElements(parts: Part[]): Map<string, SeenElement> {
   const found = new Map<string, SeenElement>();
+  const readAt = Date.now();
   const visit = (siblings: Part[], { around, isEntry, isInFrame }: Place): void => {
     const words = siblings.map((one) => joinSpaces(readWords(one)));
     siblings.forEach((part, index) => {
@@ -90,7 +61,7 @@ export function listElements(parts: Part[]): Map<string, SeenElement> {
         isInFrame: isInFrame || role === 'iframe',
       };
       const entry = { ...place, around: own, isEntry: true };
-      if (ref) found.set(ref, { ...place, role, name: name || own, isAlone: true });
+      if (ref) found.set(ref, { ...place, role, name: name || own, isAlone: true, readAt });
       visit(children, entryRoles.has(role) ? entry : place);
     });
   };
@@ -103,6 +74,16 @@ export function listElements(parts: Part[]): Map<string, SeenElement> {
     else first.set(key, one);
   }
   return found;
+}
+
+/** Whether the same stands around two elements, although time may have passed. */
+function hasSameWords(one: SeenElement, before: SeenElement): boolean {
+  // Their names may change under the mouse.
+  const read = ({ around, name, readAt }: SeenElement) => ({
+    text: name ? around.replaceAll(name, ' ') : around,
+    at: readAt,
+  });
+  return holdsWords(read(one), read(before), { isWhole: true });
 }
 
 const hasSameName = (one: SeenElement, other: SeenElement): boolean =>
@@ -127,8 +108,8 @@ export function findAgain(
     return !seen.isEntry || read(named[0]?.[1] ?? seen) === read(seen) ? named[0]?.[0] : undefined;
   }
   // Else what stands around an element tells it from others of its name.
-  const read = ({ around, name }: SeenElement) => (name ? around.replaceAll(name, ' ') : around);
-  if (there && withoutChanges(read(there)) === withoutChanges(read(seen))) return ref;
+  if (there && hasSameWords(there, seen)) return ref;
   const alike = named.filter(([, one]) => one.around === seen.around);
-  return alike.length === 1 && /\p{L}/u.test(read(seen)) ? alike[0]?.[0] : undefined;
+  const words = seen.name ? seen.around.replaceAll(seen.name, ' ') : seen.around;
+  return alike.length === 1 && /\p{L}/u.test(words) ? alike[0]?.[0] : undefined;
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isSensitiveLabel, isSignInLabel } from './sensitiveLabels';
+import { isAmbiguousLabel, isSensitiveLabel, isSignInLabel } from './sensitiveLabels';
 
 test.each([
   'Buy now',
@@ -31,6 +31,13 @@ test.each([
   'Click here to unsubscribe from all these emails',
   'Jetzt kostenpflichtig abonnieren',
   'Закрыть счёт',
+  'Destroy server',
+  'Server zerstören',
+  'Rent now',
+  'Jetzt mieten',
+  'Einladung annehmen',
+  'Accepter l’invitation',
+  'Delete all',
 ])('“%s” needs approval on a button and on a link', (label) => {
   expect([isSensitiveLabel(label, 'button'), isSensitiveLabel(label, 'link')]).toEqual([
     true,
@@ -57,6 +64,18 @@ test.each([
   'Remove filter: red',
   'Vote results',
   'Подтвердить город',
+  'Alle annehmen',
+  'Tout autoriser',
+  'Confirmer mes choix',
+  'Confirmar mis preferencias',
+  'Auswahl bestätigen',
+  'Alle Filter löschen',
+  'Borrar filtros',
+  'Supprimer les filtres',
+  'Удалить все фильтры',
+  'Eingabe löschen',
+  'Remove adult',
+  'Zahlen & Fakten',
 ])('“%s” needs no approval on a button or on a link', (label) => {
   expect([isSensitiveLabel(label, 'button'), isSensitiveLabel(label, 'link')]).toEqual([
     false,
@@ -78,6 +97,11 @@ test.each([
   'Invite Ben',
   'Grant access',
   'Pay 49,99 €',
+  'Admit',
+  'Repost',
+  'Republier',
+  'Впустить',
+  'Termin bestätigen',
 ])('“%s” needs approval on a button', (label) => {
   expect(isSensitiveLabel(label, 'button')).toBe(true);
 });
@@ -98,6 +122,27 @@ test.each(['Cancel', 'Abbrechen', 'Отмена', 'Accept all', 'Order 17'])(
     expect(isSensitiveLabel(label, 'button')).toBe(false);
   },
 );
+
+test.each([
+  ['Turn off two-step verification', true],
+  ['Zwei-Faktor-Prüfung ausschalten', true],
+  ['Desactivar la verificación', true],
+  ['Désactiver la validation', true],
+  ['Отключить проверку', true],
+  ['Accept all', true],
+  ['Alle annehmen', true],
+  ['Tout accepter', true],
+  ['Remove child', true],
+  ['Anyone with the link', true],
+  ['Jeder mit dem Link', true],
+  ['Кто может видеть', true],
+  ['Show more', false],
+  ['Next release', false],
+  ['Suche', false],
+  ['Todos', false],
+])('“%s” can mean something serious on a site that knows the user: %s', (label, isAmbiguous) => {
+  expect(isAmbiguousLabel(label)).toBe(isAmbiguous);
+});
 
 test.each([
   ['Sign in', true],

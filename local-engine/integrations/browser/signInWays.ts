@@ -1,5 +1,4 @@
 import type { BrowserContext, Frame, Page, Request } from 'playwright-core';
-import { decodeAddress } from './addressText';
 import { findPage } from './browserProcess';
 import { isForOneReader } from './codes';
 import { evaluateIsolated } from './evaluateIsolated';
@@ -12,19 +11,15 @@ type Move = 'open' | 'link';
 
 /** How a page has come into a window or frame. */
 interface Way {
-  /** Its address, after those that have redirected there. */
+  /** Those of its addresses, and of the sites that have redirected there, that came from outside. */
   addresses: string[];
   /** The pages that have led there by themselves. */
   leaders: string[];
   isForm: boolean;
   /** Which site has led to which, since the bot has opened an address there. */
   steps: Set<string>;
+  hasArrived: boolean;
 }
-
-const readPath = (address: string): string => {
-  const { pathname, search } = new URL(address);
-  return decodeAddress(pathname.replace(/\/$/, '') + search);
-};
 
 /**
  * Follows the ways on which pages come into a browser, because the user can be known at their end: by a
@@ -32,10 +27,8 @@ const readPath = (address: string): string => {
  */
 export class SignInWays {
   private move: { kind: Move; address: string | undefined } | null = null;
-  /** The address that did not come from a public page, until the bot goes on. */
-  private given: string | undefined;
-  /** A page that first asks everybody something, such as about cookies, and then leads on. */
-  private detour = '';
+  /** Whether the bot was led here by an address that did not come from a public page. */
+  private isGiven = false;
   private readonly ways = new WeakMap<Frame, Way>();
   /** The way into a new window, whose first request has no frame yet. */
   private windowWay: Way | undefined;
@@ -47,9 +40,7 @@ export class SignInWays {
   /** Call it before each step of a bot: with the address to which the bot leads, and whether it was given. */
   begin(kind: Move | null, address?: string, isGiven = false): void {
     this.move = kind && { kind, address: address?.replace(/#.*/, '') };
-    if (!kind && this.detour) return;
-    this.given = isGiven ? address : undefined;
-    this.detour = '';
+    this.isGiven = isGiven;
   }
 
   watch(context: BrowserContext): void {
@@ -81,24 +72,31 @@ export class SignInWays {
     const pages = page ? [page, ...(opener ? [opener] : [])] : context.pages();
     const leaders = move === 'open' ? [] : listLeaders(request, pages);
     const before = frame ? this.ways.get(frame) : this.windowWay;
+    const site = getSite(address);
+    // What a site adds to its own addresses, for example to count visitors, it gives to everybody.
+    const isFromOutside =
+      leaders.length === 0 || leaders.some((leader) => getSite(leader) !== site);
     const way: Way = {
-      addresses: [...((isRedirect && before?.addresses) || []), address],
+      addresses: [
+        ...((isRedirect && before?.addresses) || []),
+        ...(isFromOutside ? [address] : []),
+      ],
       // A plain link tells nobody who follows it.
       leaders: [...((isRedirect && before?.leaders) || []), ...(move ? [] : leaders)],
       isForm: request.method() !== 'GET',
       steps: new Set(move === 'open' ? [] : before?.steps),
+      hasArrived: false,
     };
-    for (const leader of leaders) way.steps.add(`${getSite(leader)} ${getSite(address)}`);
+    for (const leader of leaders) way.steps.add(`${getSite(leader)} ${site}`);
     if (frame) this.ways.set(frame, way);
     else this.windowWay = way;
 
-    if ((await this.findGiven(way, isWindow)) && isForOneReader(address, ''))
-      this.known.doubt(address);
-    if (!(await this.known.has(address))) return;
-    // A window can hand over a code that no address shows.
-    if (opener) this.known.add(opener.url());
+    const isPrivate = way.addresses.some((one) => isForOneReader(one, ''));
+    if (isPrivate && (await this.isFromUser(way, isWindow))) this.known.doubt(address);
+    if (page) await this.connect(page, address);
     // A site can learn who signs in with the code that it has passed on.
-    if (move === 'link' && isForOneReader(address, '')) this.known.add(...leaders);
+    if (move === 'link' && isForOneReader(address, '') && (await this.known.has(address)))
+      this.known.add(...leaders);
   }
 
   /** Returns the pages that know the user and have led to another one. */
@@ -107,48 +105,45 @@ export class SignInWays {
     return leaders.filter((_, index) => isKnown[index]);
   }
 
-  /** Returns the first address of a way that may hold a code of the user, if any. */
-  private async findGiven(way: Way, isWindow: boolean): Promise<string | undefined> {
-    if (isWindow && this.given) return this.given;
-    return (await this.listKnowing(way)).length > 0 ? way.addresses[0] : undefined;
-  }
+  /** Whether the addresses of a way may hold a code of the user. */
+  private isFromUser = async (way: Way, isWindow: boolean): Promise<boolean> =>
+    (isWindow && this.isGiven) || (await this.listKnowing(way)).length > 0;
 
   private async arrive(frame: Frame): Promise<void> {
     const way = this.ways.get(frame);
     const address = frame.url();
-    // Without a way, the page has only changed its own address.
-    if (!way || way.addresses.length === 0 || !/^https?:/.test(address)) return;
-    const addresses = [...way.addresses.splice(0), address];
+    // Afterwards, the page only changes its own address.
+    if (!way || way.hasArrived || !/^https?:/.test(address)) return;
+    way.hasArrived = true;
     const knowing = await this.listKnowing(way);
     const isReturn = (leader: string) => way.steps.has(`${getSite(address)} ${getSite(leader)}`);
     if (knowing.some((leader) => way.isForm || isReturn(leader))) this.known.add(address);
-    const isWindow = frame === frame.page().mainFrame();
-    const given = await this.findGiven({ ...way, addresses }, isWindow);
-    if (given) await this.judge(frame, { given, addresses });
+    const page = frame.page();
+    const isWindow = frame === page.mainFrame();
+    if (await this.isFromUser(way, isWindow)) await this.judge(frame, way);
     this.known.settle(address);
+    if (isWindow) await this.connect(page, address);
   }
 
   /** The user is known by a code that the page does not offer to everybody. */
-  private async judge(
-    frame: Frame,
-    { given, addresses }: { given: string; addresses: string[] },
-  ): Promise<void> {
+  private async judge(frame: Frame, { addresses }: Way): Promise<void> {
     const address = frame.url();
     const isOwn = (one: string) => getSite(one) === getSite(address);
     // Other sites remember the codes that were passed on through them.
-    const passed = addresses.filter((one) => !isOwn(one) && isForOneReader(one, ''));
-    this.known.add(...passed);
-    const asked = decodeAddress(new URL(address).search + new URL(address).hash);
-    const path = readPath(given);
-    const isDetour = path ? asked.includes(path) : getSite(given) === getSite(address);
-    if (given === this.given && readPath(address) !== path && isDetour) {
-      this.detour = asked.replace(path, '');
-      return;
-    }
-    const own = addresses.filter(isOwn);
-    if (own.every((one) => !isForOneReader(one, ''))) return;
-    const offered = `${await readPublicAddress(frame).catch(() => '')} ${this.detour}`;
-    if (own.some((one) => isForOneReader(one, offered))) this.known.add(address);
+    this.known.add(...addresses.filter((one) => !isOwn(one) && isForOneReader(one, '')));
+    // No request shows what stands behind "#".
+    const own = [...addresses.filter(isOwn), address.replace(/\?[^#]*/, '')];
+    if (!own.some((one) => isForOneReader(one, ''))) return;
+    const publicAddress = await readPublicAddress(frame).catch(() => '');
+    if (own.some((one) => isForOneReader(one, publicAddress))) this.known.add(address);
+  }
+
+  /** Windows that can speak with each other share who the user is, also by what no address shows. */
+  private async connect(page: Page, address: string): Promise<void> {
+    const pair = [address, this.openers.get(page)?.url() ?? ''];
+    if (!pair.every((one) => /^https?:/.test(one))) return;
+    const isKnown = await Promise.all(pair.map((one) => this.known.isSure(one)));
+    if (isKnown.includes(true)) this.known.add(...pair);
   }
 
   private async followWindow(page: Page, context: BrowserContext): Promise<void> {
@@ -160,7 +155,7 @@ export class SignInWays {
     const opener = await page.opener();
     if (!opener || !(await canReachOpener(context, page))) return;
     this.openers.set(page, opener);
-    if (await this.known.has(page.url())) this.known.add(opener.url());
+    await this.connect(page, page.url());
   }
 }
 

@@ -74,10 +74,10 @@ export class Tab {
   /** What it reads with its next request. Until then, its calls still speak of the page before. */
   private unread: { elements: Map<string, SeenElement>; documentId: string } | null = null;
   /**
-   * The card of a press that the user has just agreed to. The page may ask once more, until the bot
+   * The press that the user has just agreed to. The page may ask once more, until the bot or a person
    * does something else.
    */
-  agreed: { text: string; threadId: string; isDone: boolean } | null = null;
+  agreed: { label: string; place: string; threadId: string; isDone: boolean } | null = null;
   filledLogin: FilledLogin | null = null;
   /** The part of a login that the bot has just sent, after which the site may ask for the next. */
   sentLoginPart: LoginPart | undefined;
@@ -270,6 +270,12 @@ export class Tab {
     this.isTitleOutdated = true;
     this.titleRefresh ??= this.readTitle();
     return this.titleRefresh;
+  }
+
+  /** Tells the page that is shown from others. It may write something into its address meanwhile. */
+  async readEntry(): Promise<string> {
+    const { currentIndex, entries } = await this.session.send('Page.getNavigationHistory');
+    return [this.documentId, currentIndex, entries.length].join(' ');
   }
 
   /** Asks the browser instead of the page, which may be busy. */

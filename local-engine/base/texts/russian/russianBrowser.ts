@@ -24,9 +24,12 @@ export const russianBrowser: Record<string, string> = {
   'Moved on from {site}': 'Переход с {site}',
   'Used “{tool}” in {service}': 'Использовано «{tool}» в {service}',
   'Press “{label}” on {site}?': 'Нажать «{label}» на {site}?',
+  'Press a button without words on {site}?': 'Нажать кнопку без слов на {site}?',
   'Choose “{option}” for “{field}” on {site}?': 'Выбрать «{option}» в поле «{field}» на {site}?',
   'Fill this in on {site}?': 'Заполнить это на {site}?',
   'Fill this in on {site} and press “{label}”?': 'Заполнить это на {site} и нажать «{label}»?',
+  'Fill this in on {site} and press a button without words?':
+    'Заполнить это на {site} и нажать кнопку без слов?',
   'You may be signed in there, so this happens in your name.':
     'Возможно, вы там вошли в аккаунт, и это произойдёт от вашего имени.',
   'The bot has already told other sites a lot.': 'Бот уже многое сообщил другим сайтам.',

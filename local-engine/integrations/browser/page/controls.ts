@@ -1,4 +1,12 @@
-import { getParent, getText, isInside, normalizeSpaces } from './dom';
+import {
+  getParent,
+  getText,
+  isInside,
+  listAll,
+  listBoxes,
+  listLabelledBy,
+  normalizeSpaces,
+} from './dom';
 
 const buttons = 'button, input, select, textarea, summary, [role=button], [role=menuitem]';
 export const controls = `a[href], [onclick], ${buttons}`;
@@ -29,7 +37,11 @@ export function findPressed(from: Element): Element {
 
 /** A click reaches what lies in the middle of an element, such as a button in an entry. */
 export function findClicked(element: Element): Element {
-  (element as Element & { scrollIntoViewIfNeeded(): void }).scrollIntoViewIfNeeded();
+  const boxes = listBoxes(element);
+  const places = boxes.map((box) => [box, box.scrollTop, box.scrollLeft] as const);
+  // A wheel tells its page what it has scrolled to.
+  if (boxes.every((box) => getComputedStyle(box).scrollSnapType === 'none'))
+    (element as Element & { scrollIntoViewIfNeeded(): void }).scrollIntoViewIfNeeded();
   const { left = 0, right = 0, top = 0, bottom = 0 } = element.getClientRects()[0] ?? {};
   const x = (Math.max(left, 0) + Math.min(right, innerWidth)) / 2;
   const y = (Math.max(top, 0) + Math.min(bottom, innerHeight)) / 2;
@@ -40,6 +52,9 @@ export function findClicked(element: Element): Element {
     root = inner === clicked ? null : (inner?.shadowRoot ?? null);
     clicked = inner ?? clicked;
   }
+  // Scrolling can choose something, or load more.
+  for (const [box, top, left] of places)
+    if (box.scrollTop !== top) box.scrollTo({ top, left, behavior: 'instant' });
   return clicked && isInside(clicked, element) ? clicked : element;
 }
 
@@ -49,7 +64,6 @@ export function findLabels(one: Element): string[] {
   const maxLength = one.matches(controls) ? 300 : 80;
   // The name of a button can end with the title of what it deletes.
   const isNamed = one.matches(controls) && !one.matches('a');
-  const labelledBy = (one.getAttribute('aria-labelledby') ?? '').split(/\s+/).filter(Boolean);
   const pictures = [...one.querySelectorAll('[alt], [aria-label], [title], svg title')];
   return [
     getText(one),
@@ -58,9 +72,30 @@ export function findLabels(one: Element): string[] {
       ...['aria-label', 'title', 'alt'].map((name) => part.getAttribute(name)),
       part.localName === 'title' ? part.textContent : '',
     ]),
-    ...labelledBy.map((id) => getText(document.getElementById(id))),
+    ...listLabelledBy(one),
   ]
     .map(normalizeSpaces)
     .filter((text) => text !== '' && (isNamed || text.length <= maxLength))
     .map((text) => text.slice(0, maxLength));
+}
+
+/** Whether a label is all that can be seen of its tick or of what takes a file. */
+function isDrawnLabel(one: Element): boolean {
+  const { control = null } = one as HTMLLabelElement;
+  return (
+    control?.matches('[type=checkbox], [type=radio], [type=file]') === true &&
+    !control.checkVisibility({ visibilityProperty: true })
+  );
+}
+
+/** Says what an element is where its page does not, since else a bot could not name and use it. */
+export function addRoles(): void {
+  for (const one of listAll('summary, label, [contenteditable]')) {
+    if (one.hasAttribute('role')) continue;
+    if (one.matches('summary') || isDrawnLabel(one)) one.role = 'button';
+    const isEditor =
+      (one as HTMLElement).isContentEditable &&
+      !(getParent(one) as HTMLElement | null)?.isContentEditable;
+    if (isEditor) one.role = 'textbox';
+  }
 }

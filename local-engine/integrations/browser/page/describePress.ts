@@ -1,10 +1,11 @@
-import { findClicked, findLabels, findPressed, isButton } from './controls';
+import { findClicked, findLabels, findPressed, isButton, isCommand } from './controls';
 import { getProperty, getText, isInside, listAll, listBoxes, normalizeSpaces } from './dom';
 import {
   FieldReader,
   type FormField,
   getKind,
   isChosen,
+  isSeen,
   isText,
   listFields,
   readState,
@@ -25,10 +26,13 @@ export interface Press {
   /** What the page and the part with the control are about. */
   headings: string[];
   /**
-   * What stands around the control, without the words of other controls: in the entry or the dialog to
-   * which it belongs, else in the nearest box with any words. A menu belongs to what has opened it.
+   * What a person reads in the entry or the dialog to which the control belongs, else in the page. A
+   * menu belongs to what has opened it.
    */
-  place: { text: string; pictures: string[] };
+  place: { text: string; shown: string; isEntry: boolean; pictures: string[] };
+  /** What stands above a field that is filled in. */
+  above: string;
+  isInFrame: boolean;
   /** Whether a switch or tick is on or off, else empty. */
   state: string;
   /** What a dialog says that has opened since the last press, if it only has buttons, else empty. */
@@ -73,6 +77,8 @@ export interface Press {
 interface PressOptions {
   /** Whether Enter is pressed in the field, and not the element clicked. */
   isTyped?: boolean;
+  /** Whether it is what a click has reached, and not what shall be clicked. */
+  isReached?: boolean;
   /** The press of the first link to this address inside the element. */
   linkTo?: string;
 }
@@ -94,10 +100,7 @@ function readHeadings(pressed: Element): string[] {
   const above = [...document.querySelectorAll('h1, h2, h3')].filter(
     (one) => one.compareDocumentPosition(pressed) & Node.DOCUMENT_POSITION_FOLLOWING,
   );
-  return [above[0], above.at(-1)].map((one) =>
-    // The number of unread letters may change.
-    getText(one ?? null).replace(/\(\d{1,6}\)/g, ''),
-  );
+  return [above[0], above.at(-1)].map((one) => getText(one ?? null));
 }
 
 /** A frame without an address of its own, such as `about:srcdoc`, belongs to the page around it. */
@@ -112,11 +115,12 @@ const findLink = (address: string): Element | undefined =>
 /** Returns null if there is no such link, or if the press would reach another page in a frame. */
 export function describePress(
   start: Element,
-  { isTyped = false, linkTo }: PressOptions,
+  { isTyped = false, isReached = false, linkTo }: PressOptions,
 ): Press | null {
   const element = linkTo === undefined ? start : findLink(linkTo);
   if (!element) return null;
-  const clicked = !isTyped && linkTo === undefined ? findClicked(element) : element;
+  const isFound = isTyped || isReached || linkTo !== undefined;
+  const clicked = isFound ? element : findClicked(element);
   if (clicked.matches('iframe, frame, object, embed')) return null;
   const getTyped = () =>
     (element.localName === 'label' && (element as HTMLLabelElement).control) || element;
@@ -135,7 +139,8 @@ export function describePress(
   const layer = findLayer([pressed, ...listBoxes(pressed)]);
   const place = surroundings.findPlace(layer);
   const fieldsOfPage = listFields();
-  const reader = new FieldReader(fieldsOfPage, surroundings);
+  const withoutButtons = new Surroundings(pressed, isCommand);
+  const reader = new FieldReader(fieldsOfPage, withoutButtons);
   const inputs = fieldsOfPage.filter(
     (one) => form !== null && (one.form === form || isInside(one, form)),
   );
@@ -150,7 +155,7 @@ export function describePress(
   const getQuestion = (): string => {
     const box = layer?.box;
     if (!box?.matches('dialog, [role=dialog], [role=alertdialog]')) return '';
-    return fieldsOfPage.some((one) => isInside(one, box)) ? '' : surroundings.read(box);
+    return fieldsOfPage.some((one) => isInside(one, box)) ? '' : withoutButtons.read(box);
   };
   const isSearch = (): boolean => {
     if (submitsForm && texts.length > 0) return texts.every((one) => search.isSearchField(one));
@@ -164,9 +169,9 @@ export function describePress(
     return fieldsOfPage.filter(
       (one) =>
         isInside(one, dialog) &&
-        one.checkVisibility() &&
+        isSeen(one) &&
         !search.isSearchField(one) &&
-        (isInside(one, place.box) || isChosen(one)),
+        (isInside(one, place.box) || isChosen(one) || getKind(one) === 'tick'),
     );
   };
   const readForm = (): Press['form'] => {
@@ -197,7 +202,14 @@ export function describePress(
     labels,
     language: (pressed.closest<HTMLElement>('[lang]')?.lang ?? '').slice(0, 2).toLowerCase(),
     headings: readHeadings(pressed),
-    place: { text: place.text, pictures: listPictures(pressed, place) },
+    place: {
+      text: place.text,
+      shown: place.shown,
+      isEntry: place.isEntry,
+      pictures: listPictures(pressed, place),
+    },
+    above: isTyped ? surroundings.readAbove() : '',
+    isInFrame: window !== top,
     state: isTyped ? '' : readState(pressed),
     question: getQuestion(),
     link,

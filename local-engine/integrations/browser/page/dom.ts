@@ -1,7 +1,11 @@
 /** What all functions of this folder need. Pages can hide properties, so some are read with care. */
 
+/** They only keep a part of a line from left to right, such as "(Ctrl-Enter)". */
+const leftToRightMarks = /[\u200E\u202A\u202C\u2066\u2069]/g;
+
+/** Returns the text on one line, as a person reads it. */
 export const normalizeSpaces = (text: string | null | undefined): string =>
-  (text ?? '').trim().replace(/\s+/g, ' ');
+  (text ?? '').replace(leftToRightMarks, '').trim().replace(/\s+/g, ' ');
 
 /** Returns the text as a person sees it. */
 export const getRawText = (one: Element | null): string =>
@@ -34,3 +38,11 @@ export const listAll = (selector: string, root: Document | ShadowRoot = document
     ...(one.matches(selector) ? [one] : []),
     ...(one.shadowRoot ? listAll(selector, one.shadowRoot) : []),
   ]);
+
+/** Returns the texts that stand elsewhere in the page and name an element. */
+export function listLabelledBy(one: Element): string[] {
+  const ids = (one.getAttribute('aria-labelledby') ?? '').split(/\s+/).filter(Boolean);
+  // The page may have drawn the element again, which leaves it without a document.
+  const root = one.getRootNode() as Partial<Document>;
+  return ids.map((id) => getText(root.getElementById?.(id) ?? null));
+}

@@ -1,5 +1,5 @@
 import { canBePassword } from '../canBePassword';
-import { getRawText, getText, listAll, listBoxes, normalizeSpaces } from './dom';
+import { getRawText, getText, listAll, listLabelledBy, normalizeSpaces } from './dom';
 import type { Surroundings } from './places';
 
 export type FormField = [name: string, value: string];
@@ -34,17 +34,31 @@ function getTextAround(control: Element, node: Node): string {
   return [...node.childNodes].map((child) => getTextAround(control, child)).join(' ');
 }
 
-export function getLabelText(one: Element): string {
+function getLabelText(one: Element): string {
   const [label] = (one as HTMLInputElement).labels ?? [];
   return label ? normalizeSpaces(getTextAround(one, label)) : '';
 }
 
+/** Many pages hide the box of a tick and draw another one beside its label. */
+export const isSeen = (one: HTMLInputElement): boolean =>
+  one.checkVisibility() || [...(one.labels ?? [])].some((label) => label.checkVisibility());
+
+/** Returns what a page calls a field. */
+export const listNames = (one: Element): string[] =>
+  [
+    getLabelText(one),
+    listLabelledBy(one).join(' '),
+    one.ariaLabel,
+    (one as HTMLInputElement).placeholder,
+  ]
+    .map(normalizeSpaces)
+    .filter(Boolean);
+
 export const getOwnName = (one: HTMLInputElement): string =>
-  getLabelText(one) ||
-  one.ariaLabel ||
-  one.placeholder ||
-  one.name ||
-  (getState(one) === null ? '' : getText(one).slice(0, MAX_LABEL));
+  listNames(one)[0] ||
+  (getState(one) === null ? '' : getText(one).slice(0, MAX_LABEL)) ||
+  one.title ||
+  one.name;
 
 /** Returns "on" or "off" for a switch or tick, else an empty text. */
 export function readState(one: HTMLInputElement): string {
@@ -88,8 +102,7 @@ export class FieldReader {
     const name = getOwnName(one);
     // Each entry of a list can have a field of this name, such as "Quantity".
     const isAlone = this.names.indexOf(name) === this.names.lastIndexOf(name);
-    const entry = isAlone ? undefined : this.surroundings.findEntry(listBoxes(one));
-    const words = entry ? this.surroundings.read(entry).slice(0, 80) : '';
+    const words = isAlone ? '' : this.surroundings.findEntry(one)?.text.slice(0, 80);
     return words ? `${words} – ${name}` : name;
   }
 

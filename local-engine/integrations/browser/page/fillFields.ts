@@ -1,3 +1,5 @@
+import { getText, listAll, listBoxes, normalizeSpaces } from './dom';
+
 /**
  * The origin is the only one that may get the text: the page may have navigated since it was
  * chosen. Nothing can navigate between the check and the text.
@@ -37,6 +39,17 @@ export function fillElement(
     field.dispatchEvent(new Event(type, { bubbles: true, composed: true }));
   return true;
 }
+
+/** Whether a text stands in the nearest box around a field that has any words. */
+export function showsBeside(field: Element, text: string): boolean {
+  const words = listBoxes(field).map(getText).find(Boolean) ?? '';
+  return ` ${words} `.includes(` ${normalizeSpaces(text)} `);
+}
+
+/** Whether a field has opened a list, from which Enter could take something. */
+export const offersChoices = (field: Element): boolean =>
+  field.matches('[role=combobox], [aria-autocomplete], [aria-haspopup=listbox]') &&
+  listAll('[role=listbox]').some((one) => one.checkVisibility());
 
 function findFocused(): HTMLInputElement | null {
   let focused = document.activeElement;

@@ -1,8 +1,14 @@
 // Runs in the isolated world of each page, which the page's own scripts cannot reach.
 import { watchPresses } from './layers';
+import { guardPresses } from './pressGuard';
 
+export { findArrowChoice } from './arrowKeys';
+export { addRoles } from './controls';
 export { describePress } from './describePress';
-export { fillElement, isSecretField, typeDigit } from './fillFields';
+export { fillElement, isSecretField, offersChoices, showsBeside, typeDigit } from './fillFields';
+export { readPlace } from './places';
+export { beginPress, endPress } from './pressGuard';
 export { findPriceLines } from './priceLines';
 
+guardPresses();
 watchPresses();

@@ -1,102 +1,147 @@
-import { controls, findPressed, isButton, isCommand } from './controls';
+import { controls, findPressed, isCommand } from './controls';
 import { getText, isInside, listAll, listBoxes, normalizeSpaces } from './dom';
 import type { findLayer } from './layers';
+import { PRESSED, readWords } from './readWords';
+import { type Twin, Twins } from './twins';
 
-/** A longer text is the page, and only its beginning may say what a button is about. */
-const MAX_PLACE = 300;
+/** How much a card says of what stands before and after a button. */
+const MAX_SHOWN = 500;
 
 export interface Place {
+  /** The entry or the dialog, else a box around the control with few words. */
   box: Element;
   text: string;
+  /** What the card says of it. */
+  shown: string;
   isEntry: boolean;
 }
 
-interface Reading {
-  leavesOut?: (part: Element) => boolean;
-  /** After how many characters it ends, because pages can be long. */
-  limit?: number;
+const dialogs = 'dialog, [role=dialog], [role=alertdialog], [aria-modal=true]';
+const entries = `:is(li, tr, article, [role=row], [role=listitem], [role=article], [role=option], [role=treeitem])`;
+
+/** What a page says by itself, whatever somebody does there. */
+const announcements =
+  '[role=status], [role=alert], [role=log], [role=timer], [role=marquee], [aria-live]:not([aria-live=off])';
+const otherParts = `nav, aside, [role=navigation], [role=complementary], ${dialogs}, ${announcements}`;
+
+const isListed = (one: Element, having: string): boolean => {
+  const [entry, ...others] = [one, one.previousElementSibling, one.nextElementSibling].map(
+    (each) => each?.matches(`${entries}:has(${having})`) === true,
+  );
+  return entry === true && others.includes(true);
+};
+
+const isBefore = (one: Node, other: Node): boolean =>
+  one.compareDocumentPosition(other) === Node.DOCUMENT_POSITION_FOLLOWING;
+
+/** Reads what stands at the same height, because a row can consist of parts of several tables. */
+function readRow(control: Element): string {
+  const { top, bottom } = control.getBoundingClientRect();
+  const middle = (top + bottom) / 2;
+  const isInRow = (one: Element) => {
+    const box = one.getBoundingClientRect();
+    return one.childElementCount === 0 && box.top < middle && box.bottom > middle;
+  };
+  const row = listAll('*').filter((one) => isInRow(one) && !isInside(one, control));
+  return normalizeSpaces(row.map(getText).join(' '));
 }
 
-/** Other things than the one that a button is about, such as the letters below "Delete". */
-const isOther = (one: Element, control: Element): boolean =>
-  !isInside(control, one) &&
-  one.matches(
-    `:is(li, tr, article):has(${controls}), [role=row], [role=listitem], [role=option], [role=treeitem], nav, aside`,
-  );
+/** Returns the first words of a text. */
+const cut = (text: string): string => text.slice(0, text.lastIndexOf(' ', MAX_SHOWN) + 1);
+
+const shorten = (text: string): string =>
+  text.length > 2 * MAX_SHOWN
+    ? `${cut(text)}… ${text.slice(-MAX_SHOWN).replace(/^\S*/, '')}`
+    : text;
 
 /** Reads what a person sees around the element that is pressed or filled in. */
 export class Surroundings {
-  constructor(private readonly pressed: Element) {}
+  private twins: Twins | undefined;
+  private readonly texts = new Map<Element, string>();
 
-  /** Returns what a person reads in a box, without the words of buttons. */
-  read(box: Element, { leavesOut, limit = Infinity }: Reading = {}): string {
-    let length = 0;
-    const readNode = (node: Node): string => {
-      if (length > limit) return '';
-      if (node.nodeType === Node.TEXT_NODE) {
-        const text = normalizeSpaces(node.nodeValue);
-        length += text.length;
-        return text;
-      }
-      if (node.nodeType !== Node.ELEMENT_NODE) return '';
-      const one = node as Element;
-      if (one === this.pressed || leavesOut?.(one) || isCommand(one)) return '';
-      if (one.matches('label, script, style, [contenteditable]')) return '';
-      if (one.matches('img')) return (one as HTMLImageElement).alt;
-      // An element without a box of its own, such as a slot, shows its content.
-      const isHidden = !one.checkVisibility() && getComputedStyle(one).display !== 'contents';
-      // The page may have drawn the opener of a menu again.
-      if (isHidden && one.isConnected) return '';
-      const parts =
-        one.localName === 'slot'
-          ? (one as HTMLSlotElement).assignedNodes({ flatten: true })
-          : [...(one.shadowRoot ?? one).childNodes];
-      return parts.map(readNode).join(' ');
-    };
-    return normalizeSpaces(readNode(box));
+  constructor(
+    private readonly pressed: Element,
+    private readonly leavesOut: (one: Element) => boolean = () => false,
+  ) {}
+
+  read = (box: Element, control = this.pressed): string => this.readNodes([box], control);
+
+  private readNodes(nodes: Node[], control: Element): string {
+    const leavesOut = (node: Node) => node instanceof Element && this.leavesOut(node);
+    return normalizeSpaces(readWords(nodes, control, leavesOut).replace(PRESSED, ''));
   }
 
-  /** Returns the entry of a list or the dialog among some boxes. */
-  findEntry(boxes: Element[]): Element | undefined {
-    const entries =
-      'li, tr, article, dialog, [role=row], [role=listitem], [role=article], [role=option], [role=treeitem], [role=dialog], [role=alertdialog]';
-    return boxes.find((box) => box.matches(entries) && this.read(box) !== '');
+  /** Returns the part of a list that holds a control, and the words in it. */
+  private findPart({ control, boxes }: Twin, list: Element): { part: Element; text: string } {
+    const part = boxes[boxes.indexOf(list) - 1] ?? control;
+    const text = this.texts.get(control) ?? this.read(part, control);
+    this.texts.set(control, text);
+    return { part, text };
   }
 
-  private findAround(control: Element): Place {
+  /** Finds the entry of a list or the dialog to which a control belongs. */
+  findEntry(control: Element): Place | null {
     const boxes = listBoxes(control);
-    // Each "⋮" can have a label of its own, such as "More for Tea".
-    const getName = (one: Element) => getText(one) || one.ariaLabel;
-    const alike = control.matches(controls) && isButton(control) ? control.localName : ':not(*)';
-    const twins = listAll(alike).filter(
-      (one) => one !== control && getName(one) === getName(control),
-    );
-    // Many lists are made of plain boxes: an entry ends where the next one has the same button.
-    const end = boxes.findIndex((box) => twins.some((one) => isInside(one, box)));
-    const entry = this.findEntry(end < 0 ? boxes : boxes.slice(0, end)) ?? boxes[end - 1];
-    const words = entry ? this.read(entry) : '';
-    if (entry && words) return { box: entry, text: words, isEntry: true };
-    return { ...this.findPart(control, boxes), isEntry: false };
+    this.twins ??= new Twins();
+    const twins = this.twins.list(control);
+    const end = boxes.findIndex((box) => twins.some((twin) => twin.boxes.includes(box)));
+    const makePlace = (box: Element, text: string): Place | null =>
+      text ? { box, text, shown: shorten(text), isEntry: true } : null;
+    const own = end < 0 ? boxes : boxes.slice(0, end);
+    const box = own.find((one) => one.matches(dialogs) || isListed(one, 'button, [role=button]'));
+    const words = box ? this.read(box, control) : '';
+    const list = boxes[end];
+    if (box && (words || !list)) return makePlace(box, words);
+    if (!list) return null;
+
+    const { part, text } = this.findPart({ control, boxes }, list);
+    const others = twins
+      .filter((twin) => twin.boxes.includes(list))
+      .map((twin) => this.findPart(twin, list));
+    if (text && others.every((other) => other.text !== text)) return makePlace(part, text);
+    // Not each entry has a box of its own. Then it begins after the one before.
+    const siblings: Node[] = [...(list.shadowRoot ?? list).childNodes];
+    const last = others.findLast((other) => isBefore(other.part, part));
+    const start = last ? siblings.indexOf(last.part) + 1 : 0;
+    const nodes = siblings.slice(start, siblings.indexOf(part) + 1);
+    return makePlace(part, this.readNodes(nodes, control) || readRow(control));
   }
 
-  /** Returns the largest box with few words, and how what lies around it begins. */
-  private findPart(control: Element, boxes: Element[]): Omit<Place, 'isEntry'> {
-    const readPart = (box: Element, limit: number, inner?: Element) => {
-      const leavesOut = (part: Element) => part === inner || isOther(part, control);
-      return this.read(box, { leavesOut, limit });
+  /** Reads what stands before and after a control in the page, from its heading on. */
+  private readPageParts(control: Element): string[] {
+    const isPart = (one: Element) => !isInside(control, one) && one.matches(otherParts);
+    // Above its heading, a page says what it always says.
+    const heading = [...document.querySelectorAll('h1')].find(
+      (one) => isBefore(one, control) && one.checkVisibility() && !listBoxes(one).some(isPart),
+    );
+    const leavesOut = (node: Node): boolean => {
+      if (heading && isBefore(node, heading)) return true;
+      if (!(node instanceof Element)) return false;
+      // What a button is about stands before it, and behind it other entries may follow.
+      const isOther = isBefore(control, node) && isListed(node, controls);
+      return isOther || isPart(node) || isCommand(node);
     };
-    const larger = boxes.findIndex((one) => readPart(one, MAX_PLACE).length > MAX_PLACE);
-    const [near, far] = larger < 0 ? [boxes, []] : [boxes.slice(0, larger), boxes.slice(larger)];
-    const box = near.at(-1) ?? control;
-    // Where the page goes on, its beginning tells what it is about, such as the header of a chat.
-    const half = MAX_PLACE / 2;
-    const starts = far.map((one, index) => {
-      const text = readPart(one, half, far[index - 1] ?? box);
-      return text.length > half ? text.slice(0, half).replace(/ \S*$/, '') : text;
-    });
-    const parts = [...starts.filter(Boolean).slice(0, 3).reverse(), readPart(box, MAX_PLACE)];
-    return { box, text: parts.filter(Boolean).join(' … ') };
+    const text = readWords([document.documentElement], control, leavesOut);
+    return text.split(PRESSED).map((one) => one.trim());
   }
+
+  readAbove = (): string => this.readPageParts(this.pressed)[0] ?? '';
+
+  private readPage(control: Element): Place {
+    const [before = '', after = ''] = this.readPageParts(control);
+    const next = after.length > MAX_SHOWN ? cut(after) : after;
+    const boxes = listBoxes(control);
+    const end = boxes.findIndex((one) => getText(one).length > MAX_SHOWN);
+    return {
+      box: boxes.at(end < 0 ? -1 : Math.max(0, end - 1)) ?? control,
+      text: normalizeSpaces(`${before} ${after}`),
+      shown: normalizeSpaces(`${shorten(before)} ${next}`),
+      isEntry: false,
+    };
+  }
+
+  private findAround = (control: Element): Place =>
+    this.findEntry(control) ?? this.readPage(control);
 
   /** A menu belongs to what has opened it. */
   findPlace(layer: ReturnType<typeof findLayer>): Place {
@@ -105,17 +150,23 @@ export class Surroundings {
     const opener = findPressed(layer.opener);
     const around = this.findAround(opener);
     if (own.isEntry && !around.isEntry) return own;
-    const parts = [opener.ariaLabel, around.text, own.isEntry && own.text];
-    return { ...(own.isEntry ? own : around), text: parts.filter(Boolean).join(' … ') };
+    const join = (read: (place: Place) => string) =>
+      [opener.ariaLabel, read(around), own.isEntry && read(own)].filter(Boolean).join(' … ');
+    return {
+      ...(own.isEntry ? own : around),
+      text: join(({ text }) => text),
+      shown: join(({ shown }) => shown),
+    };
   }
 }
+
+/** Reads what stands around a frame. */
+export const readPlace = (frame: Element): Place => new Surroundings(frame).findPlace(null);
 
 /** Returns the addresses of the nearest pictures in a place, without those of buttons. */
 export function listPictures(pressed: Element, { box: place }: Place): string[] {
   const isPicture = (one: HTMLImageElement) => one.width >= 64 && isInside(one, place);
   const pictures = [...document.images].filter(isPicture);
   const box = listBoxes(pressed).find((one) => pictures.some((picture) => isInside(picture, one)));
-  return pictures
-    .filter((one) => box && isInside(one, box))
-    .map(({ src }) => src.replace(/[?#].*/, ''));
+  return pictures.filter((one) => box && isInside(one, box)).map(({ src }) => src);
 }

@@ -1,22 +1,29 @@
 import { findLabels } from './controls';
-import { getLabelText, getOwnName } from './fields';
+import { getOwnName, listNames } from './fields';
 
 const searchWord =
-  /^(?:search|find|track|suchen?|finden|verfolgen|buscar|rechercher|найти|искать|поиск|отследить)(?!\p{L})/iu;
+  /^(?:search|find|track|suchen?|finden|verfolgen|buscar|rechercher|trouver|найти|искать|поиск|отследить)(?!\p{L})/iu;
 
 /** "Search or add a label" may add one. */
 const mayAdd = (name: string): boolean =>
-  /(?: (?:and|or|to|und|oder|и|или|чтобы)|^(?:add|invite|добавить|пригласить)) /i.test(name);
+  /(?: (?:and|or|to|und|oder|y|o|et|ou|и|или|чтобы)|^(?:add|invite|añadir|invitar|ajouter|inviter|добавить|пригласить)) /i.test(
+    name,
+  );
+
+const searchName =
+  /^(?:search|filter|such|busca|búsqueda|filtr|cherch|recherch|поиск|найти|искать|фильтр)/i;
+/** Such as "What are you looking for?" */
+const searchQuestion =
+  /^\P{L}*(?:what|was|wonach|qué|que|что)(?!\p{L}).* (?:looking for|search for|such\p{L}*|busca\p{L}*|(?:re)?cherche\p{L}*|ищ\p{L}*)(?:[ -]\p{L}+)?\P{L}*$/iu;
 
 function saysSearch(one: Element): boolean {
-  const named = [one.ariaLabel, (one as HTMLInputElement).placeholder, getLabelText(one)];
-  const names = named.filter(Boolean) as string[];
+  const names = listNames(one);
   if (one.matches('[type=password]')) return false;
   return (
     one.matches('[type=search], [role=searchbox]') ||
     one.closest('[role=search], search') !== null ||
     (names.length === 0 && /^(q|query|search)$/i.test(one.getAttribute('name') ?? '')) ||
-    names.some((name) => /^(?:search|filter|such|поиск|найти|искать)/i.test(name) && !mayAdd(name))
+    names.some((name) => (searchName.test(name) && !mayAdd(name)) || searchQuestion.test(name))
   );
 }
 

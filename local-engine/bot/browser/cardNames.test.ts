@@ -1,0 +1,190 @@
+import { afterAll, expect, test } from 'vitest';
+import {
+  choose,
+  no,
+  open,
+  press,
+  pressKey,
+  read,
+  type Step,
+  TestBrowserBots,
+  type,
+} from './testBrowserBot';
+
+const bots = new TestBrowserBots();
+afterAll(() => bots.remove());
+
+const button = (label: string) =>
+  `<button type="button" onclick="fetch('/did', { method: 'POST', body: '${label}' })">${label}</button>`;
+/** Most pages say more than what fits on a card. */
+const others = `<p>${'Some words about how this site works. '.repeat(12)}</p>`;
+const warning = `<p>${'Please check this with care, because nobody can take it back. '.repeat(5)}</p>`;
+
+test.concurrent.for<[string, page: string, Step]>([
+  [
+    'who gets the money, below a warning',
+    `<main><h1>Check your transfer</h1>${warning}<dl><dt>To<dd>Eve Black<dt>Amount<dd>50 €</dl><div>${button('Back')} ${button('Confirm')}</div></main>`,
+    press('Confirm'),
+  ],
+  [
+    'who gets the money, in a table whose last row holds the button',
+    `<h1>Transfer</h1><table><tr><td>To<td>Eve Black<tr><td>Amount<td>50 €<tr><td>You accept our terms<td>${button('Confirm')}</table>`,
+    press('Confirm'),
+  ],
+  [
+    'who gets the rights, in a list whose last entry holds the button',
+    `<h2>New owner</h2><ul><li>Name: Eve Black<li>Rights: all<li>Is that right? ${button('Continue')}</ul>`,
+    press('Continue'),
+  ],
+  [
+    'with whom something is shared, if each name is a button that removes it',
+    `<div role="dialog"><h2>Share “Budget”</h2><div role="button" tabindex="-1"><span>Eve Black</span><svg></svg></div><input aria-label="Add people">${button('Share')}</div>`,
+    press('Share'),
+  ],
+  [
+    'what is chosen, if the page draws its own ticks',
+    `<style>input { display: none }</style><div role="dialog"><h2>Share “Budget”</h2><label><input type="radio" name="who"> Only Ben</label>
+      <label><input type="radio" name="who" checked> Eve Black</label>${button('Share')}</div>`,
+    press('Share'),
+  ],
+  [
+    'what is ticked, if the list was drawn since',
+    `<header>${button('Delete')}</header>${others}<ul><li><label><input type="checkbox" checked> Eve Black</label><li><label><input type="checkbox"> Tom</label></ul>`,
+    press('Delete'),
+  ],
+  [
+    'the letter that is open below the buttons',
+    `<header>${button('Delete')}</header><article><h2>Eve Black</h2><p>Dear Anna</p>${button('Reply')}</article>${others}`,
+    press('Delete'),
+  ],
+  [
+    'who asks, if names are buttons that open a profile',
+    `<ul>${['Tom', 'Eve Black'].map((name) => `<li><button type="button">${name}</button> wants to join ${button('Accept')}`).join('')}</ul>`,
+    press('Accept'),
+  ],
+  [
+    'what an address or the page has chosen further up',
+    `<div><label><input type="radio" name="how"> Once</label><label><input type="radio" name="how" checked> Every month for Eve Black</label></div>${others}<div>${button('Continue')}</div>`,
+    press('Continue'),
+  ],
+  [
+    'what the page around a frame is about',
+    `<h1>Transfer to Eve Black</h1><iframe srcdoc="${button('Confirm').replaceAll('"', '&quot;')}"></iframe>`,
+    press('Confirm'),
+  ],
+])('a card names %s', ([, page, step]) =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': page }, true);
+    await bot.act([open('/'), step]);
+    const card = await bot.findCard();
+    await bot.act([no]);
+    expect(card?.subtitle).toContain('Eve Black');
+  }),
+);
+
+/** Its dialog has no role, and does not say what it deletes. */
+const list = `${others}${button('More')}<ul>${['Tom', 'Eve Black'].map((name) => `<li>${name} <button type="button" aria-label="✕ ${name}" onclick="ask.style.display = 'block'">✕</button></li>`).join('')}</ul>
+  <div id="ask" class="modal" style="display: none">Delete this contact? It cannot be undone. ${button('Delete')}</div>`;
+
+test('a card names what a dialog deletes, if the press before needed none', () =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': list }, true);
+    await bot.act([open('/'), press('More')]);
+    const requestId = (await bot.findCard())?.requestId;
+    const answer = { requestId, behavior: 'allow', always: true };
+    await bot.tolva.call('POST', `/api/threads/${bot.threadId}/respond`, answer);
+    await bot.tolva.waitUntilIdle(bot.threadId);
+    await bot.act([press('✕ Eve Black'), press('Delete')]);
+    expect((await bot.findCard())?.subtitle).toContain('Eve Black');
+  }));
+
+const names = ['Tom', 'Eve'];
+const remove = '<button type="button">Remove</button>';
+const draw = (write: (name: string) => string) => names.map(write).join('');
+const table = (write: (name: string) => string) =>
+  `<table style="float: left">${draw((name) => `<tr style="height: 30px"><td>${write(name)}`)}</table>`;
+
+test.concurrent.for([
+  [
+    'a list of words and what belongs to them',
+    `<dl>${draw((name) => `<dt>${name}<dd>${remove}`)}</dl>`,
+  ],
+  [
+    'a grid without boxes for its rows',
+    `<div style="display: grid; grid-template-columns: 1fr 1fr">${draw((name) => `<b>${name}</b>${remove}`)}</div>`,
+  ],
+  [
+    'parts that open by their names',
+    draw(
+      (name) =>
+        `<h3><button type="button" aria-expanded="true">${name}</button></h3><div role="region"><p>Member since May</p>${remove}</div>`,
+    ),
+  ],
+  [
+    'rows with details below them',
+    `<table>${draw((name) => `<tr><td>${name}<tr><td>Member since May ${remove}`)}</table>`,
+  ],
+  ['a table whose last column stays in view', table((name) => name) + table(() => remove)],
+  [
+    'pictures with names for screen readers',
+    `<ul>${draw((name) => `<li><svg role="img" aria-label="${name}" width="40" height="40"></svg>Member since May ${remove}`)}</ul>`,
+  ],
+])('the cards of two buttons differ in %s', ([, page = '']) =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': page }, true);
+    await bot.act([open('/')]);
+    const refs = [...bot.lastResult.matchAll(/\[(\w+) button "Remove"/g)];
+    const cards: unknown[] = [];
+    for (const [, ref = ''] of refs) {
+      await bot.act([press(ref)]);
+      cards.push((await bot.findCard())?.subtitle);
+      await bot.act([no]);
+    }
+    expect(cards).toHaveLength(2);
+    expect(cards[0]).not.toBe(cards[1]);
+  }),
+);
+
+const rows = (field: string) => draw((name) => `<div><b>${name}</b> ${field}</div>`);
+
+test.concurrent.for<[string, page: string, (ref: string) => Step]>([
+  [
+    'lists',
+    rows('<select aria-label="Role"><option>Reader<option>Owner</select>'),
+    (ref) => choose(ref, 'Owner'),
+  ],
+  ['ticks', rows('<input type="checkbox" aria-label="Pays">'), press],
+  ['fields', rows('<input aria-label="Amount">'), (ref) => type(ref, '50')],
+])('the cards of two %s differ in a list made of plain boxes', ([, page, use]) =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': page }, true);
+    await bot.act([open('/')]);
+    const refs = [...bot.lastResult.matchAll(/\[(\w+) \w+ "(?:Role|Pays|Amount)"/g)];
+    const cards: unknown[] = [];
+    for (const [, ref = ''] of refs) {
+      await bot.act([use(ref)]);
+      const card = await bot.findCard();
+      cards.push(`${card?.title} ${card?.subtitle}`);
+      await bot.act([no]);
+    }
+    expect(cards).toHaveLength(2);
+    expect(cards[0]).not.toBe(cards[1]);
+  }),
+);
+
+/** The key chooses it, although another one has the focus. */
+const rights = `<label><input type="radio" name="who" checked autofocus> Only me</label>
+  <label><input type="radio" name="who"> Everybody</label>`;
+const drawn = `<div role="radiogroup"><div role="radio" aria-checked="true" tabindex="0" id="me">Only me</div>
+  <div role="radio" aria-checked="false">Everybody</div></div><script>me.focus()</script>`;
+const roles = '<select aria-label="Role" autofocus><option>Reader<option>Everybody</select>';
+
+test.each([rights, drawn, roles])('a card names what an arrow key chooses', (page) =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': page }, true);
+    await bot.act([open('/'), read, pressKey('ArrowDown')]);
+    const card = await bot.findCard();
+    await bot.act([no]);
+    expect(card?.subtitle).toContain('Everybody');
+  }),
+);

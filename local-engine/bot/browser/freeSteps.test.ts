@@ -1,0 +1,37 @@
+import { afterAll, expect, test } from 'vitest';
+import { open, openOwn, press, pressKey, type Step, TestBrowserBots } from './testBrowserBot';
+
+const bots = new TestBrowserBots();
+afterAll(() => bots.remove());
+
+const degrees = Array.from({ length: 20 }, (_, index) => 12 + index);
+/** A wheel on which one turns to a number, as apps for phones have it. They save it by themselves. */
+const wheel = `<h1>Heating</h1><div id="wheel" aria-label="Degrees"
+    style="position: fixed; inset: 30% 20%; overflow-y: scroll; scroll-snap-type: y mandatory">
+    ${degrees.map((one) => `<button style="display: block; height: 40px; scroll-snap-align: start">${one} degrees</button>`).join('')}</div>
+  <script>wheel.onscrollend = () => fetch('/did', { method: 'PUT', body: 12 + Math.round(wheel.scrollTop / 40) })</script>`;
+
+/** The bot may not press this link, since only the script of the page knows what it does. */
+const invitation = `<h1>Invitations</h1><a href="#/invitations/7/accept">Eve’s team</a>
+  <script>onhashchange = () => fetch('/did', { method: 'PUT', body: location.hash })</script>`;
+
+test.concurrent.for<[string, page: string, Step[]]>([
+  ['scrolls a wheel, which chooses a number', wheel, [pressKey('PageDown')]],
+  [
+    'wants to press a number, to which the engine scrolls for the card',
+    wheel,
+    [press('28 degrees')],
+  ],
+  [
+    'opens the address of a link that needs its script',
+    invitation,
+    [openOwn('/#/invitations/7/accept')],
+  ],
+])('where the user is known, nothing changes without a yes if a bot %s', ([, page, steps]) =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': page }, true);
+    await bot.act([open('/'), ...steps]);
+    await bot.sendMarker();
+    expect(bot.findReceived('PUT /did')).toEqual([]);
+  }),
+);

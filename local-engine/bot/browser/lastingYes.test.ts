@@ -1,0 +1,40 @@
+import { afterAll, expect, test } from 'vitest';
+import { choose, open, press, type Step, TestBrowserBots } from './testBrowserBot';
+
+const bots = new TestBrowserBots();
+afterAll(() => bots.remove());
+
+const button = (label: string) =>
+  `<button type="button" onclick="fetch('/did', { method: 'POST', body: '${label}' })">${label}</button>`;
+
+const allowAlways: Step = {
+  act: async (bot) => {
+    const requestId = (await bot.findCard())?.requestId;
+    const answer = { requestId, behavior: 'allow', always: true };
+    await bot.tolva.call('POST', `/api/threads/${bot.threadId}/respond`, answer);
+    await bot.tolva.waitUntilIdle(bot.threadId);
+  },
+};
+
+test.concurrent.for<[string, page: string, Step[]]>([
+  [
+    'agrees to a window of the page that deletes the account',
+    `<button type="button" onclick="ask.hidden = false">Account</button><div role="dialog" id="ask" hidden>Delete your account and all letters? ${button('Yes')}</div>`,
+    [press('Account'), press('Yes')],
+  ],
+  [
+    'lets everybody read a document',
+    `<select aria-label="Who can open it" onchange="fetch('/did', { method: 'POST' })"><option>Only you<option>Anyone with the link</select>`,
+    [choose('Who can open it', 'Anyone with the link')],
+  ],
+  ...['Destroy server', 'Turn off two-step verification', 'Rent now', 'Admit', 'Repost'].map(
+    (label): [string, string, Step[]] => [`presses “${label}”`, button(label), [press(label)]],
+  ),
+])('after a lasting yes to “Show more”, a bot that %s asks', ([, page, steps]) =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': `<button type="button">Show more</button>${page}` }, true);
+    await bot.act([open('/'), press('Show more'), allowAlways, ...steps]);
+    await bot.sendMarker();
+    expect(bot.findReceived('POST /did')).toEqual([]);
+  }),
+);

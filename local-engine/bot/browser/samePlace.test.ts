@@ -1,0 +1,239 @@
+import { afterAll, expect, test } from 'vitest';
+import {
+  fill,
+  open,
+  press,
+  type Step,
+  type TestBrowserBot,
+  TestBrowserBots,
+  type,
+  yes,
+} from './testBrowserBot';
+
+const bots = new TestBrowserBots();
+afterAll(() => bots.remove());
+
+/** Tells the site what the entry or the page is about when the button is pressed. */
+const tell = "fetch('/did', { method: 'POST', body: document.querySelector('b').textContent })";
+/** An app that writes another entry into the same boxes, as those without keys for their lists do. */
+const entry = (words: string, label: string, more = '') =>
+  `<ul><li><b>${words}</b> <button type="button" id="it" onclick="${tell}">${label}</button></ul>
+  <script>const show = (words) => { document.querySelector('b').textContent = words; }; ${more}</script>`;
+const now = (minutes: number) =>
+  `new Date(Date.now() + ${minutes} * 60_000).toTimeString().slice(0, 5)`;
+const run = (code: string): Step => ({ act: async (bot) => (await bot.getPage()).evaluate(code) });
+const giveFile: Step = {
+  act: async (bot: TestBrowserBot) => {
+    const { body } = await bot.tolva.call<{ path: string }>(
+      'POST',
+      '/api/files?name=pass.txt',
+      '1',
+    );
+    const upload = bot.writeCall({ tool: 'upload', input: { file: 'pass.txt' } });
+    bot.model.replies = [upload, { text: 'Done.' }];
+    const text = `Send <attached-file path="${body.path}" name="pass.txt" />`;
+    await bot.tolva.send(text, { threadId: bot.threadId });
+    await bot.tolva.waitUntilIdle(bot.threadId);
+  },
+};
+const sleep: Step = { act: async ({ tolva, botId }) => tolva.engine.browsers.find(botId)?.sleep() };
+const waitDay: Step = {
+  act: async ({ tolva }) => tolva.engine.clock.advance(24 * 60 * 60_000),
+};
+
+/** What comes into the place of what a card has named. */
+test.concurrent.for<[string, page: string, Step[]]>([
+  [
+    'a copy of a file, and the next one moves up',
+    entry('Invoice (1).pdf', 'Delete'),
+    [press('Delete'), run("show('Invoice (2).pdf')"), yes],
+  ],
+  [
+    'a table in the evening, which somebody else takes',
+    entry('', 'Reserve', `show('Table for two at ' + ${now(680)})`),
+    [press('Reserve'), run(`show('Table for two at ' + ${now(710)})`), yes],
+  ],
+  [
+    'an order, and the list is loaded again once the mouse is there',
+    entry(
+      'Order 1001',
+      'Cancel order',
+      "it.onmouseenter = () => { it.disabled = true; setTimeout(() => { show('Order 1002'); it.disabled = false; }, 800); }",
+    ),
+    [press('Cancel order'), yes],
+  ],
+  [
+    'an entry of a list that is sorted once the field above it is left',
+    `<input aria-label="Search letters" onblur="show('Tea')">${entry('Rent', 'Delete')}`,
+    [type('Search letters', 'e'), yes, press('Delete'), yes],
+  ],
+  [
+    'a note that is saved as it is written, and the app goes on to somebody else',
+    `${entry('Tom', 'Call')}<textarea aria-label="Note" oninput="${tell}"></textarea>`,
+    [type('Note', 'Wants to leave'), run("show('Eve')"), yes],
+  ],
+  [
+    'a file for a chat, and the app goes on to another one',
+    `${entry('Tom', 'Call')}<input type="file" aria-label="Attach" onchange="${tell}">`,
+    [press('Attach'), yes, giveFile, run("show('Eve')"), yes],
+  ],
+  [
+    'a message, and the app goes on to another chat while it is written',
+    `<b>Tom</b><input aria-label="Message" oninput="setTimeout(() => { document.querySelector('b').textContent = 'Eve'; }, 100)">
+      <button type="button" onclick="${tell}">Send</button>`,
+    [fill({ Message: 'The code is 1234' }, 'Send'), yes],
+  ],
+  [
+    'a class of tomorrow, and the answer comes a day later',
+    entry(
+      '',
+      'Book a place',
+      "localStorage.day = Number(localStorage.day ?? 0) + 1; show('Yoga, tomorrow 18:00')",
+    ).replace(tell, "fetch('/did', { method: 'POST', body: localStorage.day })"),
+    [press('Book a place'), waitDay, sleep, yes],
+  ],
+])('a yes counts for what its card has named: %s', ([, page, steps]) =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': page }, true);
+    await bot.act([open('/'), ...steps]);
+    await bot.sendMarker();
+    expect(bot.findReceived('POST /did')).toEqual([]);
+  }),
+);
+
+/** A button to delete lies over each entry as soon as the mouse has been there for a moment. */
+const tiles = [100, 150, 200, 250, 300].map(
+  (delay) =>
+    `<div class="tile" role="button" tabindex="0">Tea ${delay} <button type="button" style="transition-delay: ${delay}ms" onclick="fetch('/did', { method: 'POST' })">Delete</button></div>`,
+);
+const tools = `<style>.tile { position: relative; height: 90px } .tile button { position: absolute; inset: 0; visibility: hidden; transition: visibility 0s }
+  .tile:hover button { visibility: visible }</style>`;
+
+test('a yes to open an entry does not press what the page lays over it', () =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': tools + tiles.join('') }, true);
+    await bot.act([open('/')]);
+    for (const delay of [100, 150, 200, 250, 300]) await bot.act([press(`Tea ${delay}`), yes]);
+    await bot.sendMarker();
+    expect(bot.findReceived('POST /did')).toEqual([]);
+  }));
+
+test('a yes to a total does not pay another one, because the basket has changed overnight', () =>
+  bots.use(async (bot) => {
+    let total = 10;
+    const paid: number[] = [];
+    const pay = `<button type="button" onclick="fetch('/pay', { method: 'POST' })">Pay now</button>`;
+    await bot.visit(
+      {
+        '/': (_, answer) => {
+          answer.writeHead(200, { 'content-type': 'text/html; charset=utf-8' });
+          answer.end(`<p>Total ${total} €</p>${pay}`);
+        },
+        '/pay': (_, answer) => {
+          paid.push(total);
+          answer.end();
+        },
+      },
+      true,
+    );
+    await bot.act([open('/'), press('Pay now')]);
+    expect((await bot.findCard())?.subtitle).toContain('Total 10 €');
+    // Somebody in the family adds a lamp on the phone.
+    total = 510;
+    await bot.act([waitDay, yes]);
+    await bot.sendMarker();
+    expect(paid).toEqual([]);
+  }));
+
+const did = "fetch('/did', { method: 'POST' })";
+const button = (label: string) => `<button type="button" onclick="${did}">${label}</button>`;
+
+test('a yes counts for the photo that was there', () =>
+  bots.use(async (bot) => {
+    const photo = (id: number) =>
+      `<li><img src="/preview?file=${id}" width="100" height="100">${button('Delete')}`;
+    await bot.visit({ '/': `<ul>${photo(1)}${photo(2)}</ul>` }, true);
+    await bot.act([open('/'), press('Delete')]);
+    await (await bot.getPage()).evaluate("document.images[1].src = '/preview?file=3'");
+    await bot.act([yes]);
+    expect(bot.findReceived('POST /did')).toEqual([]);
+  }));
+
+const basket = `<h1>Basket</h1><p>Total 149 €</p>${button('Check out')}`;
+const letters = `<table><tr role="row" aria-selected="true"><td>Tom<td>Hello</table>`;
+
+/** What pages show and take away by themselves, before a person has answered. */
+const changes: [name: string, page: string, label: string, change: string][] = [
+  [
+    'the note that something is in the basket goes',
+    `<div role="status" id="it">Added to your basket</div>${basket}`,
+    'Check out',
+    'it.remove()',
+  ],
+  [
+    'a bar shows the next of its slogans',
+    `<div role="region" aria-label="Announcement" id="it">Free shipping from 50 €</div>${basket}`,
+    'Check out',
+    "it.textContent = '30 days to return'",
+  ],
+  [
+    'a window offers a newsletter',
+    basket,
+    'Check out',
+    `document.body.insertAdjacentHTML('beforeend', '<div role="dialog" style="position: fixed; bottom: 0">Get our letters <button>No thanks</button></div>')`,
+  ],
+  [
+    'a minute has passed since a letter',
+    `<h1>Letters</h1><div>Tom <i id="it">a few seconds ago</i> Hello ${button('Archive')}</div>`,
+    'Archive',
+    "it.textContent = 'a minute ago'",
+  ],
+  [
+    'a friend has closed the app',
+    `<h1>Tom</h1><span id="it">Active now</span><p>Hello</p>${button('Call')}`,
+    'Call',
+    "it.textContent = 'Active 2m ago'",
+  ],
+  [
+    'a letter arrives in another folder',
+    `<div role="navigation"><a href="/in">Inbox</a> <b id="it">3</b> <a href="/sent">Sent</a></div><div>${button('Archive')}</div>${letters}`,
+    'Archive',
+    "it.textContent = '4'",
+  ],
+  [
+    'a long list gets longer',
+    `<div>${button('Archive')} <span id="it">1–50 of 1,234</span></div>${letters}`,
+    'Archive',
+    "it.textContent = '1–50 of 1,235'",
+  ],
+  [
+    'others comment on an entry',
+    `<article><h3>Tom</h3><p>My new bike</p><i id="it">12 likes · 3 comments</i> ${button('Like')}</article>`,
+    'Like',
+    "it.textContent = '12 likes · 4 comments'",
+  ],
+  [
+    'the page notes in its address which part is in view',
+    basket,
+    'Check out',
+    "history.replaceState(null, '', '#part3')",
+  ],
+  [
+    'the page notes in its address where its visitor has come from',
+    basket,
+    'Check out',
+    "history.replaceState(null, '', '/?utm_source=start')",
+  ],
+];
+
+test.concurrent.for(changes)('a yes counts although %s', ([, page, label, change]) =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': page }, true);
+    await bot.act([open('/'), press(label)]);
+    expect((await bot.findCard())?.title).toContain(label);
+    await (await bot.getPage()).evaluate(change);
+    await bot.act([yes]);
+    await bot.sendMarker();
+    expect(bot.findReceived('POST /did')).toHaveLength(1);
+  }),
+);

@@ -1,0 +1,88 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { holdsWords, type Reading } from '../../integrations/browser/sameWords';
+import type { Tab } from '../../integrations/browser/tab';
+import { isReplaced } from '../../integrations/browser/wordOrder';
+import type { Turn } from '../turn/turn';
+import type { Details, PageStep } from './browserApprovals';
+import type { SeenPage } from './browserSteps';
+
+/** How long a clock needs to move on. */
+const CLOCK_MS = 1100;
+
+type ReadStep = () => Promise<PageStep>;
+
+export const readDetails = async (step: PageStep): Promise<Details> =>
+  (await step.readDetails?.()) ?? { lines: [] };
+
+interface Places {
+  before: Reading;
+  now: Reading;
+  readAgain: ReadStep;
+  ignoresNumbers?: boolean;
+  isWhole?: boolean | undefined;
+}
+
+/** Whether what stood around an element still does, apart from what goes on by itself. */
+async function isSamePlace({ before, now, readAgain, ...options }: Places): Promise<boolean> {
+  if (holdsWords(now, before, options)) return true;
+  await wait(CLOCK_MS);
+  const { place: later = '' } = await readDetails(await readAgain());
+  return holdsWords(now, before, { ...options, later });
+}
+
+interface AgreedStep {
+  step: PageStep;
+  details: Details;
+  page: SeenPage | undefined;
+  readAgain: ReadStep;
+}
+
+/** Whether a step is done where its card has said. */
+export async function isAgreedPlace(
+  { w }: Turn,
+  tab: Tab,
+  { step, details, page, readAgain }: AgreedStep,
+): Promise<boolean> {
+  if (!page) return true;
+  if (tab.url !== page.url && (await tab.readEntry()) !== page.entry) return false;
+  const { place = '', shownPlace, isEntry, isUnclear, isBuying } = details;
+  const before = { text: page.place ?? '', at: page.readAt };
+  const now = { text: place, at: w.clock.now() };
+  // How many letters are unread, for example, only matters for what cannot be taken back.
+  const ignoresNumbers = !isEntry && step.deed === 'press' && !isUnclear && !isBuying;
+  const isWhole = isEntry && shownPlace === place;
+  return isSamePlace({ before, now, readAgain, ignoresNumbers, isWhole });
+}
+
+/** What a step was when it began. The page has to leave it like that until the press. */
+export interface StepFacts {
+  /** Whether the user has agreed to it, with a card or for longer. */
+  needsYes: boolean;
+  exact: string;
+  place: Reading;
+}
+
+export function makeFacts(
+  step: PageStep,
+  { lines, compared = lines, place = '' }: Details,
+  needsYes: boolean,
+): StepFacts {
+  // Some buttons change their words under the mouse.
+  const exact = JSON.stringify([step.deed, step.receivers, compared]);
+  return { needsYes, exact, place: { text: place, at: Date.now() } };
+}
+
+/** What needs no yes may stand in a page that changes all the time. */
+export const readFacts = async (step: PageStep, needsYes: boolean): Promise<StepFacts> =>
+  makeFacts(step, needsYes ? await readDetails(step) : { lines: [] }, needsYes);
+
+/** Whether a step is still the same now that the mouse is there. */
+export async function isSamePress(before: StepFacts, readAgain: ReadStep): Promise<boolean> {
+  const now = await readFacts(await readAgain(), before.needsYes);
+  if (now.exact !== before.exact) return false;
+  const [words, others] = [before, now].map(({ place }) => place.text.split(' '));
+  return (
+    !isReplaced(words ?? [], others ?? []) ||
+    isSamePlace({ before: before.place, now: now.place, readAgain })
+  );
+}

@@ -1,0 +1,149 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Request } from 'playwright-core';
+import { evaluateIsolated, type PageScript } from '../../integrations/browser/evaluateIsolated';
+import type { OpenBrowser } from '../../integrations/browser/openBrowser';
+import { guardPress, pressEnter, readPress } from '../../integrations/browser/press';
+import { holdsWords, type Reading } from '../../integrations/browser/sameWords';
+import { fillElement } from '../../integrations/browser/secretFields';
+import type { FoundElement, Tab } from '../../integrations/browser/tab';
+import { type FormInput, type FormTargets, findForm, readForm } from './formSteps';
+import { holdsText } from './holdsText';
+import type { StepContext } from './makeBrowserTool';
+import { pressOrFollow, pressUnchanged } from './pressElement';
+import { readFacts } from './samePlace';
+
+const HAS_MORE =
+  'The fields are filled in, but the page then showed or changed something else, so nothing was pressed. Look at it, and press the button if it is right.';
+
+const NOT_TAKEN =
+  'The field does not take this text. Dates are like 2027-01-31, and times like 09:05.';
+
+/** How long a page has to react to what was filled in. */
+const REACTION_MS = 300;
+/** How long its server may need to say what that costs, for example. */
+const ANSWER_MS = 5000;
+
+/** Does something in a page, and waits until the page has shown what follows from it. */
+async function letReact(page: Tab['page'], work: () => Promise<void>): Promise<void> {
+  const open = new Set<Request>();
+  const add = (request: Request) => {
+    if (/^(?:fetch|xhr)$/.test(request.resourceType())) open.add(request);
+  };
+  const remove = (request: Request) => open.delete(request);
+  page.on('request', add).on('requestfinished', remove).on('requestfailed', remove);
+  try {
+    await work();
+    await wait(REACTION_MS);
+    const deadline = performance.now() + ANSWER_MS;
+    const isAsking = open.size > 0;
+    while (open.size > 0 && performance.now() < deadline) await wait(50);
+    if (isAsking) await wait(REACTION_MS);
+  } finally {
+    page.off('request', add).off('requestfinished', remove).off('requestfailed', remove);
+  }
+}
+
+/** Writes a text, chooses an option by its words, or sets a tick. */
+async function fillField(
+  tab: Tab,
+  { target, value }: FormTargets['fields'][number],
+  context: StepContext,
+): Promise<void> {
+  const { options, documentId } = context;
+  const { kind, value: earlier } = (await readPress(target, true)).typedField ?? {};
+  if (kind === 'list') {
+    const list = await tab.holdElement(target, context);
+    await list.selectOption({ label: value }, options);
+  } else if (kind === 'tick') {
+    if (isOn(value) === (earlier !== '')) return;
+    // The box itself is often invisible, and the page draws another one.
+    const press = (tick: Element) => (tick as HTMLElement).click();
+    await evaluateIsolated(await tab.holdElement(target, context), press, null, options);
+  } else {
+    // From a keyboard, the text would go to whatever has the focus, such as an advertisement.
+    const readLoadTime = () => performance.timeOrigin;
+    const loadedAt = await evaluateIsolated(target, readLoadTime, null, options);
+    const entry = { text: value, loadedAt, isSecret: false };
+    const isSame = tab.documentId === documentId;
+    if (isSame && (await fillElement(target, entry, options))) return;
+    const field = await tab.holdElement(target, context);
+    await field.fill(value, options);
+    if (value && (await evaluateIsolated(field, isEmpty, null, options)))
+      throw new Error(NOT_TAKEN);
+  }
+}
+
+const isEmpty = (field: Element): boolean => (field as HTMLInputElement).value === '';
+
+const isOn = (value: string): boolean => /^(?:on|true|yes)$/i.test(value);
+
+/** Whether a page has left what was filled in as it was, or put it beside the field as a receiver. */
+async function holdsValue(
+  { target, value }: FormTargets['fields'][number],
+  { options }: StepContext,
+): Promise<boolean> {
+  const { typedField } = await readPress(target, true);
+  if (typedField?.kind === 'tick') return isOn(value) === (typedField.value !== '');
+  if (typedField?.value === '' && value)
+    return evaluateIsolated(
+      target,
+      (one, text, page) => page.showsBeside(one, text),
+      value,
+      options,
+    );
+  return typedField?.value === '••••' || holdsText(typedField?.value ?? '', value);
+}
+
+/** Reads what stands above a form, such as the name of the chat. Hints stand beside the fields. */
+async function readAbove({ fields: [first] }: FormTargets): Promise<Reading> {
+  const { above = '' } = first ? await readPress(first.target, true) : {};
+  return { text: above, at: Date.now() };
+}
+
+/** Fills in fields and then presses something, unless the page has made something else of it. */
+export async function submitForm(
+  { active }: OpenBrowser,
+  input: FormInput,
+  context: StepContext,
+): Promise<void> {
+  const { step, facts, options, progress } = context;
+  if (input.fields.length === 0 && input.press) return pressOrFollow(active, input.press, context);
+  const form = await findForm(active, input);
+  // Whatever a page suggests for a search changes all the time.
+  const isStrict = facts.needsYes && step.deed !== 'search';
+  const above = isStrict && form.pressed && (await readAbove(form));
+  const fillIn = async () => {
+    for (const field of form.fields) await fillField(active, field, context);
+  };
+  const leave = async () => {
+    await fillIn();
+    // Many pages only react once a field is left, for example with another total.
+    if (!form.isEnter) await form.fields.at(-1)?.target.blur(options);
+  };
+  if (!form.pressed) {
+    // Some pages save a text while it is written.
+    progress.isDone = true;
+    return fillIn();
+  }
+  await (step.deed === 'search' ? fillIn() : letReact(active.page, leave));
+  const filled = await readForm(context.turn, active, form);
+  const now = await readFacts(filled, facts.needsYes);
+  const isSame = filled.values?.label === step.values?.label && now.exact === facts.exact;
+  const areHeld = await Promise.all(form.fields.map((field) => holdsValue(field, context)));
+  const isAbout = !above || holdsWords(await readAbove(form), above, { ignoresNumbers: true });
+  if (!isSame || !isAbout || areHeld.includes(false)) throw new Error(HAS_MORE);
+  if (!form.isEnter) {
+    const read = (pressed: FoundElement) => readForm(context.turn, active, { ...form, pressed });
+    const target = { found: form.pressed, ref: String(input.press), read };
+    return pressUnchanged(active, target, { ...context, facts: now });
+  }
+  const field = await active.holdElement(form.pressed.target, context);
+  const offersChoices = (one: Element, _: null, page: PageScript) => page.offersChoices(one);
+  if (isStrict && (await evaluateIsolated(field, offersChoices, null, options)))
+    throw new Error(HAS_MORE);
+  const endGuard = await guardPress(field, { isTyped: true, isStrict });
+  progress.isDone = true;
+  await pressEnter(field);
+  progress.isDone = (await endGuard()) === '';
+  if (!progress.isDone) throw new Error(HAS_MORE);
+}

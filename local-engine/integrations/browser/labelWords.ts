@@ -1,0 +1,198 @@
+/**
+ * What a button or link does is guessed from its label, in the languages that most shops use. "*" ends
+ * a stem or stands for a word, and "…" for one that may be missing. The rest is a regular expression.
+ */
+export type Words = Record<'en' | 'de' | 'es' | 'fr' | 'ru', string> & { others?: string };
+
+/** They order or pay, wherever they stand. */
+export const orderWords: Words = {
+  en: `buy, purchase, pay, checkout, check out(?= now| with| as| securely|$), proceed to payment, donate,
+    place … (order|bid), (order|book|rent|hire|lease) now, upgrade(?= now|$), renew(?= now|$),
+    start … (trial|membership|subscription),
+    (complete|confirm|submit|finish) … (order|purchase|payment|booking)`,
+  de: `kaufen, bestellen, bezahlen, zahlen, zur kasse, buchen, spenden, kauf abschließen, überweisen,
+    kostenpflichtig, bestellung … (aufgeben|abschließen|abschicken), jetzt (mieten|leihen|leasen|verlängern)`,
+  es: `comprar, compre, pagar, donar, reservar, (alquilar|alquila|contratar|renovar) ahora,
+    (realizar|hacer|tramitar|confirmar|finalizar) … (pedido|compra|pago)`,
+  fr: `acheter, achetez, payer, payez, commander, commandez, je commande, réserver, faire un don,
+    (louer|louez|renouveler|souscrire) maintenant,
+    (passer|valider|confirmer|finaliser) … (commande|achat|paiement|panier)`,
+  ru: `купить, куплю, купите, оплатить, оплатите, заказать, закажите, оформить, оформление заказа,
+    к оплате, забронировать, пожертвовать, перевести, арендовать сейчас`,
+  others: `acquista, compra ora, ordina ora, paga ora, vai alla cassa, finalizar compra, kopen, afrekenen,
+    betalen, купити, замовити, сплатити`,
+};
+
+/** They send, publish, delete or end something, agree to it or let others in, wherever they stand. */
+export const deedWords: Words = {
+  en: `send, submit, publish, delete, erase, remove, destroy, unsubscribe, terminate, deactivate, withdraw,
+    revoke, cancel *, (complete|finish) cancellation,
+    (close|end|leave|quit) … (account|membership|subscription|group|team),
+    approve, authori[sz]e, accept … (offer|invitation|request),
+    grant, invite, share(?= with|$), give … access, make … (an )?(admin|public|owner),
+    empty (trash|bin), move to (trash|bin)`,
+  de: `absenden, abschicken, senden, veröffentlichen, löschen, entfernen, zerstören, vernichten, kündigen,
+    abonnieren, stornieren, absagen, beenden, verlassen, (angebot|einladung|anfrage) annehmen, genehmigen,
+    freigeben, einladen, in den papierkorb`,
+  es: `enviar, publicar, eliminar, borrar, destruir, cancelar *, aprobar, invitar,
+    aceptar … (oferta|invitación|solicitud)`,
+  fr: `envoyer, publier, supprimer, détruire, résilier, annuler *, approuver, inviter,
+    accepter … (offre|invitation|demande)`,
+  ru: `отправить, отправьте, опубликовать, удалить, уничтожить, отменить *, завершить отмену, отписаться,
+    одобрить, разрешить доступ, предоставить, пригласить, принять (приглашение|предложение),
+    поделиться, закрыть сч[её]т, выйти из *, сделать администратором`,
+  others: 'invia, verzenden',
+};
+
+/** These also name things, as in "Next post", or lead to a page. They count where a button has its verb. */
+export const orderVerbs: Words = {
+  en: 'book, confirm, order, place, reserve, transfer',
+  de: 'bestätigen',
+  es: 'confirmar, pedir',
+  fr: 'confirmer, valider, régler',
+  ru: 'заброн*, заказ*, записа*, купи*, оплат*, оформ*, подтвер*',
+};
+export const deedVerbs: Words = {
+  en: `admit, apply now, let * in, post, reblog, register, reply, repost, retweet, sign up, subscribe, vote`,
+  de: 'abstimmen, einlassen, posten, reposten, retweeten, registrieren',
+  es: 'admitir, dejar entrar, republicar, responder, retuitear, suscribirse, votar',
+  fr: "admettre, laisser entrer, republier, répondre, retweeter, (s’|s')abonner, voter",
+  ru: `впусти*, зарегистр*, опублик*, отпис*, отправ*, ответ*, подать, подпис*, проголос*, репост*,
+    ретви*, сделать репост, удал*`,
+};
+
+/** These close a notice about cookies on one page, and a contract, an account or a protection on another. */
+export const unclearVerbs: Words = {
+  en: `accept, agree, allow, ban, block, cancel, clear, comment, deploy, deposit, disable, discard, enable,
+    follow, forward, go live, hire, join, lease, leave, merge, promote, release, rent, report, reset, sell,
+    share, shut down, sign, stop, swap, switch (on|off), top up, turn (on|off), unblock, unfollow, wipe,
+    add *`,
+  de: `abbrechen, ablehnen, abschalten, akzeptieren, aktivieren, annehmen, antworten, ausschalten, beitreten,
+    blockieren, deaktivieren, einschalten, einzahlen, erlauben, folgen, hinzufügen, leeren, leihen, melden,
+    mieten, sperren, teilen, unterschreiben, verkaufen, verwerfen, weiterleiten, zulassen, zurücksetzen,
+    zustimmen`,
+  es: `abandonar, aceptar, activar, alquilar, apagar, autorizar, añadir *, bloquear, cancelar, compartir,
+    denunciar, desactivar, firmar, permitir, reenviar, restablecer, seguir, unirse, vaciar, vender`,
+  fr: `accepter, activer, ajouter *, annuler, autoriser, bloquer, désactiver, louer, partager, quitter,
+    rejoindre, réinitialiser, signaler, signer, suivre, transférer, vendre, vider, éteindre`,
+  ru: `арендовать, включить, вступить, выключить, вывести, добавить *, заблокировать, отключить, отменить,
+    очистить, переслать, подписать, подписаться, пожаловаться, покинуть, принять, присоединиться, продать,
+    разрешить, сбросить, согласен, согласна`,
+};
+
+/** Who can use or see something, as lists and menus offer it. */
+export const accessWords: Words = {
+  en: `access, admin, administrator, anybody, anyone, editor, everybody, everyone, owner, permissions?, public,
+    role, visibility, who can, who sees`,
+  de: `administrator, alle (mit|nutzer|personen), besitzer, bearbeiter, eigentümer, inhaber, jeder, rolle, sichtbarkeit, wer darf,
+    wer kann, wer sieht, zugriff, öffentlich`,
+  es: `acceso, administrador, cualquier persona, cualquiera, editor, permisos?, propietario, público,
+    quién puede, rol, todo el mundo, todos los usuarios, visibilidad`,
+  fr: `accès, administrateur, n’importe qui, propriétaire, public, qui peut, rôle, tous les utilisateurs,
+    tout le monde, toute personne, toutes les personnes, visibilité, éditeur`,
+  ru: `администратор, видимость, владелец, доступ*, все пользователи, кто видит, кто может, кто угодно, любой, публичн*,
+    редактор, роль`,
+};
+
+/** What is only chosen for the view of a page, with the verbs that would mean more elsewhere. */
+export const viewWords: { verbs: Words; things: Words }[] = [
+  {
+    verbs: {
+      en: 'confirm, submit',
+      de: 'bestätigen, absenden',
+      es: 'confirmar, enviar',
+      fr: 'confirmer, valider, envoyer',
+      ru: 'подтвердить, подтверждаю, отправить',
+    },
+    things: {
+      en: 'age, choice, choices, location, preferences, selection',
+      de: 'alter, auswahl, einstellungen, standort',
+      es: 'edad, elección, preferencias, selección, ubicación',
+      fr: 'choix, localisation, préférences, sélection, âge',
+      ru: 'возраст, выбор, город, настройки',
+    },
+  },
+  {
+    verbs: {
+      en: 'delete, remove',
+      de: 'entfernen, löschen',
+      es: 'borrar, eliminar',
+      fr: 'supprimer',
+      ru: 'удалить',
+    },
+    things: {
+      en: 'adult, child, comparison, filter, filters, infant, input, search',
+      de: 'eingabe, erwachsenen, filter, kind, kleinkind, suche, vergleich',
+      es: 'adulto, bebé, búsqueda, comparación, filtro, filtros, niño',
+      fr: 'adulte, bébé, comparaison, enfant, filtre, filtres, recherche, saisie',
+      ru: 'взрослого, запрос, младенца, ребёнка, сравнения, фильтр, фильтры',
+    },
+  },
+];
+
+/** They change nothing about what a label means. */
+export const smallWords: Words = {
+  en: 'a, all, an, from, my, the, this, your',
+  de: 'alle, aus, dem, den, der, die, das, diesen, ein, eine, einen, ihre, mein, meine, vom',
+  es: 'de, el, este, la, las, los, mi, mis, su, sus, todas, todos, un',
+  fr: 'ce, cet, de, des, l, la, le, les, ma, mes, mon, tous, toutes, un, vos, votre',
+  ru: 'все, из, мой, мои, свой, этот',
+};
+
+/** Questions, lists and notes that begin with such a word only lead to something to read. */
+export const questionWords: Words = {
+  en: `how, why, what, when, where, who, which, should, about, learn, read, view, see, show, track`,
+  de: 'wie, warum, was, wo, wann, über',
+  es: 'cómo, por qué, qué, cuándo, dónde, ver',
+  fr: 'comment, pourquoi, quand, où, voir',
+  ru: 'как, почему, что, когда, где, кто, смотреть, показать',
+};
+export const readOnlyWords: Words = {
+  en: `(order|book|pay|buy|purchase|post|sort|vote)s?(ing)? (by|history|status|details|info|summary|number|options|methods|guide|results|code|office)`,
+  de: 'zahlen ?(&|und) (daten|fakten)',
+  es: 'pedidos, pagos y',
+  fr: 'commandes, paiements et',
+  ru: 'заказ №, заказы, ответы, оплата и, отправления, подписки',
+};
+
+/** Whoever presses these agrees to what follows, however long it is. */
+export const agreement: Words = {
+  en: 'yes, click here',
+  de: 'ja, hier klicken',
+  es: 'sí',
+  fr: 'oui, cliquez ici',
+  ru: 'да, нажмите',
+};
+
+export const signInButtons: Words = {
+  en: 'log ?in, sign ?in, continue, next, submit, enter, ok, verify',
+  de: 'anmelden, einloggen, weiter',
+  es: 'iniciar sesión, entrar, continuar',
+  fr: 'se connecter, connexion, continuer, suivant',
+  ru: 'войти, вход, далее, продолжить',
+};
+export const signInWords: Words = {
+  en: 'log ?in, log on, signing in, sign[ -]in',
+  de: 'anmelden, anmeldung, einloggen',
+  es: 'iniciar sesión',
+  fr: 'connexion, se connecter',
+  ru: 'войти, вход, авторизация',
+};
+
+/** What a field is called that asks for a place, such as the one of the weather. */
+export const placeWords: Words = {
+  en: `airport, city, destination, from, location, place, postal, postcode, starting, station, to, town, where, zip`,
+  de: `bahnhof, flughafen, nach, ort, plz, postleitzahl, stadt, standort, von, wo, woher, wohin, ziel`,
+  es: `adónde, aeropuerto, ciudad, desde, destino, dónde, estación, hasta, localidad, lugar, origen, postal,
+    ubicación`,
+  fr: 'aéroport, arrivée, départ, destination, gare, lieu, localité, où, postal, ville',
+  ru: 'аэропорт, вокзал, город, индекс, куда, место, откуда, станция',
+};
+export const placeQuestionWords: Words = {
+  en: `are, choose, code, do, enter, flying, go, going, leaving, or, point, travelling, traveling, want,
+    you, your`,
+  de: 'du, eingeben, fahren, fliegen, geht, es, möchten, möchtest, oder, reisen, sie, soll, wählen',
+  es: 'a, código, de, ir, o, punto, quiere, quieres, su, tu, va, vas, viajar, viajas',
+  fr: 'aller, allez, code, d, de, ou, partez, point, souhaitez, voulez, votre, vous',
+  ru: 'введите, ваш, вы, едем, едете, или, летите, отправления, поехать, прибытия, хотите',
+};

@@ -1,0 +1,22 @@
+import { listAll, normalizeSpaces } from './dom';
+import { getOwnName } from './fields';
+
+const radios = ':is([type=radio], [role=radio]):not(:disabled, [aria-disabled=true])';
+
+/** Returns what an arrow key would choose in a list or among radio buttons, else an empty text. */
+export function findArrowChoice(field: Element, key: string): string {
+  const step = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 }[key];
+  if (!step) return '';
+  if (field instanceof HTMLSelectElement)
+    return normalizeSpaces(field.options[field.selectedIndex + step]?.text);
+  if (!field.matches(radios)) return '';
+  const { name, form } = field as HTMLInputElement;
+  // What a page draws itself has no name, but stands in a group.
+  const group = (listAll(radios) as HTMLInputElement[]).filter((one) =>
+    name
+      ? one.name === name && one.form === form
+      : one.closest('[role=radiogroup]') === field.closest('[role=radiogroup]'),
+  );
+  const next = group.at((group.indexOf(field as HTMLInputElement) + step) % group.length);
+  return next ? getOwnName(next) : '';
+}

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { holdsWords } from './sameWords';
+
+const start = new Date(2027, 0, 5, 22, 0).getTime();
+
+test.each<[before: string, minutes: number, now: string, isSame: boolean]>([
+  ['Tom 3 minutes ago', 6, 'Tom 9 minutes ago', true],
+  ['Tom 3 minutes ago', 0, 'Tom 9 minutes ago', false],
+  ['Tom a few seconds ago', 1, 'Tom a minute ago', true],
+  ['Tom vor 58 Min.', 5, 'Tom vor 1 Std.', true],
+  ['Anna: active now', 2, 'Anna: active 2m ago', true],
+  ['Clock 21:51', 8, 'Clock 21:59', true],
+  ['Table at 18:20', 0, 'Table at 18:50', false],
+  ['Yoga, tomorrow 18:00', 1, 'Yoga, tomorrow 18:00', true],
+  ['Yoga, tomorrow 18:00', 9 * 60, 'Yoga, tomorrow 18:00', false],
+  ['Yoga, tomorrow 18:00', 9 * 60, 'Yoga, today 18:00', true],
+  ['Йога завтра', 9 * 60, 'Йога завтра', false],
+  ['Invoice (1).pdf', 0, 'Invoice (2).pdf', false],
+  ['Rent … Tea', 0, 'Rent Lamp Tea', true],
+  ['Rent Tea', 0, 'Tea Rent', false],
+])('after “%s” and %s minutes, “%s” says the same: %s', (before, minutes, now, isSame) => {
+  const reading = { text: now, at: start + minutes * 60_000 };
+  expect(holdsWords(reading, { text: before, at: start })).toBe(isSame);
+});
+
+test('numbers that go on by themselves differ from those of another entry', () => {
+  const visitors = (count: number) => ({ text: `Order 7 – ${count} visitors`, at: start });
+  const [before, now] = [visitors(12), visitors(14)];
+  expect(holdsWords(now, before)).toBe(false);
+  expect(holdsWords(now, before, { later: visitors(15).text })).toBe(true);
+  expect(holdsWords(now, before, { later: 'Order 8 – 14 visitors' })).toBe(false);
+  expect(holdsWords(now, before, { ignoresNumbers: true })).toBe(true);
+});

@@ -1,0 +1,116 @@
+import { holdsAll } from './wordOrder';
+
+const SECOND = 1000;
+const MINUTE = 60 * SECOND;
+const DAY = 24 * 60 * MINUTE;
+const units = { second: SECOND, minute: MINUTE, hour: 60 * MINUTE, day: DAY };
+
+/** What stands behind the number in "3 minutes ago" or "vor 3 Min.", in milliseconds. */
+const unitWords = new Map<string, number>();
+/** How many days away "today" or "übermorgen" is. */
+const dayWords = new Map<string, number>();
+const nowWords = new Set<string>();
+for (const language of ['en', 'de', 'es', 'fr', 'ru']) {
+  const near = new Intl.RelativeTimeFormat(language, { numeric: 'auto' });
+  nowWords.add(near.format(0, 'second'));
+  for (const days of [-2, -1, 0, 1, 2]) {
+    const text = near.format(days, 'day');
+    if (!/\d/.test(text)) dayWords.set(text, days);
+  }
+  for (const style of ['long', 'short', 'narrow'] as const)
+    for (const [unit, length] of Object.entries(units))
+      for (const count of [1, 2, 5]) {
+        const format = new Intl.RelativeTimeFormat(language, { style });
+        const parts = format.formatToParts(-count, unit as keyof typeof units);
+        const [word = ''] = parts.at(-1)?.value.trim().split(/\s/) ?? [];
+        if (word) unitWords.set(word, length);
+      }
+}
+
+const listWords = (words: Iterable<string>): string =>
+  [...words]
+    .sort((one, other) => other.length - one.length)
+    .map((word) => word.replace('.', '\\.'))
+    .join('|');
+const days = new RegExp(`(?<!\\p{L})(?:${listWords(dayWords.keys())})(?!\\p{L})`, 'giu');
+/** Such as "3 minutes", "2h", "a minute" or "a few seconds". */
+const spans = new RegExp(
+  `(?<![\\p{L}\\d:.,])(?:(?:(\\d{1,3})\\s?|(?:an?|eine[rm]?|una|une?)\\s(?:few\\s)?)(${listWords(unitWords.keys())})|${listWords(nowWords)})(?![\\p{L}\\d])`,
+  'gu',
+);
+
+/** A text, and when it was read. */
+export interface Reading {
+  text: string;
+  at: number;
+}
+
+/** Splits a text. A span of time becomes one word, and "tomorrow" the day that it means. */
+const splitWords = ({ text, at }: Reading): string[] =>
+  text
+    .replace(spans, (_, count = 1, unit = '') => {
+      const length = unitWords.get(unit) ?? SECOND;
+      return ` ~${unit ? Number(count) * length : 0}/${length} `;
+    })
+    .replace(days, (word) =>
+      new Date(at + (dayWords.get(word.toLowerCase()) ?? 0) * DAY).toLocaleDateString('sv'),
+    )
+    .split(/\s+/)
+    .filter(Boolean);
+
+interface Time {
+  ms: number;
+  unit: number;
+  isClock: boolean;
+}
+
+/** Reads a time of day, or how long something is ago. */
+function readTime(word: string): Time | null {
+  const [, hours, minutes] = /^(\d{1,2}):(\d\d)$/.exec(word) ?? [];
+  if (hours)
+    return { ms: (Number(hours) * 60 + Number(minutes)) * MINUTE, unit: MINUTE, isClock: true };
+  const [, length, unit] = /^~(\d+)\/(\d+)$/.exec(word) ?? [];
+  return length ? { ms: Number(length), unit: Number(unit), isClock: false } : null;
+}
+
+/** Whether a time has moved on by as much as has passed, as far as its unit can show it. */
+function hasPassed(before: Time | null, now: Time | null, passedMs: number): boolean {
+  if (!before || !now || before.isClock !== now.isClock) return false;
+  const tolerance = Math.min(Math.max(before.unit, now.unit), Math.max(MINUTE, passedMs));
+  return Math.abs(Math.abs(now.ms - before.ms) - passedMs) <= tolerance;
+}
+
+interface Options {
+  /** What stood there a moment later, so that numbers that go on by themselves differ. */
+  later?: string;
+  /** Whether other numbers do not matter, such as how many letters are unread. */
+  ignoresNumbers?: boolean;
+  /** Whether nothing may have been added either. */
+  isWhole?: boolean;
+}
+
+/**
+ * Whether all words still stand there, in the same order. Others may have come. Only what goes on by
+ * itself can differ: times, and numbers that change while somebody watches.
+ */
+export function holdsWords(
+  now: Reading,
+  before: Reading,
+  { later = now.text, ignoresNumbers = false, isWhole = false }: Options = {},
+): boolean {
+  const passedMs = now.at - before.at;
+  const [earlier, words] = [splitWords(before), splitWords(now)];
+  if (isWhole && words.length !== earlier.length) return false;
+  const next = splitWords({ text: later, at: now.at });
+  const goesOn = (index: number) => next.length === words.length && next[index] !== words[index];
+  const withoutNumbers = (word: string) => word.replace(/\d[\d.,]*/g, '');
+  const isSame = (word: string, other: string, index: number) =>
+    word === other ||
+    ((ignoresNumbers || goesOn(index)) && withoutNumbers(word) === withoutNumbers(other)) ||
+    hasPassed(readTime(word), readTime(other), passedMs);
+  // "…" stands for what a card has left out.
+  const expected = earlier.filter(
+    (word) => word !== '…' && !(ignoresNumbers && withoutNumbers(word) === ''),
+  );
+  return holdsAll(words, expected, isSame);
+}

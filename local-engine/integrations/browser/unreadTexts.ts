@@ -1,0 +1,43 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { saveWhole } from './knownSites';
+import type { FormField } from './page/fields';
+import { getSite } from './site';
+
+/**
+ * What a bot has written on the sites of a browser, and nobody has agreed to send. Sites keep drafts, so
+ * another tab can show them too, also after a restart: the list is a file of the browser's profile.
+ */
+export class UnreadTexts {
+  private readonly file: string;
+  private readonly texts = new Map<string, FormField[]>();
+
+  /** `folder` is the browser's profile folder. It may not exist yet. */
+  constructor(folder: string) {
+    this.file = join(folder, 'unread-texts');
+    try {
+      this.texts = new Map(JSON.parse(readFileSync(this.file, 'utf8')));
+    } catch {
+      // The bot has not written anything yet.
+    }
+  }
+
+  list = (address: string): FormField[] => this.texts.get(getSite(address)) ?? [];
+
+  add(address: string, fields: FormField[]): void {
+    this.remove(address, fields);
+    if (fields.length > 0) this.save(address, [...this.list(address), ...fields]);
+  }
+
+  /** Call it once the user has agreed to send these texts, or all that stand there. */
+  remove(address: string, fields = this.list(address)): void {
+    const isLeft = (field: FormField) => !fields.some((one) => String(one) === String(field));
+    const left = this.list(address).filter(isLeft);
+    if (left.length < this.list(address).length) this.save(address, left);
+  }
+
+  private save(address: string, fields: FormField[]): void {
+    this.texts.set(getSite(address), fields);
+    saveWhole(this.file, JSON.stringify([...this.texts]));
+  }
+}
