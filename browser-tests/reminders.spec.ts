@@ -36,6 +36,10 @@ async function planReminders(
     const answers = page.locator('.message--assistant').filter({ hasText: 'Planned.' });
     await expect(answers).toHaveCount(index + 1);
   }
+  // Otherwise the last answer would be unread too.
+  await expect(page.locator('.composer-send--stop586')).toBeHidden();
+  await page.locator('.message--assistant').last().scrollIntoViewIfNeeded();
+  await expect.poll(() => countUnread(engine)).toBe(0);
 }
 
 /** Has a reminder planned in the main chat, then opens another one. */
@@ -98,6 +102,25 @@ test('reminders behind the settings stand in line, until they are read in one of
   await notices[0]?.getByRole('button', { name: 'Open' }).click();
   await expect(page.getByRole('dialog', { name: 'Settings' })).toHaveCount(0);
   for (const notice of notices) await expect(notice).toHaveCount(0);
+  await expect.poll(() => countUnread(engine)).toBe(0);
+});
+
+test('a reminder below the messages that are read is announced, and its notice leads to it', async ({
+  page,
+  engine,
+  model,
+}) => {
+  await planReminders(page, engine, model);
+  const feed = page.locator('.chat-feed');
+  await feed.hover();
+  await page.mouse.wheel(0, -5000);
+  await expect.poll(() => feed.evaluate((element) => element.scrollTop)).toBe(0);
+  model.createReply = () => ({ text: 'Take your pills.' });
+  await engine.control({ do: 'advance', ms: HOUR });
+  const notice = findReminders(page);
+  await notice.getByRole('button', { name: 'Open' }).click();
+  await expect(page.locator('.message--assistant').last()).toBeInViewport();
+  await expect(notice).toHaveCount(0);
   await expect.poll(() => countUnread(engine)).toBe(0);
 });
 

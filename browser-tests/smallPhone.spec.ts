@@ -1,6 +1,7 @@
 import type { Locator } from '@playwright/test';
-import { TestModel } from '../local-engine/integrations/models/testModel';
+import { TestModel, toolCall } from '../local-engine/integrations/models/testModel';
 import { getStableBoxes } from './boundingBoxes';
+import { connectModel } from './connectModel';
 import { expect, test } from './engine';
 
 test.use({
@@ -174,4 +175,22 @@ test('no notice or error is covered or covers the text field, and search finds t
   await page.getByRole('button', { name: /^Искать «закладки»/ }).tap();
   await page.getByRole('option', { name: /^Полка находок/ }).tap();
   await expect(page.getByRole('dialog', { name: 'Полка находок' })).toBeInViewport();
+});
+
+test('a question that comes while the keyboard is open shows its text field', async ({
+  page,
+  engine,
+}) => {
+  const model = await connectModel(engine, 'Maker');
+  await page.goto(engine.url);
+  await page.locator('#tolva-composer').tap();
+  await page.setViewportSize({ width: 360, height: 370 });
+  const question =
+    'Какой поезд взять: ранний с пересадкой, прямой или ночной, который дешевле? '.repeat(2);
+  model.replies = [{ calls: [toolCall('show_widget', { question, options: [] })] }];
+  await page.locator('#tolva-composer').fill('Спроси меня');
+  await page.getByRole('button', { name: 'Отправить сообщение' }).tap();
+  // The tap fails if something covers the field.
+  await page.getByPlaceholder('Ваш ответ…').tap();
+  await model.stop();
 });

@@ -80,7 +80,7 @@ function describeReminder(w: Workspace, row: InboxRow, message: MessageRecord) {
   if (!reminder) return undefined;
   const { text, attachments = [] } = toClientMessage(w, reminder.message);
   const words = text.slice(0, MAX_ANSWER_LENGTH) || attachments[0]?.name;
-  return { threadId: reminder.threadId, text: words };
+  return { threadId: reminder.threadId, messageId: reminder.message.id, text: words };
 }
 
 /**

@@ -39,7 +39,9 @@ function readRoom(row: RawRecord): InboxItem['room'] {
 function readReminder(row: RawRecord): InboxItem['reminder'] {
   const reminder = asRecord(row.reminder);
   const threadId = optionalId(reminder.threadId);
-  return threadId === undefined ? undefined : { threadId, text: asCleanBody(reminder.text) };
+  if (threadId === undefined) return undefined;
+  const messageId = asSentText(reminder.messageId);
+  return { threadId, messageId, text: asCleanBody(reminder.text) };
 }
 
 function normalizeInboxItem(value: unknown): InboxItem | null {

@@ -272,7 +272,7 @@ export interface InboxItem {
    */
   waitsFor?: 'access' | 'approval';
   /** Set if the user has not read the reminder yet. Names the chat in which it stands. */
-  reminder?: { threadId: string; text: string };
+  reminder?: { threadId: string; messageId: string; text: string };
   /** The item in the form of a chat message. */
   message?: Message;
 }

@@ -16,7 +16,7 @@ const makeReminder = (id: string, threadId = 'a-main') =>
     kind: 'answer',
     read: false,
     origin: { botId: 'a', threadId: 'run' },
-    reminder: { threadId, text: `Text of **${id}**` },
+    reminder: { threadId, messageId: `m-${id}`, text: `Text of **${id}**` },
   }) as InboxItem;
 
 beforeEach(() => {

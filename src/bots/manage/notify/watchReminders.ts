@@ -2,6 +2,7 @@ import type { InboxItem } from '../../../engine/records/workspaceTypes';
 import { createStore } from '../../../engine/store';
 import type { EngineState } from '../../../shell/engineState/types';
 import { closeDialogs } from '../../../shell/kit/closeTopDialog';
+import { lazyFunctions } from '../../../shell/screens/lazyFunctions';
 import { openThread } from '../../../shell/screens/openThread';
 import type { WorkspaceParts } from '../../../shell/screens/useWorkspace';
 import { isChatVisible, watchChatCover } from '../../../shell/screens/visibleChat';
@@ -15,6 +16,7 @@ export interface WaitingReminder {
   id: string;
   botId: string;
   threadId: string;
+  messageId: string;
   text: string;
   /** Its row is that of a question, which opening the chat does not mark as read. */
   isQuestion: boolean;
@@ -35,13 +37,16 @@ const listUnread = (inbox: InboxItem[]): WaitingReminder[] =>
     )
     .reverse();
 
-/** Opens the chat of a reminder, also if it was open behind a dialog. */
+/** Shows a reminder in its chat, also if that was open behind a dialog or at an older message. */
 export async function openReminder(
   engine: EngineState,
-  { botId, threadId }: WaitingReminder,
+  { botId, threadId, messageId }: WaitingReminder,
 ): Promise<void> {
+  const wasOpen = engine.get().selection?.threadId === threadId;
   await openThread(engine, botId, threadId);
   await closeDialogs();
+  // Another chat opens at its end, where the reminder is.
+  if (wasOpen) await lazyFunctions.showMessage(engine, { botId, threadId, id: messageId });
 }
 
 /** Marks a reminder as read. If the request fails, it stays in the inbox. */
