@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { ImportPlatform } from '../../src/engine/migration/migrationDocument';
 import { packageToMigration } from '../../src/engine/migration/packageToMigration';
 import { convertExportZip } from '../../src/migration/converters/convertExportZip';
@@ -77,6 +77,16 @@ test('bots of one name stay who they are, whichever is used and however they are
   }
   expect(await importAgents('grok_bot', ...agents)).toEqual(ids);
   expect(await importAgents('grok_bot', ...agents.toReversed())).toEqual(ids.toReversed());
+});
+
+test('who has received a text is read once, however many agents of a file have it', async () => {
+  const twins = Array.from({ length: 50 }, () => ({ name: 'Twin', memory: '- Likes tea' }));
+  const ids = await importAgents('grok_bot', ...twins);
+  const query = vi.spyOn(engine.engine.db, 'all');
+  expect(new Set(await importAgents('grok_bot', ...twins))).toEqual(new Set(ids));
+  const reads = query.mock.calls.filter(([sql]) => /^SELECT botId FROM importedParts/.test(sql));
+  expect(reads.length).toBeGreaterThan(0);
+  expect(reads.length).toBeLessThan(twins.length);
 });
 
 test('the assistants of two accounts, who describe themselves, become two bots', async () => {

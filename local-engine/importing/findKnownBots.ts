@@ -17,6 +17,8 @@ interface KnownAgent {
   agentId: string;
   name: string;
   botId: string;
+  /** An import has been interrupted before this bot got anything, or there was nothing for it. */
+  isBlank: number;
 }
 
 /** Returns the hashes of all texts of an agent, as imports note them. */
@@ -45,25 +47,19 @@ function* hashTexts(
   return hashes;
 }
 
-/** Counts how many of the texts each bot has received. */
-function* countShared(
-  { db, accountId }: Workspace,
-  botIds: ReadonlySet<string>,
-  hashes: ReadonlySet<string>,
-): Generator<undefined, Map<string, number>> {
-  const counts = new Map<string, number>();
-  for (const botId of botIds) {
-    const sql = 'SELECT 1 FROM importedParts WHERE accountId = ? AND botId = ? LIMIT 1';
-    // An import has been interrupted before this bot got anything, or there was nothing for it.
-    if (!db.first(sql, accountId, botId)) counts.set(botId, 0);
-  }
-  for (const hash of hashes) {
+/**
+ * Returns a function that finds the bots that have received a text. Hundreds of agents can have the
+ * same texts, so it reads each once.
+ */
+function createReceiverFinder({ db, accountId }: Workspace) {
+  const known = new Map<string, string[]>();
+  return (hash: string): string[] => {
     const sql = 'SELECT botId FROM importedParts WHERE accountId = ? AND hash = ?';
-    for (const { botId } of db.all<{ botId: string }>(sql, accountId, hash))
-      if (botIds.has(botId)) counts.set(botId, (counts.get(botId) ?? 0) + 1);
-    yield;
-  }
-  return counts;
+    const botIds =
+      known.get(hash) ?? db.all<{ botId: string }>(sql, accountId, hash).map(({ botId }) => botId);
+    known.set(hash, botIds);
+    return botIds;
+  };
 }
 
 /**
@@ -77,7 +73,9 @@ export function* findKnownBots(
 ): Generator<undefined, Map<MigrationAgent, string>> {
   const { platform, source_account: account } = document.source;
   const records = w.db.all<KnownAgent>(
-    `SELECT owner, agentId, name, botId
+    `SELECT owner, agentId, name, botId, NOT EXISTS (SELECT 1 FROM importedParts AS part
+        WHERE part.accountId = importedAgents.accountId AND part.botId = importedAgents.botId
+      ) AS isBlank
       FROM importedAgents LEFT JOIN bots ON bots.id = botId
       WHERE importedAgents.accountId = ? AND platform = ?
       ORDER BY bots.id IS NULL, syncedAt DESC, importedAgents.rowid`,
@@ -96,6 +94,8 @@ export function* findKnownBots(
     else if (!isOfAccount || !hasAccount.has(botId))
       names.set(name, (names.get(name) ?? new Set()).add(botId));
   }
+  const blank = new Set(records.filter(({ isBlank }) => isBlank).map(({ botId }) => botId));
+  const findReceivers = createReceiverFinder(w);
   const found = new Map<MigrationAgent, string>();
   const pairs: { agent: MigrationAgent; botId: string; shared: number }[] = [];
   const addSchedules = readOriginalSchedules(document);
@@ -106,10 +106,14 @@ export function* findKnownBots(
     const sameName = names.get(name);
     if (botId || !sameName || (!isOfAccount && isGeneratedId(id))) continue;
     const hashes = yield* hashTexts(w, addSchedules(agent), skills[index] ?? []);
-    const counts = yield* countShared(w, sameName, hashes);
+    const counts = new Map<string, number>();
+    for (const hash of hashes) {
+      for (const botId of findReceivers(hash)) counts.set(botId, (counts.get(botId) ?? 0) + 1);
+      yield;
+    }
     for (const botId of sameName) {
-      const shared = counts.get(botId);
-      if (shared !== undefined) pairs.push({ agent, botId, shared });
+      const shared = counts.get(botId) ?? 0;
+      if (shared > 0 || blank.has(botId)) pairs.push({ agent, botId, shared });
     }
   }
   const taken = new Set(found.values());

@@ -287,7 +287,7 @@ it('answers others while it adds thousands of skills with one name', async () =>
   });
 });
 
-it('names what is here only in part, and refuses more than a bot can have', async () => {
+it('names what is here only in part, and refuses more than people have', async () => {
   const long = (length: number) => 'word '.repeat(length / 5);
   const skill = { name: 'Tea', description: '', instructions: long(200_005) };
   const routine = { name: 'Week', prompt: long(20_005), schedule_cron: '0 9 * * *' };
@@ -307,13 +307,32 @@ it('names what is here only in part, and refuses more than a bot can have', asyn
   const { contents } = await importDocument(await convertProject('Saga', long(30_000), []));
   expect(contents).toMatchObject([{ instructions: { ...counts(1, 0), shortened: ['Saga'] } }]);
   const many = <Item>(count: number, item: Item) => Array.from({ length: count }, () => item);
-  for (const more of [
-    { name: 'Bea', skills: many(25_001, { name: 'Tea', instructions: 'Steep' }) },
-    { name: 'Bea', routines: many(5001, { name: 'Week' }) },
-  ])
-    expect(await importAgent(more)).toMatchObject({ code: 'too_large' });
+  for (const [field, agents] of Object.entries({
+    skill_count: [{ name: 'Bea', skills: many(25_001, { name: 'Tea', instructions: 'Steep' }) }],
+    routine_count: [{ name: 'Bea', routines: many(5001, { name: 'Week' }) }],
+    bot_count: many(1001, { name: 'Bea' }),
+  }))
+    expect(await importDocument({ format: 'tolva.migration/v1', agents })).toMatchObject({
+      ...{ code: 'too_large', field },
+    });
   const isThere = "SELECT 1 FROM bots WHERE record ->> '$.name' = 'Bea'";
   expect(engine.engine.db.all(isThere)).toEqual([]);
+});
+
+it('gives a chat or a skill that several bots name only to the first of them, and once', async () => {
+  const message = { dedup: { source_message_id: 'm1' }, role: 'user', text: 'Hello' };
+  const own = {
+    skills: [{ name: 'Tea', description: '', instructions: 'Steep' }],
+    archive_threads: [{ source_thread_id: 'shared', title: 'Shared', messages: [message] }],
+  };
+  // A file can also name them by their numbers.
+  const named = { skills: [0, 0], archive_threads: [1, 1] };
+  const agents = [own, named].map((more, at) => ({ name: `Heir ${at}`, ...more }));
+  const { contents } = await importDocument({ format: 'tolva.migration/v1', agents });
+  expect(contents).toMatchObject([
+    { skills: counts(1, 0), chats: counts(1, 0) },
+    { skills: counts(0, 0), chats: counts(0, 0) },
+  ]);
 });
 
 it('counts what is in the database afterwards, whatever assistant it comes from', async () => {

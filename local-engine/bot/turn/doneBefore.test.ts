@@ -60,6 +60,11 @@ test('a change that an earlier version of the answer has made needs approval aga
   expect((await regenerate('Note coffee')).text).toBe('Coffee, then.');
   expect((await tolva.ask('And tea once more')).text).toBe('And tea.');
   expect(service.notes.slice(4)).toEqual(['Coffee', 'Tea']);
+
+  // Nor does a new version of an answer ask because of what was done before its question.
+  model.replies = [{ text: 'Really?' }, add('Tea'), { text: 'There it is.' }];
+  await tolva.ask('And another tea');
+  expect((await regenerate()).text).toBe('There it is.');
 });
 
 test('with full access the model first reads that a change is done, and may then repeat it', async () => {

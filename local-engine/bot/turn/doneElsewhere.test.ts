@@ -248,7 +248,7 @@ test.each([
   },
 );
 
-test('of two yeses at the same moment, only one acts, and what fails does not count', async () => {
+test('of two yeses at the same moment, only one acts, and the other can follow if that fails', async () => {
   model.replies = [add('R1'), say('Sunny.'), add('R1')];
   const question = await ask('Note R1');
   const copy = await fork(await ask('What is the weather?'));
@@ -296,6 +296,18 @@ test('a call that needs no yes counts from its start, so a yes on an old card do
   model.replies = [say('Once more.')];
   await allow(await readCard(question));
   expect([...service.notes]).toEqual(['R1', 'R1']);
+});
+
+test('a yes on an old card counts if the same has failed in the copy', async () => {
+  const [question, talk] = await leaveOpen();
+  const copy = await fork(talk);
+  model.replies = [add('R1'), say('It failed.')];
+  const again = await ask('Note it here', copy);
+  await tolva.call('PATCH', '/api/mcp/servers/notes', { enabled: false });
+  await allow(again, {}, copy);
+  await tolva.call('PATCH', '/api/mcp/servers/notes', { enabled: true });
+  await allow(question);
+  expect(service.notes).toEqual(['R1']);
 });
 
 test('a yes on an old card counts if the user has undone the same in the copy', async () => {
@@ -414,6 +426,40 @@ test('what is always allowed is done again when it is asked for again, but not b
   await ask('Note R2 once more', await fork(hello));
   expect(service.notes).toEqual(['R1', 'R2', 'R2']);
 });
+
+test('a row is inserted once, also if its answer is written anew in a copy', async () => {
+  const run = (sql: string): Reply => ({ calls: [toolCall('data_sql', { sql })] });
+  const insert = run("INSERT INTO teas VALUES ('Assam')");
+  model.replies = [run('CREATE TABLE teas (name)'), insert, say('Done.')];
+  const copy = await fork(await ask('Keep Assam'));
+  model.replies = [insert, say('It is there.')];
+  expect((await edit('Keep Assam', 'Keep Assam', copy)).text).toBe('It is there.');
+  const { body } = await tolva.call('GET', `/api/bots/${bot.id}/data`);
+  expect(body).toMatchObject({ tables: [{ name: 'teas', rows: 1 }] });
+});
+
+test.each([
+  ['a note', add('R1')],
+  ['a reminder', plan],
+])(
+  'of two answers that are written anew at the same moment, only one makes %s',
+  async (_, call) => {
+    await tolva.call('PATCH', `/api/bots/${bot.id}`, { approvalMode: 'full' });
+    model.replies = [say('Hm.')];
+    const copy = await fork(await ask('Do it'));
+    const count = model.requests.length;
+    let write = () => {};
+    const after = new Promise<void>((resolve) => {
+      write = resolve;
+    });
+    model.replies = [{ ...call, after }, { ...call, after }, say('Done.'), say('Done.')];
+    const answers = [edit('Do it', 'Do it'), edit('Do it', 'Do it', copy)];
+    await expect.poll(() => model.requests.length).toBe(count + 2);
+    write();
+    await Promise.all(answers);
+    expect(await countDone()).toBe(1);
+  },
+);
 
 test('two old cards that are answered while the bot writes get one answer', async () => {
   model.replies = [add('R1'), add('R2'), say('Sunny.')];

@@ -36,30 +36,35 @@ async function runCall(
   // To open an address does not put it anywhere.
   if (call.name !== OPEN_TOOL) await noteWrittenAddresses(turn, call.input);
   const isDeed = (await tool?.isLasting?.(call.input, turn)) === true;
-  let work = async () => {
+  const work = async () => {
     requireReady(turn, tool);
     return (await tool.run?.(turn, call.input)) ?? '';
+  };
+  let checkStart = () => {
+    const earlier = isDeed && findEarlierCall(turn, call);
+    if (earlier)
+      throw new Error(`${DONE_BEFORE}\nIts result was: ${describeOutcome(turn.w, earlier)}`);
   };
   try {
     requireReady(turn, tool);
     const answer = await tool.askFirst?.(turn, call.input, call);
     if (answer && !answer.isDone) return answer;
-    const earlier = isDeed && findEarlierCall(turn, call);
-    if (earlier)
-      throw new Error(`${DONE_BEFORE}\nIts result was: ${describeOutcome(turn.w, earlier)}`);
     if (answer) {
+      checkStart();
       await turn.postApplied(answer);
       loopGuard.record(call, '');
       return null;
     }
   } catch (error) {
     turn.signal.throwIfAborted();
-    work = () => Promise.reject(error);
+    checkStart = () => {
+      throw error;
+    };
   }
   // A failed step is stored in the conversation too, where the model reads its error.
   const name = tool?.stepName?.(call.input) ?? call.name;
   const detail = tool?.describeStep(call.input) ?? '';
-  const step = { name, detail, delayMs: 0, call, isDeed, work, before };
+  const step = { name, detail, delayMs: 0, call, isDeed, checkStart, work, before };
   const result = await turn.steps.run(step).catch((error) => {
     turn.signal.throwIfAborted();
     return String(error);

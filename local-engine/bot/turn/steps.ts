@@ -18,6 +18,8 @@ export interface StepOptions {
    * An earlier read-only step that runs in parallel. The result of this step is stored after it.
    */
   before?: Promise<unknown> | undefined;
+  /** Throws if the step must not start. Nothing else happens between this check and the start. */
+  checkStart?: () => void;
   /** Does the work and returns the result for the model. */
   work: () => string | StepResult | Promise<string | StepResult>;
 }
@@ -54,7 +56,7 @@ export class Steps {
   ) {}
 
   async run(options: StepOptions): Promise<string> {
-    const { name, detail, delayMs = 700, call, isDeed = false, before, work } = options;
+    const { name, detail, delayMs = 700, call, isDeed = false, before, checkStart, work } = options;
     const { turn } = this;
     const label = `${name} · ${detail}`;
     const step = this.events.startStep(name, detail);
@@ -83,6 +85,7 @@ export class Steps {
     try {
       await turn.w.desktops.waitForPerson(turn);
       await turn.pause(delayMs);
+      checkStart?.();
       const noteStart = () => call && this.saveRunningCall({ name, label, call, isDeed });
       if (!before) turn.w.db.transaction(noteStart);
       const result = await work();
