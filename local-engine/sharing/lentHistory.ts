@@ -10,6 +10,7 @@ import { copyFileTo, findFileByPath } from '../workspaces/files/files';
 import { withoutAttachmentTags } from '../workspaces/threads/attachments';
 import { listMessagesTo, storeMessage } from '../workspaces/threads/messages';
 import { markModelMessage } from '../workspaces/threads/modelMessages';
+import { listStoppedAnswers } from '../workspaces/threads/stoppedAnswers';
 import {
   changeThread,
   createThread,
@@ -111,7 +112,14 @@ const unlentParts = [
 function isLentWhole(message: MessageRecord, lent: MessageRecord | undefined): boolean {
   if (message.kind === 'digest') return true;
   const hasNews = Object.values(message.told ?? {}).some(({ before, after }) => before || after);
-  return lent?.text === message.text && !hasNews && unlentParts.every((part) => !message[part]);
+  // The model also got the text of the skill that such a message calls.
+  const mayCallSkill = message.text.startsWith('/');
+  return (
+    lent?.text === message.text &&
+    !hasNews &&
+    !mayCallSkill &&
+    unlentParts.every((part) => !message[part])
+  );
 }
 
 interface CopyOptions extends HistoryTerms, Copying {
@@ -127,7 +135,10 @@ function copyThread(options: CopyOptions, from: Thread, to: string): number {
   const { contextFrom, contextSummary = '' } = from.settings;
   const lent = new Map(messages.map((message) => [message.id, message]));
   const summarized = branch.slice(0, branch.findIndex(({ id }) => id === contextFrom) + 1);
-  const isSummaryLent = summarized.every((message) => isLentWhole(message, lent.get(message.id)));
+  const stopped = new Set(listStoppedAnswers(owner, from.id, branch).map(({ afterId }) => afterId));
+  const isSummaryLent = summarized.every(
+    (message) => isLentWhole(message, lent.get(message.id)) && !stopped.has(message.id),
+  );
   let parentId: string | null = null;
   for (const message of messages) {
     const id = newId();

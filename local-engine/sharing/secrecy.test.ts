@@ -23,6 +23,7 @@ import { changeBot, requireBot } from '../workspaces/bots/bots';
 import { addFile, removeFile } from '../workspaces/files/files';
 import { addSkill } from '../workspaces/skills/skills';
 import { addMessage } from '../workspaces/threads/messages';
+import { copyStoppedAnswer } from '../workspaces/threads/stoppedAnswers';
 import { changeThread } from '../workspaces/threads/threads';
 import { Lending } from './testSharing';
 
@@ -202,6 +203,8 @@ test.each([
   ['of what is lent', 2, true],
   ['of older messages', 60, false],
   ['of what the bot has done in a private copy', 2, false],
+  ['of an answer that was stopped', 2, false],
+  ['of a skill that was called', 2, false],
 ])('lends a summary only if it was made %s', async (made, fillCount, isLent) => {
   const { tolva, model, botId } = lending;
   const { threadId } = await tolva.mainBot();
@@ -218,8 +221,12 @@ test.each([
     await tolva.send('Order roses', task);
     await tolva.waitUntilIdle(task.threadId);
   }
+  if (made.includes('stopped')) {
+    const answer = { botId, text: 'They ordered', at: Date.now(), afterId: messageId };
+    copyStoppedAnswer(workspaceOf(tolva.engine, LOOPBACK_ACCOUNT), threadId, answer);
+  }
   model.replies.push({ text: 'You are welcome.' });
-  await tolva.ask('Thanks');
+  await tolva.ask(made.includes('skill') ? '/gifts Thanks' : 'Thanks');
   model.replies.push({ text: 'They like roses.' });
   expect((await tolva.call('POST', `/api/threads/${threadId}/compact`, {})).status).toBe(200);
 

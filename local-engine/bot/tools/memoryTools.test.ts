@@ -156,6 +156,18 @@ test('the model reads a new note once, with the next question', async () => {
       `[New in your notes:]\n<notes>\n${news}\n</notes>\n\nIs it there?`,
     );
   }
+
+  // Another version of the last question changes nothing above it.
+  const sent = model.requests.at(-1)?.messages ?? [];
+  const question = (await tolva.messages()).findLast(({ role }) => role === 'user');
+  const { id: botId, threadId } = await tolva.mainBot();
+  const path = `/api/bots/${botId}/messages/${question?.id}/edit`;
+  model.replies = [{ text: 'Yes.' }];
+  await tolva.call('POST', path, { text: 'Is it?', threadId, sendId: crypto.randomUUID() });
+  await tolva.waitUntilIdle();
+  const sentAgain = model.requests.at(-1)?.messages ?? [];
+  expect(sentAgain.slice(0, -1)).toEqual(sent.slice(0, -1));
+  expect(sentAgain.at(-1)?.content).toContain('Tuesday:');
   await model.stop();
 });
 

@@ -21,7 +21,7 @@ import { buildHistory, type HistoryEntry, type HistoryReader } from './modelHist
 import { makeNewsMessage } from './news';
 import { makeNote, wrapInTag } from './notes';
 import { getReasoningKey } from './reasoning';
-import { recallMemory } from './recallMemory';
+import { type RecalledMemory, recallMemory } from './recallMemory';
 import { findFilesOverLimit, MAX_FILE_BYTES } from './sentFiles';
 import { buildSystemPrompt } from './systemPrompt';
 import { countTokens } from './tokens';
@@ -182,13 +182,13 @@ export class PromptBuilder {
   private async buildMessages(
     reader: HistoryReader,
     size: { maxTokens: number; inputLimit: number },
-    addedNotes: Map<string, string>,
+    addedNotes: RecalledMemory['addedNotes'],
   ): Promise<ModelMessage[]> {
     const { w, threadId } = this.turn;
     const [head, shown] = await this.readFittingMessages(reader);
     for (const { message, modelMessages } of shown) {
-      const added = addedNotes.get(message.id);
-      if (added) modelMessages.unshift(makeNote('New in your notes:', wrapInTag('notes', added)));
+      const { text } = addedNotes.get(message.id) ?? {};
+      if (text) modelMessages.unshift(makeNote('New in your notes:', wrapInTag('notes', text)));
     }
     const said = shown.flatMap((one) => one.modelMessages);
     const maxTokens = Math.max(size.maxTokens - countAllTokens(head), size.maxTokens / 3);

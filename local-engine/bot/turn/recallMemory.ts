@@ -3,19 +3,23 @@ import { requireThread } from '../../workspaces/threads/threads';
 import { formatMemory, LATEST_FACTS } from './formatMemory';
 import type { Turn } from './turn';
 
-interface RecalledMemory {
+interface AddedNote {
+  text: string;
+  /** The text of the whole memory at that time. */
+  whole: string;
+}
+
+export interface RecalledMemory {
   /** The text for the system prompt. */
   memory: string;
   /**
    * The notes that were added after the first request. The key is the id of the question with
    * which they are sent.
    */
-  addedNotes: Map<string, string>;
+  addedNotes: Map<string, AddedNote>;
 }
 
 interface CachedMemory extends RecalledMemory {
-  /** The current text of the memory, including the added notes. */
-  whole: string;
   questionId: string | undefined;
   usedAt: number;
 }
@@ -65,18 +69,15 @@ export function recallMemory(turn: Turn, contextWindow: number): RecalledMemory 
   const questionId = questions.at(-1)?.id;
 
   const before = cache.get(key);
-  const isInBranch = (id: string) => questions.some((question) => question.id === id);
-  const isKnown = before && [...before.addedNotes.keys()].every(isInBranch);
-  const added = isKnown ? findAddedLines(before.whole, whole) : null;
+  // Other versions of the conversation have notes of their own.
+  const latest = questions.findLast(({ id }) => before?.addedNotes.has(id));
+  const known = before?.addedNotes.get(latest?.id ?? '')?.whole ?? before?.memory ?? '';
+  const added = findAddedLines(known, whole);
   const isReusable =
     before && added !== null && whole.length - before.memory.length <= MAX_ADDED_LENGTH;
-  const entry = isReusable
-    ? before
-    : { memory: whole, addedNotes: new Map<string, string>(), whole };
-  if (isReusable && added && questionId && questionId !== before.questionId) {
-    entry.addedNotes.set(questionId, added);
-    entry.whole = whole;
-  }
+  const entry = isReusable ? before : { memory: whole, addedNotes: new Map<string, AddedNote>() };
+  if (isReusable && added && questionId && questionId !== before.questionId)
+    entry.addedNotes.set(questionId, { text: added, whole });
   cache.set(key, { ...entry, questionId, usedAt });
   return entry;
 }
