@@ -22,6 +22,10 @@ export function toPath(word: string, paths: PlatformPath = platformPaths): strin
   return paths.isAbsolute(path) && !isForeign ? paths.resolve(path) : null;
 }
 
+/** Shells and many programs put the values of variables into a path, as in `$NOTES/May.txt`. */
+export const expandVariables = (text: string, env: NodeJS.ProcessEnv): string =>
+  text.replace(/\$\{?(\w+)\}?|%(\w+)%/g, (word, name, other) => env[name ?? other] ?? word);
+
 export interface NamedPath {
   path: string;
   kind: 'folder' | 'file' | null;

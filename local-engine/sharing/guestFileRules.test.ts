@@ -52,6 +52,7 @@ test.each([
     'app/.markdownlint.json',
     'app/.travis.yml',
   ],
+  ...['app/.babelrc', 'app/.browserslistrc', 'app/.changeset/a.md', 'app/.vitepress/config.mts'],
   ...['app/data/token.csv', 'app/passwords.vue', 'app/users/[id]/library/page.tsx'],
   ...['app/library/a.ts', 'app/snap/snapcraft.yaml', 'Library/Mobile Documents/a.txt'],
   // Only Windows separates folders by a backslash.
@@ -98,6 +99,10 @@ test.each([
   [`${key}\naB==\n-----END RSA PRIVATE KEY-----`, true],
   [`${key}\n=a1B2\n-----END PGP PRIVATE KEY BLOCK-----`, true],
   ['PuTTY-User-Key-File-3: ssh-ed25519', true],
+  [JSON.stringify({ kty: 'EC', d: 'aB3-'.repeat(11) }), true],
+  // The bytes of files with marks of their encoding
+  [Buffer.from('\ufeffPuTTY-User-Key-File-3: ssh-ed25519', 'utf16le').toString('latin1'), true],
+  [Buffer.from('\ufeffname,url,username,password\n').toString('latin1'), true],
   [`[Interface]\nPrivateKey = ${key.slice(20)}`, true],
   [`    client-key-data: ${key}`, true],
   [`Access key ID,Secret access key\nAKIAJ7RTQ3EXJ4WLKPQA,${key.slice(24)}`, true],

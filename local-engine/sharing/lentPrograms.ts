@@ -9,7 +9,7 @@ import { getProgramFolder, resolvePaths } from '../integrations/connectors/progr
 import type { ToolResult } from '../integrations/connectors/toolResult';
 import { isMintRunner } from '../integrations/mint/writeManifest';
 import { isContainerCommand, listContainerFolders, toOuterNames } from './containerFolders';
-import { findPaths } from './findPaths';
+import { expandVariables, findPaths } from './findPaths';
 import {
   findPlace,
   type GuestFile,
@@ -92,7 +92,11 @@ export async function isOwnerAskedToCall(
   let running: Promise<RunningFiles> | undefined;
   const containerFolders = setup.type === 'stdio' ? listContainerFolders(setup) : [];
   const lentFolders = await findFolders(await listPaths(setup));
-  const translate = (text: string) => toOuterNames(text, containerFolders);
+  const env = { ...process.env, ...(setup.type === 'stdio' && setup.env) };
+  const translate = (text: string) => [
+    expandVariables(text, env),
+    ...toOuterNames(text, containerFolders),
+  ];
   const programFolder = getProgramFolder(owner, server);
   const start = (await findReal(programFolder)) ?? programFolder;
 

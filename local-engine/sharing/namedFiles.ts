@@ -25,9 +25,19 @@ const MAX_PATHS = 20_000;
 export const disk = localDisk(homedir());
 
 /** Arguments with what is written, as in `newText`. */
-const contentField = /^(text|content|message|comment|body|description|observation|str|string)s?$/i;
+const contentField =
+  /^(text|content|message|comment|body|description|observation|str|string|patch|diff)s?$/i;
 const isContentField = (field: string): boolean =>
   contentField.test(field.split(/[_-]|(?=[A-Z])/).at(-1) ?? '');
+
+/** Where a patch names its files, with or without `a/` and `b/` before them. */
+const patchedFile =
+  /^(?:---|\+\+\+|\*\*\* [\w ]+:|(?:rename|copy) (?:from|to)) "?(?!\/dev\/null)([^"\t\r\n]+)/gm;
+const listPatched = (text: string): string[] =>
+  [...text.matchAll(patchedFile)].flatMap(([, name = '']) => [name, name.replace(/^[ab]\//, '')]);
+
+/** What can stand around a name, as in `@a.txt`, `a.txt:10` and `a.txt#top`. */
+const addition = /^@|(?<=\w)(#|:\d).*$/g;
 
 /** The part before the path in an address such as `notes:///May.txt`. Those of the web name no files. */
 const scheme = /^(?!https?:)[a-z][\w+.-]+:[\\/]{2,}/i;
@@ -44,16 +54,16 @@ function listNames(value: unknown, isReading: boolean, isContent = false): strin
       const hasNoNames = /exclude|ignore/i.test(field) || (!isReading && isContentField(field));
       return [...(hasNoNames ? [] : [field]), ...listNames(part, isReading, hasNoNames)];
     });
-  if (isContent) return [];
+  if (isContent) return listPatched(String(value));
   // Programs themselves remove blanks and quotation marks around a path.
   const text = String(value ?? '')
     .trim()
     .replace(/^["']|["']$/g, '');
   const list = /^[[{]/.test(text) ? parseJson(text) : null;
   if (list) return listNames(list, isReading);
-  const parts = /^[^\s,]+(,\s*[^\s,]+)+$/.test(text) ? text.split(/,\s*/) : [];
-  return [text, ...parts].flatMap((name) => {
-    const forms = [name, name.replace(valueName, ''), name.replace(scheme, '')];
+  const parts = /^[^\s,;|]+([,;|\n]\s*[^\s,;|]+)+$/.test(text) ? text.split(/[,;|\n]\s*/) : [];
+  return [text, ...parts, ...listPatched(text)].flatMap((name) => {
+    const forms = [valueName, scheme, addition].map((part) => name.replace(part, '')).concat(name);
     return [...forms, ...forms.map((form) => decode(form))];
   });
 }

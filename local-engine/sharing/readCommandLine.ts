@@ -3,7 +3,7 @@ import { readdir } from 'node:fs/promises';
 import { basename, delimiter, dirname, join, parse } from 'node:path';
 import { manifest, programFile } from '../integrations/connectors/programFolder';
 import { isContainerCommand, toOuterArgs } from './containerFolders';
-import { findPaths, type NamedPath, toPath, valueName } from './findPaths';
+import { expandVariables, findPaths, type NamedPath, toPath, valueName } from './findPaths';
 
 // Finds what a program runs and on what it works, by its command line and its variables.
 
@@ -21,9 +21,11 @@ const starter = new RegExp(
   ].join('|')})(\\.\\w+)?$`,
   'i',
 );
-/** These run a project, and their plain words name only what it is to do. */
-const projectRunner =
-  /^(npm|pnpm|yarn|composer|cargo|dotnet|swift|g?make|just|rake|mvnw?|gradlew?)(\.\w+)?$/i;
+/**
+ * These run a project, and their plain words name only what it is to do. So may any other command with a
+ * word such as "run".
+ */
+const projectRunner = /^(npm|pnpm|yarn|composer|dotnet|g?make|just|rake|mvnw?|gradlew?)(\.\w+)?$/i;
 const isStarterCommand = (word: string): boolean => /^(run|tool|exec|\/c)$/.test(word);
 /** Options without a value. After any other one, the next word is its value. */
 const flag = /^(-[yqmit]+|--(yes|quiet|isolated|offline|bun|rm|init|no-[\w-]+)?|.*=.*)$/s;
@@ -90,6 +92,8 @@ export async function readText(text: string, found: FoundPaths): Promise<void> {
  */
 async function readCommand(command: string, args: string[], found: FoundPaths): Promise<void> {
   for (const { path } of await findPaths(command)) found.run.add(path);
+  const isRunner = (word: string) =>
+    projectRunner.test(word) || (word === basename(command) && args.some(isStarterCommand));
   let isProgramNext = false;
   let isProgramNamed = true;
   let folders: string[] = [];
@@ -112,7 +116,7 @@ async function readCommand(command: string, args: string[], found: FoundPaths): 
     const isStarter =
       isPlain &&
       paths[0]?.kind !== 'folder' &&
-      (starter.test(basename(word)) || projectRunner.test(basename(word)));
+      (starter.test(basename(word)) || isRunner(basename(word)));
     const isStarted = isProgramNext && isPlain && !isStarterCommand(word);
     const isRun = ({ path, kind }: NamedPath) =>
       isStarted || (kind !== 'folder' && (isStarter || isProgram(basename(path))));
@@ -144,7 +148,8 @@ export async function readProgram(
   { command, args, env }: Program,
   found: FoundPaths,
 ): Promise<void> {
-  const isContainer = [command, ...args].some(isContainerCommand);
-  await readCommand(command, isContainer ? toOuterArgs(args) : args, found);
+  const words = args.map((arg) => expandVariables(arg, env));
+  const isContainer = [command, ...words].some(isContainerCommand);
+  await readCommand(command, isContainer ? toOuterArgs(words) : words, found);
   for (const [name, value = ''] of Object.entries(env)) await readVariable(name, value, found);
 }

@@ -33,11 +33,19 @@ const secretTexts = [
   // Keys of AWS, but not those in its instructions
   /\b(AKIA|ASIA)(?!\w*EXAMPLE)[A-Z\d]{16}\b(?=[\s\S]{0,100}?[\w+/]{40})/,
   // What a browser or a password manager has saved: the first line of a table, or an entry
-  /^\ufeff?(?=["\w ,;\t]*\b(url|login_uri|web site)\b)["\w ,;\t]*password"?([,;\t]|\r?\n)/i,
+  /^(?=["\w ,;\t]*\b(url|login_uri|web site)\b)["\w ,;\t]*password"?([,;\t]|\r?\n)/i,
   /"uri": ?"[^"]*"[\s}\]]*,\s*"username": ?"[^"]*",\s*"password": ?"[^"]/,
   /<Key>Password<\/Key>\s*<Value[^>]*>[^<]/,
+  // A private key for the web
+  /^(?=[\s\S]*"kty")[\s\S]*"d": ?"[\w-]{40}/,
   /^PuTTY-User-Key-File|AGE-SECRET-KEY-1|(^PrivateKey ?=|client-key-data:) ?[\w+/]{40}/m,
 ];
 
-/** Returns whether a text contains keys or saved passwords, which are closed under any name. */
-export const hasSecrets = (text: string): boolean => secretTexts.some((one) => one.test(text));
+/**
+ * Returns whether a text contains keys or saved passwords, which are closed under any name. Bytes that only
+ * tell the encoding are left out: Windows often saves a text with two bytes for each letter.
+ */
+export function hasSecrets(text: string): boolean {
+  const letters = text.replace(/^[\ufeff\xef\xbb\xbf\xff\xfe]+|\0/g, '');
+  return secretTexts.some((one) => one.test(letters));
+}
