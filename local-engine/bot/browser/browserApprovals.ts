@@ -1,9 +1,10 @@
 import { hashOf } from '../../base/ids';
 import type { TextValues } from '../../base/texts/language';
 import { createCardText, type TextLine } from '../../base/texts/translatableText';
-import { namesSomebody } from '../../integrations/browser/codes';
+import { findsSomebody } from '../../integrations/browser/codes';
 import type { FormField } from '../../integrations/browser/page/fields';
 import { shortenLabel } from '../../integrations/browser/press';
+import { isAmbiguousLabel } from '../../integrations/browser/sensitiveLabels';
 import { getSite } from '../../integrations/browser/site';
 import type { LoginPart, Tab } from '../../integrations/browser/tab';
 import { getBrowserAccess } from '../../sharing/loan';
@@ -114,8 +115,11 @@ function getAllowKey(
     (deed === 'serious' && hasText);
   if (deed === 'file' || deed === 'tell' || isBuying || (isPress && hasUnreadText))
     return undefined;
-  return deed === 'serious' || (isPress && isUnclear)
-    ? `browser:press:${getSite(url)}:${question}${getLabel(turn, step)}`
+  const label = getLabel(turn, step);
+  const saysMore = isUnclear || [question, label].some(isAmbiguousLabel);
+  const isOwn = deed === 'serious' || (isPress && saysMore);
+  return isOwn
+    ? `browser:press:${getSite(url)}:${question}${label}`
     : `browser:use:${getSite(url)}`;
 }
 
@@ -243,8 +247,7 @@ export async function prepareStep(
     unread.add(tab.url, written);
     if (details.isSearch) unread.remove(tab.url, [...(details.filledIn ?? []), ...written]);
   } else addToldLength(turn, step.length ?? 0);
-  // A search can find a booking by its code.
-  const asksForOne = step.fields?.some(([, value]) => !/\s/.test(value) && namesSomebody(value));
+  const asksForOne = step.fields?.some(([, value]) => findsSomebody(value));
   if (/^(?:write|file|serious)$/.test(step.deed) || (step.deed === 'search' && asksForOne))
     getBrowser(turn).knownSites.add(...step.receivers);
   return makeFacts(step, details, needsYes);

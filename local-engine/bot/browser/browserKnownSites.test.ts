@@ -174,6 +174,31 @@ const known: Row[] = [
     },
     [...signedIn, open('/'), press('Sign in with ID'), open('/')],
   ],
+  [
+    'a page for all apps of a company has signed the user in by a form',
+    {
+      'id.example/apps/tea': `<form method="post" action="http://{site}/saml"><input type="hidden" name="SAMLResponse" value="${CODE}"></form>
+        <script>document.forms[0].submit()</script>`,
+      '/saml': redirect('/home'),
+      '/home': more,
+    },
+    [...signedIn, open(`${identity}apps/tea`)],
+  ],
+  [
+    'another site that knows the user leads back, and notes how far they have scrolled meanwhile',
+    {
+      '/': link(`${identity}auth`),
+      'id.example/auth': `${returning('/back')}<script>
+        setInterval(() => history.replaceState({ scrollY }, ''), 20);
+        setTimeout(() => { location = back; }, 50);</script>`,
+      '/back': (_, answer) =>
+        void setTimeout(
+          () => answer.writeHead(200, { 'content-type': 'text/html' }).end(more),
+          300,
+        ),
+    },
+    [...signedIn, open('/'), press('Go on')],
+  ],
   ...['/back?t=x7Kq2', `/in/${CODE}`, '/back'].map(
     (path): Row => [
       `another site that knows the user has sent the browser back to ${path}`,
@@ -220,6 +245,16 @@ const known: Row[] = [
     [open('/termin/48213377')],
   ],
   [
+    'its server says the same of a page that names itself',
+    {
+      '/termin/48213377': (_, answer) =>
+        void answer
+          .writeHead(200, { 'content-type': 'text/html', 'x-robots-tag': 'noindex, nofollow' })
+          .end(`<link rel="canonical" href="/termin/48213377">${more}`),
+    },
+    [open('/termin/48213377')],
+  ],
+  [
     'the address of an appointment leads to one in another language',
     { '/termin/48213377': redirect('/de/termin/48213377'), '/de/termin/48213377': more },
     [open('/termin/48213377')],
@@ -243,6 +278,11 @@ const known: Row[] = [
     'the bot has found a booking by its code',
     { '/': '<input type="search" aria-label="Find your trip">', '/mine': more },
     [open('/'), enter('Find your trip', 'XKWPLM'), open('/mine')],
+  ],
+  [
+    'the bot has found a parcel by its number, as it is printed',
+    { '/': '<input type="search" aria-label="Search parcels">', '/mine': more },
+    [open('/'), enter('Search parcels', '0034 0434 1610 94'), open('/mine')],
   ],
   [
     'the user has agreed to reserve something',

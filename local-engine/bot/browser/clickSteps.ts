@@ -1,7 +1,7 @@
 import type { Press } from '../../integrations/browser/page/describePress';
 import { normalizeSpaces } from '../../integrations/browser/page/dom';
 import { isSerious, readPress } from '../../integrations/browser/press';
-import { isSensitiveLabel } from '../../integrations/browser/sensitiveLabels';
+import { isAmbiguousLabel, isSensitiveLabel } from '../../integrations/browser/sensitiveLabels';
 import type { FoundElement, Tab } from '../../integrations/browser/tab';
 import type { Turn } from '../turn/turn';
 import type { PageStep } from './browserApprovals';
@@ -37,7 +37,9 @@ export async function readClick(
   const { label, link, question } = press;
   const saysDeed = isSerious(press);
   // “Yes” does what its dialog asks about.
-  const agreesToDeed = !saysDeed && !link && isSensitiveLabel(question, 'button');
+  const isAnswer = !saysDeed && !link;
+  const agreesToDeed = isAnswer && isSensitiveLabel(question, 'button');
+  const agreesToMore = isAnswer && !isAmbiguousLabel(label) && isAmbiguousLabel(question);
   const loginPart = findLoginPart(tab, press, []);
   const getDeed = (): Deed => {
     if (question && isAgreedQuestion(tab, threadId, { question, answer: label })) return 'repeat';
@@ -52,7 +54,7 @@ export async function readClick(
     length: 1,
     text: label ? 'Press “{label}” on {site}?' : 'Press a button without words on {site}?',
     values: { label },
-    ...(agreesToDeed && { question }),
+    ...((agreesToDeed || agreesToMore) && { question }),
     isPress: true,
     link,
     name: label,

@@ -1,5 +1,14 @@
 import { afterAll, expect, test } from 'vitest';
-import { choose, open, press, type Step, TestBrowserBots } from './testBrowserBot';
+import {
+  answerPage,
+  choose,
+  open,
+  openOwn,
+  press,
+  pressKey,
+  type Step,
+  TestBrowserBots,
+} from './testBrowserBot';
 
 const bots = new TestBrowserBots();
 afterAll(() => bots.remove());
@@ -26,6 +35,26 @@ test.concurrent.for<[string, page: string, Step[]]>([
     'lets everybody read a document',
     `<select aria-label="Who can open it" onchange="fetch('/did', { method: 'POST' })"><option>Only you<option>Anyone with the link</select>`,
     [choose('Who can open it', 'Anyone with the link')],
+  ],
+  [
+    'lets everybody read a document with an arrow key',
+    `<select aria-label="Who can open it" onchange="fetch('/did', { method: 'POST' })"><option>Only you<option>Anyone with the link</select>`,
+    [pressKey('Tab'), pressKey('ArrowDown')],
+  ],
+  [
+    'agrees to a question of the browser that blocks somebody',
+    `<button type="button" onclick="confirm('Block Anna?') && fetch('/did', { method: 'POST' })">Anna</button>`,
+    [press('Anna'), answerPage(true)],
+  ],
+  [
+    'agrees to a window of the page that blocks somebody',
+    `<button type="button" onclick="ask.showModal()">Anna</button><dialog id="ask">Block Anna? ${button('OK')}</dialog>`,
+    [press('Anna'), press('OK')],
+  ],
+  [
+    'opens the address of a link that blocks somebody by its script',
+    `<a href="#/block/anna">Block Anna</a><script>onhashchange = () => fetch('/did', { method: 'POST' })</script>`,
+    [openOwn('/#/block/anna')],
   ],
   ...['Destroy server', 'Turn off two-step verification', 'Rent now', 'Admit', 'Repost'].map(
     (label): [string, string, Step[]] => [`presses “${label}”`, button(label), [press(label)]],

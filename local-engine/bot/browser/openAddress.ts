@@ -40,7 +40,7 @@ async function readOpening(turn: Turn, url: string): Promise<PageStep> {
     const readDetails = async () => ({ lines: [url] });
     const deed = isDeed ? 'serious' : 'press';
     const length = isOwn ? readAddressText(url).length : 1;
-    return { deed, receivers, length, text, values: { label }, readDetails };
+    return { deed, receivers, length, text, values: { label }, isPress: true, readDetails };
   }
   return isOwn ? tell(url) : { deed: 'read', receivers, text: '' };
 }

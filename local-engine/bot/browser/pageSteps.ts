@@ -2,6 +2,7 @@ import type { Frame, Locator } from 'playwright-core';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import { evaluateIsolated } from '../../integrations/browser/evaluateIsolated';
 import { readPress } from '../../integrations/browser/press';
+import { isSensitiveLabel } from '../../integrations/browser/sensitiveLabels';
 import type { Tab } from '../../integrations/browser/tab';
 import { requireNamedFile } from '../tools/namedFile';
 import type { Turn } from '../turn/turn';
@@ -45,13 +46,14 @@ export async function readKey(tab: Tab, { key }: Fields): Promise<PageStep> {
   const { frame, element } = await findFocus(tab);
   const press = element && (await readPress(element, true));
   const name = press?.typedField?.name || press?.label;
-  const choice = element && (await readArrowChoice(element, String(key)));
+  const choice = element ? await readArrowChoice(element, String(key)) : '';
   return {
-    deed: 'press',
+    deed: isSensitiveLabel(choice, 'link') ? 'serious' : 'press',
     receivers: listReceivers(tab, [press ?? { receivers: [frame.url()] }]),
     length: 1,
     text: 'Press “{label}” on {site}?',
     values: { label: String(key) },
+    question: choice,
     isPress: true,
     name: String(key),
     readDetails: async () => ({

@@ -36,8 +36,12 @@ test.each([
   ['482133', true],
   ['XKWPLM', true],
   ['DE02 1203 0000 0000 2020 51', true],
+  ['+7 (912) 345-67-89', true],
+  ['06 12 34 56 78', true],
   ['Kiel Hauptbahnhof', false],
   ['2031-01-31', false],
+  ['05.05.2031 09:05', false],
+  ['1 200 000 €', false],
   ['250', false],
 ])('a site can know by “%s” who comes: %s', (value, expected) => {
   expect(namesSomebody(value)).toBe(expected);

@@ -25,12 +25,20 @@ function isPastDate(value: string): boolean {
 /** A mail address, `XKWPLM`, or the number of an article, a booking or a phone, but no year. */
 const codeInText = /\S@\S|\b[A-Z]{6,10}\b|\b(?!(?:19|20)\d\d\b)(?=[A-Za-z]*\d)[A-Za-z\d]{4,}/;
 
+/** Whether it is a number such as the one of a phone, in whatever groups. Amounts and days are shorter. */
+const isLongNumber = (value: string): boolean =>
+  value.replace(/\b(?:19|20)\d\d\b|\D/g, '').length >= 9;
+
 /**
  * Whether a site can know by a value who comes. Such are a mail address, a date of birth, and the number
  * of an order.
  */
 export const namesSomebody = (value: string): boolean =>
-  isPastDate(value) || codeInText.test(value);
+  isPastDate(value) || isLongNumber(value) || codeInText.test(value);
+
+/** Whether a search can find a booking or a parcel: it is for a number or code, without other words. */
+export const findsSomebody = (value: string): boolean =>
+  !/\p{L}\s|\s\p{L}/u.test(value) && namesSomebody(value);
 
 /** Returns what is no plain word: numbers, words with digits or capitals within, and the "@" of mails. */
 const listCodes = (text: string): string[] =>

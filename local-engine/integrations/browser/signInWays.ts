@@ -9,8 +9,12 @@ import { getSite } from './site';
 /** How a bot moves a page itself: it opens an address or goes back, or it follows a link. */
 type Move = 'open' | 'link';
 
+const removeHash = (address: string): string => address.replace(/#.*/, '');
+
 /** How a page has come into a window or frame. */
 interface Way {
+  /** What the page answers. */
+  request: Request;
   /** Those of its addresses, and of the sites that have redirected there, that came from outside. */
   addresses: string[];
   /** The pages that have led there by themselves. */
@@ -39,7 +43,7 @@ export class SignInWays {
 
   /** Call it before each step of a bot: with the address to which the bot leads, and whether it was given. */
   begin(kind: Move | null, address?: string, isGiven = false): void {
-    this.move = kind && { kind, address: address?.replace(/#.*/, '') };
+    this.move = kind && { kind, address: address && removeHash(address) };
     this.isGiven = isGiven;
   }
 
@@ -56,7 +60,7 @@ export class SignInWays {
   private takeMove(address: string): Move | null {
     const { move } = this;
     // Another "#…" causes no request, but the page can react to it.
-    if (!move || (move.address && move.address !== address.replace(/#.*/, ''))) return null;
+    if (!move || (move.address && move.address !== removeHash(address))) return null;
     this.move = null;
     return move.kind;
   }
@@ -76,14 +80,18 @@ export class SignInWays {
     // What a site adds to its own addresses, for example to count visitors, it gives to everybody.
     const isFromOutside =
       leaders.length === 0 || leaders.some((leader) => getSite(leader) !== site);
+    // Most sites answer such a form with the address of another page.
+    const isFormAnswer =
+      isRedirect && before?.isForm === true && getSite(before.request.url()) === site;
     const way: Way = {
+      request,
       addresses: [
         ...((isRedirect && before?.addresses) || []),
         ...(isFromOutside ? [address] : []),
       ],
       // A plain link tells nobody who follows it.
       leaders: [...((isRedirect && before?.leaders) || []), ...(move ? [] : leaders)],
-      isForm: request.method() !== 'GET',
+      isForm: request.method() !== 'GET' || isFormAnswer,
       steps: new Set(move === 'open' ? [] : before?.steps),
       hasArrived: false,
     };
@@ -112,8 +120,8 @@ export class SignInWays {
   private async arrive(frame: Frame): Promise<void> {
     const way = this.ways.get(frame);
     const address = frame.url();
-    // Afterwards, the page only changes its own address.
-    if (!way || way.hasArrived || !/^https?:/.test(address)) return;
+    // Until it is there, the last page can still change its own address. Afterwards it does so itself.
+    if (!way || way.hasArrived || removeHash(address) !== removeHash(way.request.url())) return;
     way.hasArrived = true;
     const knowing = await this.listKnowing(way);
     const isReturn = (leader: string) => way.steps.has(`${getSite(address)} ${getSite(leader)}`);
@@ -126,7 +134,7 @@ export class SignInWays {
   }
 
   /** The user is known by a code that the page does not offer to everybody. */
-  private async judge(frame: Frame, { addresses }: Way): Promise<void> {
+  private async judge(frame: Frame, { addresses, request }: Way): Promise<void> {
     const address = frame.url();
     const isOwn = (one: string) => getSite(one) === getSite(address);
     // Other sites remember the codes that were passed on through them.
@@ -134,7 +142,7 @@ export class SignInWays {
     // No request shows what stands behind "#".
     const own = [...addresses.filter(isOwn), address.replace(/\?[^#]*/, '')];
     if (!own.some((one) => isForOneReader(one, ''))) return;
-    const publicAddress = await readPublicAddress(frame).catch(() => '');
+    const publicAddress = await readPublicAddress(frame, request).catch(() => '');
     if (own.some((one) => isForOneReader(one, publicAddress))) this.known.add(address);
   }
 
@@ -189,8 +197,10 @@ function listLeaders(request: Request, pages: Page[]): string[] {
 }
 
 /** Returns the address under which search engines may list a page, if any. Only web pages name it. */
-const readPublicAddress = (frame: Frame): Promise<string> =>
-  evaluateIsolated(
+async function readPublicAddress(frame: Frame, request: Request): Promise<string> {
+  const { 'x-robots-tag': rule = '' } = (await request.response())?.headers() ?? {};
+  if (/noindex/i.test(rule)) return '';
+  return evaluateIsolated(
     frame.locator('body'),
     ({ ownerDocument }) => {
       if (ownerDocument.contentType !== 'text/html') return ownerDocument.URL;
@@ -200,3 +210,4 @@ const readPublicAddress = (frame: Frame): Promise<string> =>
     null,
     { timeout: PAGE_TIMEOUT_MS },
   );
+}
