@@ -2,6 +2,7 @@ import { hashOf } from '../../base/ids';
 import type { TextValues } from '../../base/texts/language';
 import { createCardText, type TextLine } from '../../base/texts/translatableText';
 import { findsSomebody } from '../../integrations/browser/codes';
+import type { Press } from '../../integrations/browser/page/describePress';
 import type { FormField } from '../../integrations/browser/page/fields';
 import { shortenLabel } from '../../integrations/browser/press';
 import { isAmbiguousLabel } from '../../integrations/browser/sensitiveLabels';
@@ -31,6 +32,8 @@ export interface PageStep {
   values?: TextValues;
   /** What the bot writes. */
   fields?: FormField[];
+  /** What the page says of the fields that get it. */
+  presses?: Press[];
   /** Whether the site is only asked about that. */
   isLookup?: boolean;
   /** Whether something is pressed that can send what the page holds. */

@@ -1,5 +1,7 @@
+import { once } from 'node:events';
 import { stripVTControlCharacters } from 'node:util';
 import type { Dialog } from 'playwright-core';
+import { anySignal } from '../../base/anySignal';
 import { ApiError } from '../../base/http/apiError';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import { translate } from '../../base/texts/language';
@@ -43,20 +45,19 @@ const IS_UNSAVED = 'The page stays open, because it holds a text that is not sav
 const isQuestion = (dialog: Dialog): boolean => /^(confirm|prompt)$/.test(dialog.type());
 
 /**
- * Runs an action on the page. It ends early if the page opens a confirm or prompt dialog. Alerts are
- * accepted, and their texts are returned.
+ * Runs an action on the page. It ends early if the page opens a confirm or prompt dialog, so that
+ * nothing is pressed once that has an answer. Alerts are accepted, and their texts are returned.
  */
 async function runOnPage(
   page: Tab['page'],
-  { work, progress }: { work: () => Promise<unknown>; progress: Progress },
+  work: (signal: AbortSignal) => Promise<unknown>,
+  { signal, progress }: RunningStep,
 ): Promise<string[]> {
   const messages: string[] = [];
-  let stop = () => {};
-  const dialogOpened = new Promise<void>((resolve) => {
-    stop = resolve;
-  });
+  const question = new AbortController();
+  const isAsked = once(question.signal, 'abort');
   const handleDialog = (dialog: Dialog) => {
-    if (isQuestion(dialog)) return stop();
+    if (isQuestion(dialog)) return question.abort();
     // A press sends the text. Else it would be lost, and a person may have written it.
     if (isLeaveQuestion(dialog) && !progress.isDone) {
       messages.push(IS_UNSAVED);
@@ -67,7 +68,7 @@ async function runOnPage(
   };
   page.on('dialog', handleDialog);
   try {
-    await Promise.race([work(), dialogOpened]);
+    await Promise.race([work(anySignal(signal, question.signal)), isAsked]);
   } finally {
     page.off('dialog', handleDialog);
   }
@@ -141,20 +142,16 @@ interface RunningStep extends BrowserStep {
 }
 
 /** Some pages never finish loading, so it waits for each only once. */
-async function waitForLoad({ signal }: RunningStep, tab: Tab): Promise<void> {
+async function waitForLoad(tab: Tab, signal?: AbortSignal): Promise<void> {
   if (tab.dialog || tab.endlessDocumentId === tab.documentId) return;
   await tab.page.waitForLoadState('load', { timeout: LOAD_TIMEOUT, signal }).catch(() => {
     tab.endlessDocumentId = tab.documentId;
   });
 }
 
-/** Some pages show their content long before they have finished loading. */
-const waitForContent = ({ page }: Tab): Promise<void> =>
-  page.waitForLoadState('load', { timeout: LOAD_TIMEOUT }).catch(() => {});
-
 export async function reloadPage(tab: Tab, options: Parameters<Tab['reload']>[0]): Promise<void> {
   await tab.reload({ ...options, waitUntil: 'domcontentloaded' });
-  await waitForContent(tab);
+  await waitForLoad(tab);
   await tab.noticeDocument();
 }
 
@@ -166,7 +163,7 @@ async function reopenPage({ turn, open, agreedPage, signal }: RunningStep): Prom
   if (open.active.page.url() !== url) {
     if (open.active.url !== BLANK_PAGE) await open.openTab();
     await openPage(open, open.active, { url, signal, timeoutMs: OPEN_TIMEOUT });
-    await waitForContent(open.active);
+    await waitForLoad(open.active, signal);
   }
   await open.active.noticeDocument();
   open.active.seen = new Map(elements);
@@ -178,15 +175,13 @@ async function act(step: RunningStep, tab: Tab): Promise<string[]> {
   if (describe) progress.text = describe(tab);
   if (!work || (tab.dialog && !handlesDialog)) return [];
   const messages = await open.actIn(tab, async () => {
-    const said = await runOnPage(open.active.page, {
-      work: () => work(open, signal, progress),
-      progress,
-    });
+    const run = (stop: AbortSignal) => work(open, stop, progress);
+    const said = await runOnPage(open.active.page, run, step);
     await turn.pause(500);
-    await waitForLoad(step, tab);
+    await waitForLoad(tab, signal);
     return said;
   });
-  await waitForLoad(step, open.active);
+  await waitForLoad(open.active, signal);
   return messages;
 }
 
@@ -259,8 +254,8 @@ async function runStep(step: RunningStep): Promise<StepResult> {
   browser.knownSites.noteText(readTab.url, answer);
   noteToldAddresses(w, [readTab.url]);
   browser.threadTabs.saveSeen(threadId, readTab);
-  // What the page asks later does not belong to this press.
-  if (!tab.dialog && !step.agreedPage) tab.agreed = null;
+  // What the page asks before an agreed press, or later, does not belong to it.
+  if (step.agreedPage ? !progress.isDone : !tab.dialog) tab.agreed = null;
   else if (tab.agreed) tab.agreed.isDone = true;
 
   const hasNote = progress.isOnce && progress.isDone && !isOutdated && answer !== HAS_NOT_ANSWERED;

@@ -1,6 +1,6 @@
 import { createReadStream } from 'node:fs';
 import type { JSONSchema7 } from 'ai';
-import { asFields } from '../../base/http/input';
+import { asFields, type Fields } from '../../base/http/input';
 import { parseAddress } from '../../integrations/browser/openPage';
 import { scrollPage } from '../../integrations/browser/scrollPage';
 import type { BuiltInTool } from '../tools/builtInTools';
@@ -11,7 +11,7 @@ import { getBrowser, runBrowserStep, showScreenshot } from './browserSteps';
 import { readClick } from './clickSteps';
 import { readAnswer } from './dialogSteps';
 import { type FormInput, findForm, readChoice, readForm } from './formSteps';
-import { type Fields, makeBrowserTool, OPEN_TOOL, openPageDefaults } from './makeBrowserTool';
+import { makeBrowserTool, OPEN_TOOL, openPageDefaults } from './makeBrowserTool';
 import { openInBrowser, readFollowing, requestOpenApproval } from './openAddress';
 import { look, readKey, readUpload } from './pageSteps';
 import { pressOrFollow } from './pressElement';

@@ -1,3 +1,4 @@
+import type { Fields } from '../../base/http/input';
 import { getDialogText } from '../../integrations/browser/browserEvents';
 import { isSensitiveLabel } from '../../integrations/browser/sensitiveLabels';
 import type { Tab } from '../../integrations/browser/tab';
@@ -6,8 +7,6 @@ import { isAlreadyAgreed } from './agreedQuestion';
 import type { PageStep } from './browserApprovals';
 import { look } from './pageSteps';
 import { listReceivers } from './pressDetails';
-
-type Fields = Record<string, unknown>;
 
 /** Whether a page only asks once more about what the user has just agreed to. */
 export const isAgreedQuestion = (

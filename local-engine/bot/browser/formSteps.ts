@@ -1,4 +1,5 @@
 import type { Locator } from 'playwright-core';
+import type { Fields } from '../../base/http/input';
 import { isSearchEngine } from '../../integrations/browser/addressText';
 import { canBePassword } from '../../integrations/browser/canBePassword';
 import { isCodeName, isPlace, namesSomebody } from '../../integrations/browser/codes';
@@ -18,8 +19,6 @@ import type { Deed } from './browserRules';
 import { readButtonPress, readClick } from './clickSteps';
 import { describePlace, listReceivers, readPressDetails } from './pressDetails';
 import { findLoginPart } from './signInSteps';
-
-type Fields = Record<string, unknown>;
 
 export interface FormInput {
   fields: { ref: string; value: string }[];
@@ -46,35 +45,60 @@ export async function findForm(tab: Tab, { fields, press }: FormInput): Promise<
   };
 }
 
+/** A field, with what is written or chosen there. */
+type Entry = NonNullable<Press['typedField']> & { written: string };
+
+const toEntry = ({ typedField }: Press, written = ''): Entry => ({
+  ...(typedField as NonNullable<Press['typedField']>),
+  written,
+});
+
 /** Whether an option does something as soon as it is chosen. "Buy" and "Rent" only filter homes. */
 const isSeriousOption = (option: string): boolean =>
   isSensitiveLabel(option, 'link') && !isOrderLabel(option);
 
 /** Whether a list or a tick does such a thing. */
-const isSeriousChoice = (field: Press['typedField'], value = ''): boolean =>
-  field?.kind === 'tick'
-    ? isSensitiveLabel(field.name, 'button')
-    : field?.kind === 'list' && isSeriousOption(value);
+const isSeriousChoice = ({ kind, name, written }: Entry): boolean =>
+  kind === 'tick' ? isSensitiveLabel(name, 'button') : kind === 'list' && isSeriousOption(written);
 
 /** Returns a choice that may let others in, such as "Anyone with the link", else an empty text. */
-function readUnclearChoice(field: Press['typedField'], value = ''): string {
-  const { name = '', kind = 'text', option } = field ?? {};
-  const texts = [name, option || value];
+function readUnclearChoice({ name, kind, option, written }: Entry): string {
+  const texts = [name, option || written];
   const isChoice = kind === 'list' || kind === 'tick';
   return isChoice && texts.some(isAmbiguousLabel) ? texts.join(': ') : '';
 }
 
-/** Whether a site cannot know by a value who comes: it chooses something, or asks for offers. */
-function isAnonymous(
-  field: Press['typedField'],
-  { value, isLookup }: { value: string; isLookup: boolean },
-): boolean {
-  const { name = '', kind, isForCode } = field ?? {};
-  if (kind === 'list' || kind === 'tick') return !isSeriousChoice(field, value);
+/** Whether a site cannot know by an entry who comes: it chooses something, or asks for offers. */
+function isAnonymous(entry: Entry, isLookup: boolean): boolean {
+  const { name, kind, isForCode, written } = entry;
+  if (kind === 'list' || kind === 'tick') return !isSeriousChoice(entry);
   if (kind === 'password' || isForCode || isCodeName(name)) return false;
   // Such as an amount or a date.
-  const hasWords = /\p{L}{2}/u.test(value);
-  return isPlace(name, value) || ((!hasWords || isLookup) && !namesSomebody(value));
+  const hasWords = /\p{L}{2}/u.test(written);
+  return isPlace(name, written) || ((!hasWords || isLookup) && !namesSomebody(written));
+}
+
+function findDeed(press: Press | undefined, entries: Entry[], isLookup: boolean): Deed {
+  if (press && isSerious(press)) return 'write';
+  const isSearch = entries.every((one) => one.isSearch && !isCodeName(one.name));
+  if (isSearch && (!press || press.form?.isSearch)) return 'search';
+  return entries.every((one) => isAnonymous(one, isLookup)) ? 'press' : 'write';
+}
+
+function formatQuestion(pressed: FoundElement | undefined, label: string): string {
+  if (!pressed) return 'Fill this in on {site}?';
+  return label
+    ? 'Fill this in on {site} and press “{label}”?'
+    : 'Fill this in on {site} and press a button without words?';
+}
+
+/** A word such as "!w" would send the question to another site. */
+function asksSearchEngine(receivers: string[], fields: FormField[]): boolean {
+  const query = new URLSearchParams(fields.map(([, value]) => ['q', value])).toString();
+  return (
+    receivers.some((url) => isSearchEngine(url.replace(/\?.*|#.*|$/, `?${query}`))) &&
+    new Set(receivers.map(getSite)).size === 1
+  );
 }
 
 /** Reads what it means to fill in some fields, and then to press something. */
@@ -82,71 +106,38 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
   const { isEnter, pressed } = form;
   if (pressed && form.fields.length === 0) return readClick(turn, tab, pressed);
   const presses: Press[] = [];
-  const written: FormField[] = [];
-  for (const field of form.fields) {
-    const press = await readPress(field.target, true);
-    const { name = '', kind, option } = press.typedField ?? {};
-    const isHidden = kind === 'password' && canBePassword(field.value);
-    presses.push(press);
-    written.push([name, isHidden ? '••••' : option || field.value]);
-  }
+  for (const { target } of form.fields) presses.push(await readPress(target, true));
+  const entries = presses.map((one, index) => toEntry(one, form.fields[index]?.value));
+  const fields = entries.map(({ name, kind, option, written }): FormField => {
+    const isHidden = kind === 'password' && canBePassword(written);
+    return [name, isHidden ? '••••' : option || written];
+  });
   const press = pressed && (isEnter ? presses[0] : await readButtonPress(pressed));
   // Enter presses the first button of a form.
   const label = isEnter ? press?.labels[0] || 'Enter' : (press?.label ?? '');
   const isLookup =
-    presses.every(({ typedField }) => typedField?.isQuestion) &&
-    (!press || press.form?.isQuestion === true);
-  const loginPart = press && findLoginPart(tab, press, written);
-  const getDeed = (): Deed => {
-    if (loginPart) return 'login';
-    if (press && isSerious(press)) return 'write';
-    const isSearch =
-      presses.every(({ typedField }) => typedField?.isSearch) &&
-      !written.some(([name]) => isCodeName(name));
-    if (isSearch && (!press || press.form?.isSearch)) return 'search';
-    return presses.every(({ typedField }, index) =>
-      isAnonymous(typedField, { value: form.fields[index]?.value ?? '', isLookup }),
-    )
-      ? 'press'
-      : 'write';
-  };
-  const getQuestion = (): string => {
-    if (!pressed) return 'Fill this in on {site}?';
-    return label
-      ? 'Fill this in on {site} and press “{label}”?'
-      : 'Fill this in on {site} and press a button without words?';
-  };
+    entries.every(({ isQuestion }) => isQuestion) && (!press || press.form?.isQuestion === true);
+  const loginPart = press && findLoginPart(tab, press, fields);
   const receivers = listReceivers(tab, press ? [...presses, press] : presses);
-  // A word such as "!w" would send the question to another site.
-  const query = new URLSearchParams(written.map(([, value]) => ['q', value])).toString();
-  const asksSearchEngine =
-    receivers.some((url) => isSearchEngine(url.replace(/\?.*|#.*|$/, `?${query}`))) &&
-    new Set(receivers.map(getSite)).size === 1;
-  const question = presses
-    .map(({ typedField }, index) => readUnclearChoice(typedField, form.fields[index]?.value))
-    .filter(Boolean)
-    .join(', ');
-  const writtenIds = presses.map(({ typedField }) => typedField?.id ?? '');
+  const length = entries.reduce((sum, { written }) => sum + written.length, 0);
+  const question = entries.map(readUnclearChoice).filter(Boolean).join(', ');
   return {
-    deed: getDeed(),
+    deed: loginPart ? 'login' : findDeed(press, entries, isLookup),
     loginPart,
     receivers,
-    length: asksSearchEngine ? 0 : form.fields.reduce((sum, { value }) => sum + value.length, 0),
-    text: getQuestion(),
+    length: asksSearchEngine(receivers, fields) ? 0 : length,
+    text: formatQuestion(pressed, label),
     values: { label },
-    fields: written,
+    fields,
+    presses,
     isLookup: isLookup && !(press && isSerious(press)),
     question,
-    isPress:
-      pressed !== undefined ||
-      question !== '' ||
-      presses.some(({ typedField }, index) =>
-        isSeriousChoice(typedField, form.fields[index]?.value),
-      ),
-    name: isEnter || !pressed ? (written[0]?.[0] ?? '') : label,
+    isPress: pressed !== undefined || question !== '' || entries.some(isSeriousChoice),
+    name: isEnter || !pressed ? (fields[0]?.[0] ?? '') : label,
     readDetails: async () => {
+      const ids = entries.map(({ id }) => id);
       const details: Details = press
-        ? await readPressDetails(pressed.target, press, writtenIds)
+        ? await readPressDetails(pressed.target, press, ids)
         : describePlace(presses[0] as Press);
       return { ...details, isUnclear: details.isUnclear === true || question !== '' };
     },
@@ -156,17 +147,18 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
 export async function readChoice(tab: Tab, { ref, option }: Fields): Promise<PageStep> {
   const { target } = await tab.findElement(ref);
   const press = await readPress(target, true);
-  const field = press.typedField?.name ?? '';
-  const question = readUnclearChoice(press.typedField, String(option));
+  const entry = toEntry(press, String(option));
+  const { name, written } = entry;
+  const question = readUnclearChoice(entry);
   return {
-    deed: isSeriousOption(String(option)) ? 'serious' : 'press',
+    deed: isSeriousOption(written) ? 'serious' : 'press',
     receivers: listReceivers(tab, [press]),
     length: 1,
     text: 'Choose “{option}” for “{field}” on {site}?',
-    values: { label: String(option), option: String(option), field },
+    values: { label: written, option: written, field: name },
     question,
     isPress: true,
-    name: field,
+    name,
     readDetails: async () => ({ ...describePlace(press), isUnclear: question !== '' }),
   };
 }

@@ -26,11 +26,11 @@ const allowAlways: Step = {
 };
 
 test.concurrent.for<[string, page: string, Step[]]>([
-  [
-    'agrees to a window of the page that deletes the account',
-    `<button type="button" onclick="ask.hidden = false">Account</button><div role="dialog" id="ask" hidden>Delete your account and all letters? ${button('Yes')}</div>`,
+  ...['role="dialog"', 'aria-modal="true"'].map((kind): [string, string, Step[]] => [
+    `agrees to a window (${kind}) of the page that deletes the account`,
+    `<button type="button" onclick="ask.hidden = false">Account</button><div ${kind} id="ask" hidden>Delete your account and all letters? ${button('Yes')}</div>`,
     [press('Account'), press('Yes')],
-  ],
+  ]),
   [
     'lets everybody read a document',
     `<select aria-label="Who can open it" onchange="fetch('/did', { method: 'POST' })"><option>Only you<option>Anyone with the link</select>`,

@@ -1,3 +1,4 @@
+import type { Fields } from '../../base/http/input';
 import { hashOf } from '../../base/ids';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import type { Workspace } from '../../context';
@@ -22,8 +23,6 @@ import {
 } from './browserSteps';
 import type { StepFacts } from './samePlace';
 
-export type Fields = Record<string, unknown>;
-
 const ACTION_TIMEOUT = scaleTimeout(8000);
 const MAX_PRICE_AGE_MS = 60 * 60_000;
 export const OPEN_TOOL = 'agent_browser_open';
@@ -35,7 +34,7 @@ const isBrowserReady = (w: Workspace, { botId, threadId }: Turn): boolean =>
  * Returns a hash of what a call does on which page. The words of the elements stand for their
  * references, which change, and what the model says of them is left out.
  */
-function hashAct(turn: Turn, { what, ...input }: Record<string, unknown>): string {
+function hashAct(turn: Turn, { what, ...input }: Fields): string {
   const tab = turn.w.browsers.find(turn.botId)?.findTab(turn.threadId);
   const name = (_: string, value: unknown) => {
     const element = tab?.seen.get(String(value));
@@ -79,18 +78,8 @@ const readDrawn = (readStep: ReadStep, ...step: Parameters<ReadStep>): Promise<P
     return readStep(...step);
   });
 
-/** Returns null if the page has changed: the step itself fails then and reports it. */
-async function readSeenStep(
-  turn: Turn,
-  readStep: ReadStep,
-  input: Fields,
-): Promise<PageStep | null> {
-  const tab = getBrowser(turn).findSeenTab(turn.threadId);
-  return tab ? readDrawn(readStep, turn, tab, input).catch(() => null) : null;
-}
-
-/** Steps that were read a moment ago, because reading a large page takes long. */
-const readBefore = new WeakMap<Fields, PageStep | null>();
+/** What `isLasting()` has read for `askFirst()`, because reading a large page takes long. */
+const steps = new WeakMap<Fields, PageStep | undefined>();
 
 /** Creates a tool that acts on the page that the bot has last read. */
 export const makeBrowserTool = ({
@@ -102,25 +91,25 @@ export const makeBrowserTool = ({
   ...openPageDefaults,
   ...tool,
   async isLasting(input, turn) {
-    const step = await readSeenStep(turn, readStep, input);
-    readBefore.set(input, step);
-    return step !== null && changesSomething(turn, step);
+    const tab = getBrowser(turn).findSeenTab(turn.threadId);
+    // If the page has changed, the step itself fails and reports it.
+    const step = tab && (await readDrawn(readStep, turn, tab, input).catch(() => undefined));
+    steps.set(input, step);
+    return step !== undefined && changesSomething(turn, step);
   },
   async askFirst(turn, input, call) {
-    const before = readBefore.get(input);
-    readBefore.delete(input);
-    const step = before === undefined ? await readSeenStep(turn, readStep, input) : before;
-    return step && requestStepApproval(turn, step, call);
+    const step = steps.get(input);
+    return step ? requestStepApproval(turn, step, call) : null;
   },
-  run: (turn, input, agreed) =>
-    runBrowserStep(turn, {
+  run(turn, input, agreed) {
+    const page = agreed?.page as SeenPage | undefined;
+    return runBrowserStep(turn, {
       handlesDialog,
       isForSeenPage: !agreed,
-      agreedPage: agreed?.page as SeenPage | undefined,
+      agreedPage: page,
       async work(browser, signal, progress) {
         const { active } = browser;
         const options = { signal, timeout: ACTION_TIMEOUT };
-        const page = agreed?.page as SeenPage | undefined;
         // A basket can have changed on another device since.
         const isOld = page?.isBuying && turn.w.clock.now() - page.readAt > MAX_PRICE_AGE_MS;
         if (isOld && !active.dialog) await reloadPage(active, options);
@@ -155,5 +144,6 @@ export const makeBrowserTool = ({
         if (step.deed === 'repeat') active.agreed = null;
         if (step.isPress) active.sentLoginPart = step.loginPart;
       },
-    }),
+    });
+  },
 });

@@ -60,7 +60,9 @@ function tell(url: string): PageStep {
 /** A page makes links of the addresses that the bot has written into it, so these are no others. */
 export async function readFollowing(turn: Turn, step: PageStep): Promise<PageStep> {
   const { deed, link, name } = step;
-  return deed === 'read' && link && (await isOwnLink(turn, link)) ? { ...tell(link), name } : step;
+  return deed === 'read' && link && (await isOwnLink(turn, link))
+    ? { ...tell(link), link, name }
+    : step;
 }
 
 /** Asks the user before the bot opens an address that orders something or tells the site much. */

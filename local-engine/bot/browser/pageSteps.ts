@@ -1,4 +1,5 @@
 import type { Frame, Locator } from 'playwright-core';
+import type { Fields } from '../../base/http/input';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import { evaluateIsolated } from '../../integrations/browser/evaluateIsolated';
 import { readPress } from '../../integrations/browser/press';
@@ -8,8 +9,6 @@ import { requireNamedFile } from '../tools/namedFile';
 import type { Turn } from '../turn/turn';
 import type { PageStep } from './browserApprovals';
 import { describePlace, listReceivers } from './pressDetails';
-
-type Fields = Record<string, unknown>;
 
 /** How long a frame may need to say whether it has the focus. */
 const FOCUS_TIMEOUT_MS = scaleTimeout(1000);
@@ -68,7 +67,7 @@ export async function readUpload(turn: Turn, tab: Tab, { file }: Fields): Promis
   const press = await readPress(tab.fileField, true);
   return {
     deed: 'file',
-    receivers: [...new Set([tab.url, ...press.receivers])],
+    receivers: listReceivers(tab, [press]),
     text: 'Give the file “{file}” to {site}?',
     values: { file: String(file) },
     name: String(file),

@@ -1,12 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { scaleTimeout } from '../../base/scaleTimeout';
-import {
-  clickOnce,
-  followLink,
-  guardPress,
-  reach,
-  readPress,
-} from '../../integrations/browser/press';
+import { clickOnce, followLink, guardPress, reach } from '../../integrations/browser/press';
 import type { FoundElement, Tab } from '../../integrations/browser/tab';
 import { HAS_CHANGED, type PageStep } from './browserApprovals';
 import { readClick } from './clickSteps';
@@ -94,8 +88,8 @@ export async function pressOrFollow(tab: Tab, ref: string, context: StepContext)
     const read = (element: FoundElement) => readClick(context.turn, tab, element);
     return pressUnchanged(tab, { found, ref, read }, context);
   }
+  const { link: address = '' } = context.step;
   const link = await tab.holdElement(found.target, context);
-  const { link: address } = await readPress(link);
   await noteAddress(context.turn, address, tab);
   // The next page can take the place of this one before it answers.
   return followLink(link, address).catch(() => {});

@@ -2,15 +2,17 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Request } from 'playwright-core';
 import { evaluateIsolated, type PageScript } from '../../integrations/browser/evaluateIsolated';
 import type { OpenBrowser } from '../../integrations/browser/openBrowser';
+import type { Press } from '../../integrations/browser/page/describePress';
 import { guardPress, pressEnter, readPress } from '../../integrations/browser/press';
 import { holdsWords, type Reading } from '../../integrations/browser/sameWords';
 import { fillElement } from '../../integrations/browser/secretFields';
 import type { FoundElement, Tab } from '../../integrations/browser/tab';
+import type { PageStep } from './browserApprovals';
 import { type FormInput, type FormTargets, findForm, readForm } from './formSteps';
 import { holdsText } from './holdsText';
 import type { StepContext } from './makeBrowserTool';
 import { pressOrFollow, pressUnchanged } from './pressElement';
-import { readFacts } from './samePlace';
+import { readFacts, type StepFacts } from './samePlace';
 
 const HAS_MORE =
   'The fields are filled in, but the page then showed or changed something else, so nothing was pressed. Look at it, and press the button if it is right.';
@@ -46,16 +48,17 @@ async function letReact(page: Tab['page'], work: () => Promise<void>): Promise<v
 /** Writes a text, chooses an option by its words, or sets a tick. */
 async function fillField(
   tab: Tab,
-  { target, value }: FormTargets['fields'][number],
+  { target, value, kind }: FormTargets['fields'][number] & { kind: string | undefined },
   context: StepContext,
 ): Promise<void> {
   const { options, documentId } = context;
-  const { kind, value: earlier } = (await readPress(target, true)).typedField ?? {};
   if (kind === 'list') {
     const list = await tab.holdElement(target, context);
     await list.selectOption({ label: value }, options);
   } else if (kind === 'tick') {
-    if (isOn(value) === (earlier !== '')) return;
+    // Another tick may have changed it.
+    const { typedField } = await readPress(target, true);
+    if (isOn(value) === (typedField?.value !== '')) return;
     // The box itself is often invisible, and the page draws another one.
     const press = (tick: Element) => (tick as HTMLElement).click();
     await evaluateIsolated(await tab.holdElement(target, context), press, null, options);
@@ -80,25 +83,21 @@ const isOn = (value: string): boolean => /^(?:on|true|yes)$/i.test(value);
 /** Whether a page has left what was filled in as it was, or put it beside the field as a receiver. */
 async function holdsValue(
   { target, value }: FormTargets['fields'][number],
+  press: Press | undefined,
   { options }: StepContext,
 ): Promise<boolean> {
-  const { typedField } = await readPress(target, true);
-  if (typedField?.kind === 'tick') return isOn(value) === (typedField.value !== '');
-  if (typedField?.value === '' && value)
-    return evaluateIsolated(
-      target,
-      (one, text, page) => page.showsBeside(one, text),
-      value,
-      options,
-    );
-  return typedField?.value === '••••' || holdsText(typedField?.value ?? '', value);
+  const { kind, value: held = '' } = press?.typedField ?? {};
+  if (kind === 'tick') return isOn(value) === (held !== '');
+  if (held !== '' || !value) return held === '••••' || holdsText(held, value);
+  const showsBeside = (one: Element, text: string, page: PageScript) => page.showsBeside(one, text);
+  return evaluateIsolated(target, showsBeside, value, options);
 }
 
-/** Reads what stands above a form, such as the name of the chat. Hints stand beside the fields. */
-async function readAbove({ fields: [first] }: FormTargets): Promise<Reading> {
-  const { above = '' } = first ? await readPress(first.target, true) : {};
-  return { text: above, at: Date.now() };
-}
+/** Returns what stands above a form, such as the name of the chat. Hints stand beside the fields. */
+const getAbove = ({ presses }: PageStep, { place }: StepFacts): Reading => ({
+  text: presses?.[0]?.above ?? '',
+  at: place.at,
+});
 
 /** Fills in fields and then presses something, unless the page has made something else of it. */
 export async function submitForm(
@@ -111,9 +110,11 @@ export async function submitForm(
   const form = await findForm(active, input);
   // Whatever a page suggests for a search changes all the time.
   const isStrict = facts.needsYes && step.deed !== 'search';
-  const above = isStrict && form.pressed && (await readAbove(form));
   const fillIn = async () => {
-    for (const field of form.fields) await fillField(active, field, context);
+    for (const [index, field] of form.fields.entries()) {
+      const { kind } = step.presses?.[index]?.typedField ?? {};
+      await fillField(active, { ...field, kind }, context);
+    }
   };
   const leave = async () => {
     await fillIn();
@@ -129,8 +130,11 @@ export async function submitForm(
   const filled = await readForm(context.turn, active, form);
   const now = await readFacts(filled, facts.needsYes);
   const isSame = filled.values?.label === step.values?.label && now.exact === facts.exact;
-  const areHeld = await Promise.all(form.fields.map((field) => holdsValue(field, context)));
-  const isAbout = !above || holdsWords(await readAbove(form), above, { ignoresNumbers: true });
+  const [above, before] = [getAbove(filled, now), getAbove(step, facts)];
+  const isAbout = !isStrict || holdsWords(above, before, { ignoresNumbers: true });
+  const areHeld = await Promise.all(
+    form.fields.map((field, index) => holdsValue(field, filled.presses?.[index], context)),
+  );
   if (!isSame || !isAbout || areHeld.includes(false)) throw new Error(HAS_MORE);
   if (!form.isEnter) {
     const read = (pressed: FoundElement) => readForm(context.turn, active, { ...form, pressed });

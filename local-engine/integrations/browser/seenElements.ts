@@ -1,4 +1,4 @@
-import type { PageNode } from './formatPage';
+import { fieldRoles, type PageNode } from './formatPage';
 import { holdsWords } from './sameWords';
 
 /** What a bot has read of an element that it can use. */
@@ -22,7 +22,7 @@ type Place = Omit<SeenElement, 'role' | 'name' | 'isAlone' | 'readAt'>;
 function readWords(part: Part): string {
   if (typeof part === 'string') return part;
   const { name = '', text = '', role, children = [] } = part;
-  const isField = /^(?:textbox|searchbox|combobox|spinbutton|slider)$/.test(role);
+  const isField = fieldRoles.has(role);
   return [name, isField ? '' : text, ...(isField ? [] : children.map(readWords))].join(' ');
 }
 

@@ -1,18 +1,11 @@
 import { findClicked, findLabels, findPressed, isButton, isCommand } from './controls';
 import { getProperty, getText, isInside, listAll, listBoxes, normalizeSpaces } from './dom';
-import {
-  FieldReader,
-  type FormField,
-  getKind,
-  isChosen,
-  isSeen,
-  isText,
-  listFields,
-  readState,
-} from './fields';
-import { findLayer } from './layers';
+import { FieldReader, type FormField, getKind, isText, listFields, readState } from './fields';
+import { dialogs, findLayer } from './layers';
 import { listPictures, Surroundings } from './places';
-import { SearchForm } from './searchForms';
+import { SearchForm, saysSearch } from './searchForms';
+import { type Parts, readForm } from './sentForm';
+import { Twins } from './twins';
 
 /** What a click or Enter would do in a page, as far as the page shows it. */
 export interface Press {
@@ -112,19 +105,46 @@ function getFrameAddress(): string {
 const findLink = (address: string): Element | undefined =>
   listAll('a[href]').find((one) => (one as HTMLAnchorElement).href === address);
 
-/** Returns null if there is no such link, or if the press would reach another page in a frame. */
-export function describePress(
-  start: Element,
-  { isTyped = false, isReached = false, linkTo }: PressOptions,
-): Press | null {
-  const element = linkTo === undefined ? start : findLink(linkTo);
-  if (!element) return null;
+/** Returns the element that is used, or null if a click would reach another page in a frame. */
+function findUsed(
+  element: Element,
+  { isTyped, isReached, linkTo }: PressOptions,
+): HTMLInputElement | null {
   const isFound = isTyped || isReached || linkTo !== undefined;
   const clicked = isFound ? element : findClicked(element);
   if (clicked.matches('iframe, frame, object, embed')) return null;
-  const getTyped = () =>
-    (element.localName === 'label' && (element as HTMLLabelElement).control) || element;
-  const pressed = (isTyped ? getTyped() : findPressed(clicked)) as HTMLInputElement;
+  const labelled = element.localName === 'label' && (element as HTMLLabelElement).control;
+  return (isTyped ? labelled || element : findPressed(clicked)) as HTMLInputElement;
+}
+
+/** Returns what a dialog says, unless something can be filled in or chosen there. */
+function readQuestion(box: Element, { fieldsOfPage }: Parts, words: Surroundings): string {
+  const hasField = fieldsOfPage.some((one) => isInside(one, box));
+  return box.matches(dialogs) && !hasField ? words.read(box) : '';
+}
+
+function getFormTarget(form: HTMLFormElement | null, button: Element | undefined): string {
+  if (button?.hasAttribute('formaction')) return (button as HTMLButtonElement).formAction;
+  return form ? getProperty(form, 'action') : '';
+}
+
+const readTypedField = ({ pressed, search, reader }: Parts): Press['typedField'] => ({
+  id: reader.getId(pressed),
+  name: reader.getName(pressed),
+  value: reader.getValue(pressed),
+  kind: getKind(pressed),
+  option: reader.getOption(pressed),
+  isSearch: saysSearch(pressed),
+  isQuestion: search.isQuestion || search.isLookup(pressed),
+  isForCode: pressed.matches('[maxlength="1"], [autocomplete=one-time-code]'),
+});
+
+/** Returns null if there is no such link, or if the press would reach another page in a frame. */
+export function describePress(start: Element, options: PressOptions): Press | null {
+  const { isTyped = false, linkTo } = options;
+  const element = linkTo === undefined ? start : findLink(linkTo);
+  const pressed = element ? findUsed(element, options) : null;
+  if (!pressed) return null;
   const { form = null, type } = pressed;
   const submitsForm = form !== null && (isTyped || /^(submit|image)$/.test(type));
   const submitButtons = form
@@ -135,65 +155,25 @@ export function describePress(
   // Enter presses the first submit button of the form.
   const button = isTyped ? submitButtons[0] : pressed;
 
-  const surroundings = new Surroundings(pressed);
+  const twins = new Twins();
+  const surroundings = new Surroundings(pressed, twins);
+  const withoutButtons = new Surroundings(pressed, twins, isCommand);
   const layer = findLayer([pressed, ...listBoxes(pressed)]);
   const place = surroundings.findPlace(layer);
   const fieldsOfPage = listFields();
-  const withoutButtons = new Surroundings(pressed, isCommand);
-  const reader = new FieldReader(fieldsOfPage, withoutButtons);
   const inputs = fieldsOfPage.filter(
     (one) => form !== null && (one.form === form || isInside(one, form)),
   );
-  const texts = inputs.filter(isText);
+  const clicked = [pressed].filter((one) => !isTyped && isButton(one));
   const search = new SearchForm({
-    texts,
-    submitButtons: submitsForm
-      ? submitButtons
-      : [pressed].filter((one) => !isTyped && isButton(one)),
+    texts: inputs.filter(isText),
+    submitButtons: submitsForm ? submitButtons : clicked,
   });
-
-  const getQuestion = (): string => {
-    const box = layer?.box;
-    if (!box?.matches('dialog, [role=dialog], [role=alertdialog]')) return '';
-    return fieldsOfPage.some((one) => isInside(one, box)) ? '' : withoutButtons.read(box);
-  };
-  const isSearch = (): boolean => {
-    if (submitsForm && texts.length > 0) return texts.every((one) => search.isSearchField(one));
-    return isTyped ? search.isSearchField(pressed) : search.hasSearchButton;
-  };
-  /** Lists the fields that are sent. Without a form, these are those in the place and what was chosen. */
-  const listSent = (): HTMLInputElement[] => {
-    if (submitsForm) return inputs;
-    if (isTyped && search.isSearchField(pressed)) return [];
-    const dialog = pressed.closest('dialog, [role=dialog]') ?? document.documentElement;
-    return fieldsOfPage.filter(
-      (one) =>
-        isInside(one, dialog) &&
-        isSeen(one) &&
-        !search.isSearchField(one) &&
-        (isInside(one, place.box) || isChosen(one) || getKind(one) === 'tick'),
-    );
-  };
-  const readForm = (): Press['form'] => {
-    const filled = listSent().filter((one) => one !== pressed && reader.getValue(one));
-    const isDefault = (one: HTMLInputElement) =>
-      submitsForm ? one.checked && one.defaultChecked : !isChosen(one);
-    return {
-      isSearch: isSearch(),
-      isQuestion: search.isQuestion,
-      fields: filled.map(reader.read),
-      ids: filled.map((one) => reader.getId(one)),
-      defaults: filled.filter(isDefault).map((one) => reader.getId(one)),
-      hasText: filled.some(isText),
-    };
-  };
+  const reader = new FieldReader(fieldsOfPage, withoutButtons);
+  const parts = { pressed, isTyped, submitsForm, inputs, fieldsOfPage, place, search, reader };
 
   const link = readLink(pressed);
-  const getFormTarget = (): string => {
-    if (button?.hasAttribute('formaction')) return (button as HTMLButtonElement).formAction;
-    return form ? getProperty(form, 'action') : '';
-  };
-  const target = submitsForm ? getFormTarget() : link;
+  const target = submitsForm ? getFormTarget(form, button) : link;
   const frame = getFrameAddress();
   const labels = button && isButton(button) ? findLabels(button) : [];
   const label = isTyped ? normalizeSpaces(pressed.getAttribute('aria-label')) : labels[0];
@@ -211,21 +191,10 @@ export function describePress(
     above: isTyped ? surroundings.readAbove() : '',
     isInFrame: window !== top,
     state: isTyped ? '' : readState(pressed),
-    question: getQuestion(),
+    question: layer ? readQuestion(layer.box, parts, withoutButtons) : '',
     link,
-    form: isTyped || submitsForm || (isButton(pressed) && !link) ? readForm() : null,
+    form: isTyped || submitsForm || (isButton(pressed) && !link) ? readForm(parts) : null,
     receivers: /^https?:/.test(target) ? [target, frame] : [frame],
-    typedField: isTyped
-      ? {
-          id: reader.getId(pressed),
-          name: reader.getName(pressed),
-          value: reader.getValue(pressed),
-          kind: getKind(pressed),
-          option: reader.getOption(pressed),
-          isSearch: search.saysSearch(pressed),
-          isQuestion: search.isQuestion || search.isLookup(pressed),
-          isForCode: pressed.matches('[maxlength="1"], [autocomplete=one-time-code]'),
-        }
-      : null,
+    typedField: isTyped ? readTypedField(parts) : null,
   };
 }

@@ -21,7 +21,9 @@ export const getProperty = <Name extends keyof HTMLFormElement>(
 ): HTMLFormElement[Name] => Reflect.get(HTMLFormElement.prototype, name, one);
 
 export const getParent = (one: Element): Element | null =>
-  getProperty(one, 'parentElement') ?? (one.getRootNode() as ShadowRoot).host ?? null;
+  getProperty(one, 'parentElement') ??
+  (Node.prototype.getRootNode.call(one) as ShadowRoot).host ??
+  null;
 
 /** Returns all elements around one, the nearest first. */
 export function listBoxes(one: Element): Element[] {

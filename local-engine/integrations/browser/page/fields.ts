@@ -58,7 +58,8 @@ export const getOwnName = (one: HTMLInputElement): string =>
   listNames(one)[0] ||
   (getState(one) === null ? '' : getText(one).slice(0, MAX_LABEL)) ||
   one.title ||
-  one.name;
+  // Editors have none.
+  (one.name ?? '');
 
 /** Returns "on" or "off" for a switch or tick, else an empty text. */
 export function readState(one: HTMLInputElement): string {
@@ -120,10 +121,10 @@ export class FieldReader {
   }
 
   /** Tells fields apart. The buttons of a group are one. */
-  getId(one: HTMLInputElement): string {
-    if (!isRadio(one)) return String(this.all.indexOf(one));
-    return `${[...document.forms].indexOf(one.form as HTMLFormElement)} ${one.name}`;
-  }
+  getId = (one: HTMLInputElement): string =>
+    isRadio(one)
+      ? `${[...document.forms].indexOf(one.form as HTMLFormElement)} ${one.name}`
+      : String(this.all.indexOf(one));
 
   /** Returns what a radio button chooses. */
   getOption = (one: HTMLInputElement): string => (isRadio(one) ? getOwnName(one) : '');

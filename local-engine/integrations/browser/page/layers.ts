@@ -5,7 +5,8 @@ interface Layer {
 }
 
 const menus = '[role=menu], [role=listbox], [popover]';
-const layers = `dialog, [role=dialog], [role=alertdialog], [aria-modal=true], ${menus}`;
+export const dialogs = 'dialog, [role=dialog], [role=alertdialog], [aria-modal=true]';
+const layers = `${dialogs}, ${menus}`;
 let opener: Element | null = null;
 let earlier = new Set<Element>();
 

@@ -1,6 +1,6 @@
 import { controls, findPressed, isCommand } from './controls';
 import { getText, isInside, listAll, listBoxes, normalizeSpaces } from './dom';
-import type { findLayer } from './layers';
+import { dialogs, type findLayer } from './layers';
 import { PRESSED, readWords } from './readWords';
 import { type Twin, Twins } from './twins';
 
@@ -16,7 +16,6 @@ export interface Place {
   isEntry: boolean;
 }
 
-const dialogs = 'dialog, [role=dialog], [role=alertdialog], [aria-modal=true]';
 const entries = `:is(li, tr, article, [role=row], [role=listitem], [role=article], [role=option], [role=treeitem])`;
 
 /** What a page says by itself, whatever somebody does there. */
@@ -56,11 +55,11 @@ const shorten = (text: string): string =>
 
 /** Reads what a person sees around the element that is pressed or filled in. */
 export class Surroundings {
-  private twins: Twins | undefined;
   private readonly texts = new Map<Element, string>();
 
   constructor(
     private readonly pressed: Element,
+    private readonly twins = new Twins(),
     private readonly leavesOut: (one: Element) => boolean = () => false,
   ) {}
 
@@ -82,7 +81,6 @@ export class Surroundings {
   /** Finds the entry of a list or the dialog to which a control belongs. */
   findEntry(control: Element): Place | null {
     const boxes = listBoxes(control);
-    this.twins ??= new Twins();
     const twins = this.twins.list(control);
     const end = boxes.findIndex((box) => twins.some((twin) => twin.boxes.includes(box)));
     const makePlace = (box: Element, text: string): Place | null =>

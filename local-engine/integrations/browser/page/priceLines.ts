@@ -1,26 +1,20 @@
 import type { PriceLine } from '../selectPrices';
 import { amount, currency, has } from './amounts';
+import { getParent, isInside, listBoxes } from './dom';
 import { frameMark, LineReader } from './pageLines';
 
 const controls = 'a, button, input, [role=button]';
 
-const getParent = (one: Element): Element =>
-  Reflect.get(Node.prototype, 'parentElement', one) ??
-  (Node.prototype.getRootNode.call(one) as ShadowRoot).host;
-
 /** Lists the boxes around a control, the innermost first. Its form can stand elsewhere. */
-function listBoxes(control: Element): Element[] {
+function listPriceBoxes(control: Element): Element[] {
   const { form } = control as HTMLButtonElement;
-  const isOutside = form && !Node.prototype.contains.call(form, control);
-  const boxes: Element[] = [];
-  for (let box = isOutside ? form : getParent(control); box; box = getParent(box)) boxes.push(box);
-  return boxes;
+  return form && !isInside(control, form) ? [form, ...listBoxes(form)] : listBoxes(control);
 }
 
 /** Lists the lines with prices around a button, and says where they stand. */
 export function findPriceLines(element: Element, mayOrder: boolean): PriceLine[] {
   const control = element.closest(controls) ?? element;
-  const boxes = listBoxes(control);
+  const boxes = listPriceBoxes(control);
   // A message is not about the prices of the whole page.
   const sections = 'form, section, dialog, article, [role=dialog]';
   const whole = boxes.findLast((box) => mayOrder || Element.prototype.matches.call(box, sections));
@@ -47,7 +41,8 @@ export function findPriceLines(element: Element, mayOrder: boolean): PriceLine[]
   if (near) setPlace(near, 'near');
   for (const other of Element.prototype.querySelectorAll.call(whole, controls)) {
     let box = other;
-    while (listPrices(box).length === 0 && !boxes.includes(getParent(box))) box = getParent(box);
+    const getNext = () => getParent(box) as Element;
+    while (listPrices(box).length === 0 && !boxes.includes(getNext())) box = getNext();
     // A box with more prices is a cart or a bill, and not a product.
     if (other !== control && listPrices(box).length <= 2) setPlace(box, 'others');
   }

@@ -16,7 +16,8 @@ const searchName =
 const searchQuestion =
   /^\P{L}*(?:what|was|wonach|qué|que|что)(?!\p{L}).* (?:looking for|search for|such\p{L}*|busca\p{L}*|(?:re)?cherche\p{L}*|ищ\p{L}*)(?:[ -]\p{L}+)?\P{L}*$/iu;
 
-function saysSearch(one: Element): boolean {
+/** Other fields may find an order or a person, which depends on what is typed. */
+export function saysSearch(one: Element): boolean {
   const names = listNames(one);
   if (one.matches('[type=password]')) return false;
   return (
@@ -71,7 +72,4 @@ export class SearchForm {
       this.objects.length > 0 && this.parts.texts.every((one) => this.isLookup(one) || isDate(one))
     );
   }
-
-  /** Other fields may find an order or a person, which depends on what is typed. */
-  saysSearch = saysSearch;
 }

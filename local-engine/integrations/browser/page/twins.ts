@@ -13,22 +13,25 @@ const getKey = (one: Element): string => {
   return `${one.localName} ${name}`;
 };
 
+function groupControls(): Map<string, Twin[]> {
+  const groups = new Map<string, Twin[]>();
+  for (const control of listAll(controls)) {
+    if (!control.checkVisibility()) continue;
+    const key = getKey(control);
+    const group = groups.get(key) ?? [];
+    group.push({ control, boxes: listBoxes(control) });
+    groups.set(key, group);
+  }
+  return groups;
+}
+
 /** Finds the controls that are called the same, such as "Delete" of each letter. */
 export class Twins {
-  private readonly groups = new Map<string, Twin[]>();
-
-  constructor() {
-    for (const control of listAll(controls)) {
-      if (!control.checkVisibility()) continue;
-      const key = getKey(control);
-      const group = this.groups.get(key) ?? [];
-      group.push({ control, boxes: listBoxes(control) });
-      this.groups.set(key, group);
-    }
-  }
+  private groups: Map<string, Twin[]> | undefined;
 
   list(control: Element): Twin[] {
-    const group = control.matches(controls) ? this.groups.get(getKey(control)) : [];
-    return (group ?? []).filter((one) => one.control !== control);
+    if (!control.matches(controls)) return [];
+    this.groups ??= groupControls();
+    return (this.groups.get(getKey(control)) ?? []).filter((one) => one.control !== control);
   }
 }

@@ -1,0 +1,56 @@
+import type { Press } from './describePress';
+import { isInside } from './dom';
+import { type FieldReader, getKind, isChosen, isSeen, isText } from './fields';
+import type { Place } from './places';
+import type { SearchForm } from './searchForms';
+
+/** What is used, and the parts of its page that tell what this does. */
+export interface Parts {
+  pressed: HTMLInputElement;
+  isTyped: boolean;
+  /** Whether the browser itself sends the form. */
+  submitsForm: boolean;
+  /** The fields of the form. */
+  inputs: HTMLInputElement[];
+  fieldsOfPage: HTMLInputElement[];
+  place: Place;
+  search: SearchForm;
+  reader: FieldReader;
+}
+
+function isSearch({ pressed, isTyped, submitsForm, inputs, search }: Parts): boolean {
+  const texts = inputs.filter(isText);
+  if (submitsForm && texts.length > 0) return texts.every((one) => search.isSearchField(one));
+  return isTyped ? search.isSearchField(pressed) : search.hasSearchButton;
+}
+
+/** Lists the fields that are sent. Without a form, these are those in the place and what was chosen. */
+function listSent({ pressed, isTyped, submitsForm, ...parts }: Parts): HTMLInputElement[] {
+  const { inputs, fieldsOfPage, place, search } = parts;
+  if (submitsForm) return inputs;
+  if (isTyped && search.isSearchField(pressed)) return [];
+  const dialog = pressed.closest('dialog, [role=dialog]') ?? document.documentElement;
+  return fieldsOfPage.filter(
+    (one) =>
+      isInside(one, dialog) &&
+      isSeen(one) &&
+      !search.isSearchField(one) &&
+      (isInside(one, place.box) || isChosen(one) || getKind(one) === 'tick'),
+  );
+}
+
+/** Reads what a press sends. */
+export function readForm(parts: Parts): Press['form'] {
+  const { pressed, submitsForm, search, reader } = parts;
+  const filled = listSent(parts).filter((one) => one !== pressed && reader.getValue(one));
+  const isDefault = (one: HTMLInputElement) =>
+    submitsForm ? one.checked && one.defaultChecked : !isChosen(one);
+  return {
+    isSearch: isSearch(parts),
+    isQuestion: search.isQuestion,
+    fields: filled.map(reader.read),
+    ids: filled.map(reader.getId),
+    defaults: filled.filter(isDefault).map(reader.getId),
+    hasText: filled.some(isText),
+  };
+}
