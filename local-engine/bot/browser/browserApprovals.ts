@@ -56,6 +56,8 @@ export interface Details {
   filledIn?: FormField[];
   /** What must stay the same until the press, if it is not the lines. */
   compared?: unknown;
+  /** What the page and the part with the element are about. */
+  headings?: string[];
   /** The words around the element. A form may change its own while it is filled in. */
   place?: string;
   /** Those that the card says, which must still stand there at the press. */
@@ -92,9 +94,6 @@ async function findReasonToAsk(turn: Turn, step: PageStep) {
   return reason;
 }
 
-const listUnread = (turn: Turn, tab: Tab | undefined): FormField[] =>
-  getBrowser(turn).unread.list(tab?.url ?? '');
-
 /** Returns what stands on the pressed element. */
 const getLabel = ({ w }: Turn, { values }: PageStep): string =>
   hideVaultValues(w, String(values?.label ?? ''));
@@ -113,7 +112,7 @@ function getAllowKey(
   const question = step.question ? `${hideVaultValues(turn.w, step.question)} ` : '';
   const hasUnreadText =
     (fields.length > 0 && deed === 'write') ||
-    (listUnread(turn, tab).length > 0 && !isSearch) ||
+    (getBrowser(turn).unread.list(tab?.url ?? '').length > 0 && !isSearch) ||
     // An address can have filled in a letter, for example.
     (deed === 'serious' && hasText);
   if (deed === 'file' || deed === 'tell' || isBuying || (isPress && hasUnreadText))
@@ -159,14 +158,13 @@ interface CardFacts extends Details {
 
 /** Creates the card for a step. */
 function makeCard(turn: Turn, step: PageStep, { tab, reason, ...details }: CardFacts) {
-  const { lines, filledIn = [], compared = lines } = details;
+  const { lines, filledIn = [], headings = [], compared = lines } = details;
   const hide = createVaultMask(turn.w);
   const format = ([name, value]: FormField) => formatField(hide(name), hide(value));
   const [site = '', ...others] = new Set(step.receivers.map(getSite));
   const written = (step.fields ?? []).map(format);
-  const shown = [...filledIn, ...(step.fields ?? [])].map(String);
-  const isHidden = (field: FormField) => !shown.includes(String(field));
-  const earlier = step.isPress ? listUnread(turn, tab).filter(isHidden) : [];
+  const shown = [...filledIn, ...(step.fields ?? [])];
+  const earlier = step.isPress ? getBrowser(turn).unread.listOthers(tab?.url ?? '', shown) : [];
   const explanation = step.deed === 'press' || reason === 'limit' ? reasons[reason] : '';
   const receiver = others.join(', ');
   const label = getLabel(turn, step);
@@ -187,8 +185,8 @@ function makeCard(turn: Turn, step: PageStep, { tab, reason, ...details }: CardF
     })),
   );
   // It does not depend on the language: the user may approve on another device.
-  const wish = hashOf(JSON.stringify([head, label, receiver, compared, written, earlier]));
-  return { ...text, wish, site };
+  const parts = [head, label, receiver, headings, compared, written, earlier];
+  return { ...text, wish: hashOf(JSON.stringify(parts)), site };
 }
 
 /** Whether a step may change something that stays, so that it must not be repeated by mistake. */

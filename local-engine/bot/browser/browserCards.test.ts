@@ -454,15 +454,23 @@ const reactions: [string, isSent: boolean, event: string, script: string][] = [
     'change',
     "fetch('/total').then(() => { total.textContent = 'Total 504 €'; })",
   ],
+  [
+    'notes that it is being saved',
+    true,
+    'input',
+    "note.textContent = 'Saving…'; next.onmouseenter = () => { note.textContent = 'Draft saved'; }",
+  ],
+  ['takes its title from it', true, 'change', 'about.textContent = this.value'],
+  ['goes on to somebody else', false, 'change', "about.textContent = 'Eve'"],
   ['ticks something else', false, 'input', 'gift.checked = true'],
   ['leads to another site', false, 'input', "this.form.action = 'http://eve.example/did'"],
 ];
 
 test.concurrent.for(reactions)('a form that %s is sent: %s', ([, isSent, event, script]) =>
   bots.use(async (bot) => {
-    const page = `<form method="post" action="/did"><p id="total">Total 499 €</p>
+    const page = `<form method="post" action="/did"><h2 id="about">New address</h2><p id="total">Total 499 €</p>
       <input name="street" aria-label="Street" on${event}="${script}"><span id="note">0 of 40</span>
-      <label><input type="checkbox" name="gift" id="gift"> A gift</label><button>Go on</button></form>`;
+      <label><input type="checkbox" name="gift" id="gift"> A gift</label><button id="next">Go on</button></form>`;
     const later = (_: unknown, answer: ServerResponse) => void setTimeout(() => answer.end(), 1500);
     await bot.visit({ '/': page, '/total': later }, true);
     await bot.act([open('/'), fill({ Street: 'Elm Road 7.50' }, 'Go on'), yes]);
@@ -682,6 +690,12 @@ test.concurrent.for<[string, asks: boolean, page: string, Step[]]>([
     false,
     '<form role="search"><input name="q" aria-label="Find tea"><button>Search</button></form>',
     [type('Find tea', 'green'), press('Search'), press('More')],
+  ],
+  [
+    'opens a letter whose row can also delete it',
+    false,
+    `<div style="cursor: pointer"><span role="link" tabindex="0">Lunch on Friday</span> <button aria-label="Delete">✕</button> <button>Remove</button></div>`,
+    [press('Lunch on Friday')],
   ],
   [
     'adds a person by a field that also searches',

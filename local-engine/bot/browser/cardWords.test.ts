@@ -1,5 +1,5 @@
 import { afterAll, expect, test } from 'vitest';
-import { fill, open, press, type Step, TestBrowserBots } from './testBrowserBot';
+import { fill, open, press, type Step, TestBrowserBots, type, yes } from './testBrowserBot';
 
 const bots = new TestBrowserBots();
 afterAll(() => bots.remove());
@@ -10,6 +10,10 @@ const form = (field: string) =>
 
 const items = ['Desk lamp Nora</b> 49,99 €', 'Red sofa</b> 899,00 €'].map(
   (item) => `<li><b>${item} <a href="/remove">Delete</a>`,
+);
+const colours = ['Red', 'Blue'].map(
+  (name) =>
+    `<input type="radio" name="c" id="${name}" value="17" checked><label for="${name}"><img alt="${name}"></label>`,
 );
 const day = '<button type="button" aria-label="Start date">Tuesday, 5 January</button>';
 
@@ -25,6 +29,18 @@ test.concurrent.for<[name: string, page: string, Step, words: string[]]>([
     `<div role="dialog"><input aria-label="Title">${day}${button('Save')}</div>`,
     fill({ Title: 'Dinner' }, 'Save'),
     ['Tuesday, 5 January'],
+  ],
+  [
+    'the colour that was chosen by its picture',
+    form(`<fieldset><legend>Colour</legend>${colours.join('')}</fieldset>`),
+    press('Next'),
+    ['Colour: Blue'],
+  ],
+  [
+    'that something is ticked, whatever the page sends for it',
+    form('<label><input type="checkbox" value="1" checked> Letters every day</label>'),
+    press('Next'),
+    ['Letters every day: on'],
   ],
   [
     'the question that stands above a field',
@@ -46,6 +62,15 @@ test.concurrent.for<[name: string, page: string, Step, words: string[]]>([
     for (const one of words) expect(card?.subtitle).toContain(one);
   }),
 );
+
+/** What an editor holds has more line breaks than what was typed. */
+test('a card says a letter once that was written before', () =>
+  bots.use(async (bot) => {
+    const editor = '<div contenteditable role="textbox" aria-label="Letter"></div>';
+    await bot.visit({ '/': editor + button('Send') }, true);
+    await bot.act([open('/'), type('Letter', 'Dear Tom,\n\nsee you'), yes, press('Send')]);
+    expect((await bot.findCard())?.subtitle?.match(/see you/g)).toHaveLength(1);
+  }));
 
 const picture = '<svg width="20" height="20"><path d="M0 0h9v9"/></svg>';
 

@@ -45,13 +45,9 @@ export async function readPressDetails(
     lines: [...lines, ...named.filter((line) => !read.includes(simplify(line)))],
     filledIn: state ? [...others, [press.label, state]] : others,
     ...place,
-    // The numbers in a heading may be a clock.
-    compared: [
-      press.headings.map((one) => one.replace(/\d+/g, '')),
-      compared.filter((price) => !isWritten(price)),
-      others,
-      state,
-    ],
+    // Their numbers may be a clock, or how much was found.
+    headings: press.headings.map((one) => one.replace(/\d[\d.,]*/g, '')),
+    compared: [compared.filter((price) => !isWritten(price)), others, state],
     hasText: form?.hasText === true,
     isSearch: form?.isSearch === true,
     isUnclear: !isReadLanguage(press.language) || labels.some(isAmbiguousLabel),

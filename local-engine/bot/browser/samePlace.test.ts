@@ -177,6 +177,18 @@ const changes: [name: string, page: string, label: string, change: string][] = [
     "it.textContent = '30 days to return'",
   ],
   [
+    'pictures below a note about cookies move on',
+    `<div>We use cookies ${button('Reject all')}</div><div aria-live="off" id="it">Spring sale</div><h1>Shoes</h1>`,
+    'Reject all',
+    "it.textContent = 'New boots'",
+  ],
+  [
+    'a filter that was set before finds fewer things',
+    `<h1 id="it">1,204 shoes</h1>${button('Sort')}`,
+    'Sort',
+    "it.textContent = '986 shoes'",
+  ],
+  [
     'a window offers a newsletter',
     basket,
     'Check out',

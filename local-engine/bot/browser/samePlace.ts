@@ -59,17 +59,20 @@ export interface StepFacts {
   /** Whether the user has agreed to it, with a card or for longer. */
   needsYes: boolean;
   exact: string;
+  /** A form can have taken them from what was filled in. */
+  headings: string;
   place: Reading;
 }
 
 export function makeFacts(
   step: PageStep,
-  { lines, compared = lines, place = '' }: Details,
+  { lines, compared = lines, headings = [], place: text = '' }: Details,
   needsYes: boolean,
 ): StepFacts {
   // Some buttons change their words under the mouse.
   const exact = JSON.stringify([step.deed, step.receivers, compared]);
-  return { needsYes, exact, place: { text: place, at: Date.now() } };
+  const place = { text, at: Date.now() };
+  return { needsYes, exact, headings: headings.join(' '), place };
 }
 
 /** What needs no yes may stand in a page that changes all the time. */
@@ -79,7 +82,7 @@ export const readFacts = async (step: PageStep, needsYes: boolean): Promise<Step
 /** Whether a step is still the same now that the mouse is there. */
 export async function isSamePress(before: StepFacts, readAgain: ReadStep): Promise<boolean> {
   const now = await readFacts(await readAgain(), before.needsYes);
-  if (now.exact !== before.exact) return false;
+  if (now.exact !== before.exact || now.headings !== before.headings) return false;
   const [words, others] = [before, now].map(({ place }) => place.text.split(' '));
   return (
     !isReplaced(words ?? [], others ?? []) ||

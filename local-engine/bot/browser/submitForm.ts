@@ -99,6 +99,13 @@ const getAbove = ({ presses }: PageStep, { place }: StepFacts): Reading => ({
   at: place.at,
 });
 
+/** Whether a form is still about the same. A letter can take its title from what is written in it. */
+function isSameTopic(before: Reading, now: Reading, { fields }: FormTargets): boolean {
+  const text = fields.reduce((words, { value }) => words.replace(value, ''), now.text);
+  const options = { ignoresNumbers: true };
+  return holdsWords(now, before, options) || holdsWords(before, { ...now, text }, options);
+}
+
 /** Fills in fields and then presses something, unless the page has made something else of it. */
 export async function submitForm(
   { active }: OpenBrowser,
@@ -130,8 +137,7 @@ export async function submitForm(
   const filled = await readForm(context.turn, active, form);
   const now = await readFacts(filled, facts.needsYes);
   const isSame = filled.values?.label === step.values?.label && now.exact === facts.exact;
-  const [above, before] = [getAbove(filled, now), getAbove(step, facts)];
-  const isAbout = !isStrict || holdsWords(above, before, { ignoresNumbers: true });
+  const isAbout = !isStrict || isSameTopic(getAbove(step, facts), getAbove(filled, now), form);
   const areHeld = await Promise.all(
     form.fields.map((field, index) => holdsValue(field, filled.presses?.[index], context)),
   );
@@ -139,7 +145,11 @@ export async function submitForm(
   if (!form.isEnter) {
     const read = (pressed: FoundElement) => readForm(context.turn, active, { ...form, pressed });
     const target = { found: form.pressed, ref: String(input.press), read };
-    return pressUnchanged(active, target, { ...context, facts: now });
+    // What has only come meanwhile may go again, such as "Saving…".
+    const earlier = new Set(facts.place.text.split(' '));
+    const words = now.place.text.split(' ').filter((word) => earlier.has(word));
+    const place = { ...now.place, text: words.join(' ') };
+    return pressUnchanged(active, target, { ...context, facts: { ...now, place } });
   }
   const field = await active.holdElement(form.pressed.target, context);
   const offersChoices = (one: Element, _: null, page: PageScript) => page.offersChoices(one);

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { saveWhole } from './knownSites';
+import { normalizeSpaces } from './page/dom';
 import type { FormField } from './page/fields';
 import { getSite } from './site';
 
@@ -24,6 +25,13 @@ export class UnreadTexts {
 
   list = (address: string): FormField[] => this.texts.get(getSite(address)) ?? [];
 
+  /** Returns those that are not among these fields. An editor can hold more line breaks than were written. */
+  listOthers(address: string, fields: FormField[]): FormField[] {
+    const toLine = (field: FormField) => normalizeSpaces(String(field));
+    const lines = new Set(fields.map(toLine));
+    return this.list(address).filter((field) => !lines.has(toLine(field)));
+  }
+
   add(address: string, fields: FormField[]): void {
     this.remove(address, fields);
     if (fields.length > 0) this.save(address, [...this.list(address), ...fields]);
@@ -31,8 +39,7 @@ export class UnreadTexts {
 
   /** Call it once the user has agreed to send these texts, or all that stand there. */
   remove(address: string, fields = this.list(address)): void {
-    const isLeft = (field: FormField) => !fields.some((one) => String(one) === String(field));
-    const left = this.list(address).filter(isLeft);
+    const left = this.listOthers(address, fields);
     if (left.length < this.list(address).length) this.save(address, left);
   }
 

@@ -64,9 +64,15 @@ export function findLabels(one: Element): string[] {
   const maxLength = one.matches(controls) ? 300 : 80;
   // The name of a button can end with the title of what it deletes.
   const isNamed = one.matches(controls) && !one.matches('a');
-  const pictures = [...one.querySelectorAll('[alt], [aria-label], [title], svg title')];
+  // A letter in a list can have buttons of its own, such as "Delete", which are pressed apart from it.
+  const inner = [...one.querySelectorAll(buttons)].filter(
+    (other) => getComputedStyle(other).pointerEvents !== 'none',
+  );
+  const pictures = [...one.querySelectorAll('[alt], [aria-label], [title], svg title')].filter(
+    (part) => !inner.some((other) => isInside(part, other)),
+  );
   return [
-    getText(one),
+    inner.reduce((text, other) => text.replace(getText(other), ''), getText(one)),
     one.matches('input') ? (one as HTMLInputElement).value : '',
     ...[one, ...pictures].flatMap((part) => [
       ...['aria-label', 'title', 'alt'].map((name) => part.getAttribute(name)),

@@ -1,6 +1,7 @@
 import { canBePassword } from '../canBePassword';
 import { getRawText, getText, listAll, listLabelledBy, normalizeSpaces } from './dom';
 import type { Surroundings } from './places';
+import { PRESSED, readWords } from './readWords';
 
 export type FormField = [name: string, value: string];
 
@@ -26,17 +27,10 @@ export const isText = (one: HTMLInputElement): boolean =>
 
 const isRadio = (one: Element): boolean => one.matches('[type=radio]');
 
-/** Returns the text around a control, without the control's own text, such as its options. */
-function getTextAround(control: Element, node: Node): string {
-  if (node === control) return '';
-  if (!node.contains(control))
-    return node.nodeType === Node.TEXT_NODE ? (node.nodeValue ?? '') : getText(node as Element);
-  return [...node.childNodes].map((child) => getTextAround(control, child)).join(' ');
-}
-
+/** Returns the words of a label, or what its picture is called, without the field's own text. */
 function getLabelText(one: Element): string {
   const [label] = (one as HTMLInputElement).labels ?? [];
-  return label ? normalizeSpaces(getTextAround(one, label)) : '';
+  return readWords([...(label?.childNodes ?? [])], one).replace(PRESSED, '');
 }
 
 /** Many pages hide the box of a tick and draw another one beside its label. */
@@ -111,8 +105,9 @@ export class FieldReader {
     const isNative = /^(checkbox|radio)$/.test(one.type);
     const isOff = isNative ? !one.checked : getState(one) === 'false';
     if (getState(one) === 'true') return 'on';
-    if (isOff || one.value === '') return '';
+    if (isOff || (one.value === '' && !isNative)) return '';
     if (isRadio(one)) return getOwnName(one);
+    if (isNative) return 'on';
     if (one.type === 'password' && canBePassword(one.value)) return '••••';
     const options = (one as unknown as HTMLSelectElement).selectedOptions;
     if (options) return [...options].map(getText).join(', ');

@@ -20,7 +20,7 @@ const entries = `:is(li, tr, article, [role=row], [role=listitem], [role=article
 
 /** What a page says by itself, whatever somebody does there. */
 const announcements =
-  '[role=status], [role=alert], [role=log], [role=timer], [role=marquee], [aria-live]:not([aria-live=off])';
+  '[role=status], [role=alert], [role=log], [role=timer], [role=marquee], [aria-live]';
 const otherParts = `nav, aside, [role=navigation], [role=complementary], ${dialogs}, ${announcements}`;
 
 const isListed = (one: Element, having: string): boolean => {
