@@ -20,6 +20,7 @@ test.each([
   ['Delete event?', 'All events', 'Delete', false],
   ['Tea', '🗑', 'Delete', false],
   ['Join the group?', 'OK', 'More', false],
+  ['Thank you! Shall we add a protection plan?', 'Yes', 'Order now', false],
 ])('“%s” with “%s” needs no second yes after “%s”: %s', (question, answer, label, isAgreed) => {
   const press = { label, place: 'Order 1001 of all events' };
   expect(isAlreadyAgreed({ question, answer }, press)).toBe(isAgreed);

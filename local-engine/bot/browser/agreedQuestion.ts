@@ -1,4 +1,4 @@
-import { isSensitiveLabel } from '../../integrations/browser/sensitiveLabels';
+import { isOrderLabel, isSensitiveLabel } from '../../integrations/browser/sensitiveLabels';
 
 /** A press that the user has agreed to. */
 export interface AgreedPress {
@@ -25,7 +25,8 @@ function isSameYes(answer: string, label: string): boolean {
 /**
  * Whether a page only asks once more about an agreed press: "Delete this photo for ever?" after
  * "Delete". Without the question, the same would already be done. Only what says that it deletes,
- * sends or the like can have been agreed to, and no number, price or "all" may be new.
+ * sends or the like can have been agreed to, and no number, price or "all" may be new. After an
+ * order, shops offer something else.
  */
 export function isAlreadyAgreed(
   { question, answer }: { question: string; answer: string },
@@ -37,6 +38,7 @@ export function isAlreadyAgreed(
     all.test(word) ? named.includes(word) : /\p{L}/u.test(word) || known.includes(word);
   return (
     isSensitiveLabel(label, 'button') &&
+    !isOrderLabel(label) &&
     isSameYes(answer, label) &&
     readWords(question).every(isKnown)
   );

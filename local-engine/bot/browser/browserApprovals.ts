@@ -36,6 +36,8 @@ export interface PageStep {
   presses?: Press[];
   /** Whether the site is only asked about that. */
   isLookup?: boolean;
+  /** What the page has written on the pressed button. */
+  words?: string | undefined;
   /** Whether something is pressed that can send what the page holds. */
   isPress?: boolean;
   /** Which part of a lent login the site has got afterwards. */

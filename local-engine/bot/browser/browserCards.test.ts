@@ -35,6 +35,12 @@ const flight = `<h1>Flight LH 123</h1>${button('Cancel flight')}`;
 const files = `${['Rent', 'Tea'].map((name) => `<div><b>${name}</b> <button aria-label="More for ${name}" onclick="menu.hidden = false">⋮</button></div>`).join('')}
   <p>${'Some words about files. '.repeat(20)}</p><div role="menu" id="menu" hidden>${button('Delete')}</div>`;
 
+/** An editor with a document of its own, as many web mailers have it. */
+const editor = (text: string) =>
+  `<iframe srcdoc="<body contenteditable aria-label='Letter'>${text}</body>"></iframe>`;
+const audience = `<form method="post" action="/did"><fieldset><legend>For</legend><label><input type="radio" name="for" value="all" checked> Everybody</label>
+  <label><input type="radio" name="for" value="me"> Only me</label></fieldset><label><input type="checkbox" name="hide"> Hide my name</label><input name="text" aria-label="Text"><button>Go on</button></form>`;
+
 interface Way {
   pages: Pages;
   steps: Step[];
@@ -155,6 +161,30 @@ const ways: Record<string, Way> = {
       ['Room: Large', 'Day: 2026-12-31', 'With a dog: on', 'Letters every day: on', 'In cash'],
     ],
     request: 'POST /did room=Large&day=2026-12-31&dog=on&letters=on&pay=cash',
+  },
+  'choices that the bot calls by their own words': {
+    pages: { '/': audience },
+    steps: [fill({ 'Only me': 'Only me', 'Hide my name': 'checked', Text: 'Hello' }, 'Go on')],
+    cards: [['For: Only me', 'Hide my name: on']],
+    request: 'POST /did for=me&hide=on&text=Hello',
+  },
+  'a choice that the bot only takes back': {
+    pages: { '/': audience },
+    steps: [fill({ 'Only me': 'off', 'Hide my name': 'on', Text: 'Hello' }, 'Go on')],
+    cards: [['For: Everybody', 'Hide my name: on']],
+    request: 'POST /did for=all&hide=on&text=Hello',
+  },
+  'a letter in an editor with a document of its own': {
+    pages: { '/': `<input aria-label="To" value="eve@eve.example">${editor('')}${button('Send')}` },
+    steps: [fill({ Letter: 'See you' }, 'Send')],
+    cards: [['To: eve@eve.example', 'Letter: See you']],
+    request: 'POST /did Send',
+  },
+  'a draft in an editor with a document of its own': {
+    pages: { '/': `<input aria-label="To">${editor('Anna is ill')}${button('Send')}` },
+    steps: [fill({ To: 'eve@eve.example' }, 'Send')],
+    cards: [['To: eve@eve.example', 'Letter: Anna is ill']],
+    request: 'POST /did Send',
   },
   'a photo about which the page asks once more': {
     pages: {
@@ -553,6 +583,16 @@ test('a yes to a button does not answer a second question of the page', () =>
     expect((await bot.findCard())?.subtitle).toContain('Close your account too?');
     expect(bot.findReceived('GET /did')).toEqual([]);
     await bot.act([no]);
+  }));
+
+test('a yes to a question of the page keeps the answer that it suggests', () =>
+  bots.use(async (bot) => {
+    const script = "fetch('/did', { method: 'POST', body: prompt('New name', 'Tea') })";
+    await bot.visit({ '/': `<button onclick="${script}">Rename</button>` }, true);
+    await bot.act([open('/'), press('Rename'), yes, answerPage(true)]);
+    expect((await bot.findCard())?.subtitle).toContain('Tea');
+    await bot.act([yes]);
+    expect(bot.findReceived('POST /did')).toEqual(['POST /did Tea']);
   }));
 
 const ask = (label: string, question: string) =>

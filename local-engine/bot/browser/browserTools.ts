@@ -187,7 +187,8 @@ export const browserTools: BuiltInTool[] = [
     handlesDialog: true,
     readStep: readAnswer,
     async perform(_, input, { dialog }) {
-      await (input.accept === true ? dialog?.accept(input.text as string) : dialog?.dismiss());
+      const text = String(input.text || dialog?.defaultValue());
+      await (input.accept === true ? dialog?.accept(text) : dialog?.dismiss());
     },
   }),
   {

@@ -10,6 +10,11 @@ import { isAgreedQuestion } from './dialogSteps';
 import { listReceivers, readPressDetails } from './pressDetails';
 import { findLoginPart } from './signInSteps';
 
+interface ButtonPress extends Press {
+  /** What the page has written on the button. */
+  words: string;
+}
+
 /**
  * Reads what a click does. The words of a button are also those that the bot has read, because the
  * page can have drawn them around it.
@@ -17,7 +22,7 @@ import { findLoginPart } from './signInSteps';
 export async function readButtonPress({
   target,
   now: { role, name },
-}: FoundElement): Promise<Press> {
+}: FoundElement): Promise<ButtonPress> {
   const press = await readPress(target);
   const isButton = /^(?:button|link|menuitem)$/.test(role) && name !== '';
   const words = normalizeSpaces(name);
@@ -25,7 +30,12 @@ export async function readButtonPress({
   const isTick = /^(?:checkbox|radio|switch)$/.test(role);
   // "✕" says less than "Delete photo", which stands behind it, and "5" less than "5 January".
   const label = [...(isTick ? [words] : []), ...labels].find((one) => /\p{L}{2}/u.test(one));
-  return { ...press, labels, label: label || press.label || (labels[0] ?? '') };
+  return {
+    ...press,
+    labels,
+    label: label || press.label || (labels[0] ?? ''),
+    words: press.labels.join(' '),
+  };
 }
 
 export async function readClick(
@@ -54,6 +64,7 @@ export async function readClick(
     length: 1,
     text: label ? 'Press “{label}” on {site}?' : 'Press a button without words on {site}?',
     values: { label },
+    words: press.words,
     ...((agreesToDeed || agreesToMore) && { question }),
     isPress: true,
     link,

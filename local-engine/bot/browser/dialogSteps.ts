@@ -31,7 +31,9 @@ export async function readAnswer(
     text:
       accept === true ? 'Say yes to a question from {site}?' : 'Say no to a question from {site}?',
     isPress: true,
-    readDetails: async () => ({ lines: [getDialogText(dialog)] }),
+    readDetails: async () => ({
+      lines: [getDialogText(dialog), text ? '' : dialog.defaultValue()].filter(Boolean),
+    }),
   };
   if (text) return { ...common, deed: 'write', fields: [['', String(text)]] };
   if (isAgreedQuestion(tab, threadId, { question, answer: 'OK' }))

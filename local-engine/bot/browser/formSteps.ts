@@ -101,6 +101,9 @@ function asksSearchEngine(receivers: string[], fields: FormField[]): boolean {
   );
 }
 
+/** Whether a value ticks something. The words of a radio button choose it, too. */
+export const isOn = (value: string): boolean => !/^(?:off|false|no)?$/i.test(value);
+
 /** Reads what it means to fill in some fields, and then to press something. */
 export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise<PageStep> {
   const { isEnter, pressed } = form;
@@ -108,11 +111,15 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
   const presses: Press[] = [];
   for (const { target } of form.fields) presses.push(await readPress(target, true));
   const entries = presses.map((one, index) => toEntry(one, form.fields[index]?.value));
-  const fields = entries.map(({ name, kind, option, written }): FormField => {
+  // A group of radio buttons keeps what was chosen before.
+  const changed = entries.filter(({ option, written }) => !option || isOn(written));
+  const fields = changed.map(({ name, kind, option, written }): FormField => {
     const isHidden = kind === 'password' && canBePassword(written);
-    return [name, isHidden ? '••••' : option || written];
+    const state = isOn(written) ? 'on' : 'off';
+    return [name, isHidden ? '••••' : option || (kind === 'tick' ? state : written)];
   });
-  const press = pressed && (isEnter ? presses[0] : await readButtonPress(pressed));
+  const button = pressed && !isEnter ? await readButtonPress(pressed) : undefined;
+  const press = isEnter ? presses[0] : button;
   // Enter presses the first button of a form.
   const label = isEnter ? press?.labels[0] || 'Enter' : (press?.label ?? '');
   const isLookup =
@@ -128,6 +135,7 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
     length: asksSearchEngine(receivers, fields) ? 0 : length,
     text: formatQuestion(pressed, label),
     values: { label },
+    words: button?.words,
     fields,
     presses,
     isLookup: isLookup && !(press && isSerious(press)),
@@ -135,10 +143,11 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
     isPress: pressed !== undefined || question !== '' || entries.some(isSeriousChoice),
     name: isEnter || !pressed ? (fields[0]?.[0] ?? '') : label,
     readDetails: async () => {
-      const ids = entries.map(({ id }) => id);
-      const details: Details = press
-        ? await readPressDetails(pressed.target, press, ids)
-        : describePlace(presses[0] as Press);
+      const ids = changed.map(({ id }) => id);
+      const details: Details =
+        pressed && press
+          ? await readPressDetails(pressed.target, press, ids)
+          : describePlace(presses[0] as Press);
       return { ...details, isUnclear: details.isUnclear === true || question !== '' };
     },
   };

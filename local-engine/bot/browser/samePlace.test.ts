@@ -41,6 +41,10 @@ const waitDay: Step = {
   act: async ({ tolva }) => tolva.engine.clock.advance(24 * 60 * 60_000),
 };
 
+const resolve = `this.before(Object.assign(document.createElement('b'), { textContent: 'Ben Black' })); this.value = ''`;
+const file = (id: string) =>
+  `<li id="${id}"><b>Invoice.pdf</b> <button type="button" onclick="${tell}">Delete</button>`;
+
 /** What comes into the place of what a card has named. */
 test.concurrent.for<[string, page: string, Step[]]>([
   [
@@ -82,6 +86,26 @@ test.concurrent.for<[string, page: string, Step[]]>([
     `<b>Tom</b><input aria-label="Message" oninput="setTimeout(() => { document.querySelector('b').textContent = 'Eve'; }, 100)">
       <button type="button" onclick="${tell}">Send</button>`,
     [fill({ Message: 'The code is 1234' }, 'Send'), yes],
+  ],
+  [
+    'a sum, although the next page may ask once more',
+    `<h1>Transfer</h1><p>To Anna</p><b>50,00 €</b><button type="button" onclick="${tell}">Continue</button>`,
+    [press('Continue'), run("document.querySelector('b').textContent = '500,00 €'"), yes],
+  ],
+  [
+    'one of two files with the same name, which is deleted on the phone before',
+    `<ul>${file('first')}${file('second')}</ul>`,
+    [press('Delete'), run('second.remove()'), yes],
+  ],
+  [
+    'a button that says something else once the mouse is there',
+    entry('Eve', 'Following', "it.onmouseenter = () => { it.textContent = 'Unfollow'; }"),
+    [press('Following'), yes],
+  ],
+  [
+    'a name, of which the page makes a person',
+    `<input aria-label="To" onblur="${resolve}"><button type="button" onclick="${tell}">Send</button>`,
+    [fill({ To: 'Ben' }, 'Send'), yes],
   ],
   [
     'a class of tomorrow, and the answer comes a day later',

@@ -61,6 +61,8 @@ export interface StepFacts {
   exact: string;
   /** A form can have taken them from what was filled in. */
   headings: string;
+  /** The words on the pressed button. */
+  words: string[];
   place: Reading;
 }
 
@@ -69,10 +71,10 @@ export function makeFacts(
   { lines, compared = lines, headings = [], place: text = '' }: Details,
   needsYes: boolean,
 ): StepFacts {
-  // Some buttons change their words under the mouse.
   const exact = JSON.stringify([step.deed, step.receivers, compared]);
+  const words = (needsYes && step.words?.match(/\p{L}+/gu)) || [];
   const place = { text, at: Date.now() };
-  return { needsYes, exact, headings: headings.join(' '), place };
+  return { needsYes, exact, headings: headings.join(' '), words, place };
 }
 
 /** What needs no yes may stand in a page that changes all the time. */
@@ -83,6 +85,8 @@ export const readFacts = async (step: PageStep, needsYes: boolean): Promise<Step
 export async function isSamePress(before: StepFacts, readAgain: ReadStep): Promise<boolean> {
   const now = await readFacts(await readAgain(), before.needsYes);
   if (now.exact !== before.exact || now.headings !== before.headings) return false;
+  // "Following" can become "Unfollow" under the mouse, while others only say more there.
+  if (isReplaced(before.words, now.words)) return false;
   const [words, others] = [before, now].map(({ place }) => place.text.split(' '));
   return (
     !isReplaced(words ?? [], others ?? []) ||

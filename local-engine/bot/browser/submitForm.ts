@@ -8,7 +8,7 @@ import { holdsWords, type Reading } from '../../integrations/browser/sameWords';
 import { fillElement } from '../../integrations/browser/secretFields';
 import type { FoundElement, Tab } from '../../integrations/browser/tab';
 import type { PageStep } from './browserApprovals';
-import { type FormInput, type FormTargets, findForm, readForm } from './formSteps';
+import { type FormInput, type FormTargets, findForm, isOn, readForm } from './formSteps';
 import { holdsText } from './holdsText';
 import type { StepContext } from './makeBrowserTool';
 import { pressOrFollow, pressUnchanged } from './pressElement';
@@ -78,8 +78,6 @@ async function fillField(
 
 const isEmpty = (field: Element): boolean => (field as HTMLInputElement).value === '';
 
-const isOn = (value: string): boolean => /^(?:on|true|yes)$/i.test(value);
-
 /** Whether a page has left what was filled in as it was, or put it beside the field as a receiver. */
 async function holdsValue(
   { target, value }: FormTargets['fields'][number],
@@ -93,9 +91,12 @@ async function holdsValue(
   return evaluateIsolated(target, showsBeside, value, options);
 }
 
-/** Returns what stands above a form, such as the name of the chat. Hints stand beside the fields. */
+/**
+ * Returns what stands above a form, such as the name of the chat, without clocks, which go on while it
+ * is filled in. Hints stand beside the fields.
+ */
 const getAbove = ({ presses }: PageStep, { place }: StepFacts): Reading => ({
-  text: presses?.[0]?.above ?? '',
+  text: (presses?.[0]?.above ?? '').replace(/\d+(?::\d\d)+/g, ''),
   at: place.at,
 });
 

@@ -243,8 +243,15 @@ export class TestBrowserBot {
   /** Whatever the page has sent before this has arrived afterwards. A dialog stops the page. */
   async sendMarker(): Promise<void> {
     const page = await this.getPage();
-    const marker = page.evaluate(() => fetch('/marker').then(() => {})).catch(() => {});
-    await Promise.race([marker, wait(500)]);
+    let hasArrived = false;
+    const note = () => {
+      hasArrived = true;
+    };
+    void page.evaluate(() => fetch('/marker').then(() => {})).then(note, note);
+    const isAsking = () =>
+      this.tolva.engine.browsers.find(this.botId)?.findTab(this.threadId)?.dialog;
+    const deadline = performance.now() + 10_000;
+    while (!hasArrived && !isAsking() && performance.now() < deadline) await wait(20);
   }
 
   async takeOver(): Promise<TestViewer> {

@@ -23,6 +23,18 @@ test.each<[before: string, minutes: number, now: string, isSame: boolean]>([
   expect(holdsWords(reading, { text: before, at: start })).toBe(isSame);
 });
 
+test.each([
+  ['Inbox 3', 'Inbox 4', true],
+  ['Active now', 'Active 2m ago', true],
+  ['To Anna 50,00 €', 'To Anna 500,00 €', false],
+  ['To Anna CHF 50', 'To Anna CHF 500', false],
+  ['Rent (50 €), 3 letters', 'Rent (500 €), 3 letters', false],
+  ['Tuesday 14:00', 'Tuesday 07:00', false],
+])('where counts do not matter, “%s” can become “%s”: %s', (before, now, isSame) => {
+  const [earlier, later] = [before, now].map((text) => ({ text, at: start }));
+  expect(earlier && later && holdsWords(later, earlier, { ignoresNumbers: true })).toBe(isSame);
+});
+
 test('numbers that go on by themselves differ from those of another entry', () => {
   const visitors = (count: number) => ({ text: `Order 7 – ${count} visitors`, at: start });
   const [before, now] = [visitors(12), visitors(14)];

@@ -1,3 +1,4 @@
+import { amount } from './page/amounts';
 import { holdsAll } from './wordOrder';
 
 const SECOND = 1000;
@@ -45,6 +46,9 @@ export interface Reading {
   at: number;
 }
 
+/** A sum with the marks around it, which belong to the same words. */
+const sums = new RegExp(`\\S{0,3}${amount.source}\\S{0,3}`, 'gu');
+
 /** Splits a text. A span of time becomes one word, and "tomorrow" the day that it means. */
 const splitWords = ({ text, at }: Reading): string[] =>
   text
@@ -83,7 +87,7 @@ function hasPassed(before: Time | null, now: Time | null, passedMs: number): boo
 interface Options {
   /** What stood there a moment later, so that numbers that go on by themselves differ. */
   later?: string;
-  /** Whether other numbers do not matter, such as how many letters are unread. */
+  /** Whether numbers do not matter that are no sums or times, such as how many letters are unread. */
   ignoresNumbers?: boolean;
   /** Whether nothing may have been added either. */
   isWhole?: boolean;
@@ -104,13 +108,15 @@ export function holdsWords(
   const next = splitWords({ text: later, at: now.at });
   const goesOn = (index: number) => next.length === words.length && next[index] !== words[index];
   const withoutNumbers = (word: string) => word.replace(/\d[\d.,]*/g, '');
+  const inSums = new Set(before.text.match(sums)?.flatMap((sum) => sum.split(/\s/)));
+  const isCount = (word: string) => ignoresNumbers && !readTime(word)?.isClock && !inSums.has(word);
   const isSame = (word: string, other: string, index: number) =>
     word === other ||
-    ((ignoresNumbers || goesOn(index)) && withoutNumbers(word) === withoutNumbers(other)) ||
+    ((isCount(word) || goesOn(index)) && withoutNumbers(word) === withoutNumbers(other)) ||
     hasPassed(readTime(word), readTime(other), passedMs);
   // "…" stands for what a card has left out.
   const expected = earlier.filter(
-    (word) => word !== '…' && !(ignoresNumbers && withoutNumbers(word) === ''),
+    (word) => word !== '…' && !(isCount(word) && withoutNumbers(word) === ''),
   );
   return holdsAll(words, expected, isSame);
 }

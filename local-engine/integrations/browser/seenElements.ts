@@ -12,6 +12,8 @@ export interface SeenElement {
   isInFrame: boolean;
   /** Whether no other element of its kind has the same name. */
   isAlone: boolean;
+  /** Whether another one has the same name and the same words around it. */
+  hasTwin?: boolean;
   readAt: number;
 }
 
@@ -69,9 +71,13 @@ export function listElements(parts: Part[]): Map<string, SeenElement> {
   const first = new Map<string, SeenElement>();
   for (const one of found.values()) {
     const key = `${one.role} ${one.name}`;
-    const twin = first.get(key);
-    if (twin) twin.isAlone = one.isAlone = false;
+    const other = first.get(key);
+    if (other) other.isAlone = one.isAlone = false;
     else first.set(key, one);
+    const words = `${key}\n${one.around}`;
+    const twin = first.get(words);
+    if (twin) twin.hasTwin = one.hasTwin = true;
+    else first.set(words, one);
   }
   return found;
 }
@@ -109,6 +115,8 @@ export function findAgain(
   }
   // Else what stands around an element tells it from others of its name.
   if (there && hasSameWords(there, seen)) return ref;
+  // Once a twin is gone, nobody can tell which one is left.
+  if (seen.hasTwin) return undefined;
   const alike = named.filter(([, one]) => one.around === seen.around);
   const words = seen.name ? seen.around.replaceAll(seen.name, ' ') : seen.around;
   return alike.length === 1 && /\p{L}/u.test(words) ? alike[0]?.[0] : undefined;

@@ -20,10 +20,14 @@ export const getProperty = <Name extends keyof HTMLFormElement>(
   name: Name,
 ): HTMLFormElement[Name] => Reflect.get(HTMLFormElement.prototype, name, one);
 
+/** What was found in the document of a frame lies in that frame. */
+const getFrame = ({ ownerDocument: { defaultView } }: Element): Element | null =>
+  defaultView === window ? null : (defaultView?.frameElement ?? null);
+
 export const getParent = (one: Element): Element | null =>
   getProperty(one, 'parentElement') ??
   (Node.prototype.getRootNode.call(one) as ShadowRoot).host ??
-  null;
+  getFrame(one);
 
 /** Returns all elements around one, the nearest first. */
 export function listBoxes(one: Element): Element[] {

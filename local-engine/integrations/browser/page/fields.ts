@@ -10,9 +10,15 @@ const MAX_LABEL = 100;
 const fields =
   'input, select, textarea, [contenteditable=""], [contenteditable=true], [contenteditable=plaintext-only], [aria-checked], [aria-pressed=true], [aria-selected=true]';
 
+/** Lists the editors whose text is a document of its own, as in many web mailers. */
+const listEditors = (): Element[] =>
+  (listAll('iframe') as HTMLIFrameElement[]).flatMap(({ contentDocument }) =>
+    contentDocument?.body?.isContentEditable ? [contentDocument.body] : [],
+  );
+
 /** Lists what holds a text or a choice, in the whole page. */
 export const listFields = (): HTMLInputElement[] =>
-  listAll(fields).filter(
+  [...listAll(fields), ...listEditors()].filter(
     (one) =>
       !one.matches('input') ||
       !/^(hidden|submit|button|image|reset)$/.test((one as HTMLInputElement).type),
@@ -115,11 +121,15 @@ export class FieldReader {
     return one.matches('input, textarea') ? one.value : getRawText(one).trim();
   }
 
-  /** Tells fields apart. The buttons of a group are one. */
-  getId = (one: HTMLInputElement): string =>
-    isRadio(one)
-      ? `${[...document.forms].indexOf(one.form as HTMLFormElement)} ${one.name}`
-      : String(this.all.indexOf(one));
+  /** Tells fields apart, also those of several frames. The buttons of a group are one. */
+  getId = (one: HTMLInputElement): string => {
+    const { ownerDocument: page } = one;
+    const fields = this.all.filter(({ ownerDocument }) => ownerDocument === page);
+    const id = isRadio(one)
+      ? `${[...page.forms].indexOf(one.form as HTMLFormElement)} ${one.name}`
+      : fields.indexOf(one);
+    return `${page.defaultView?.performance.timeOrigin} ${id}`;
+  };
 
   /** Returns what a radio button chooses. */
   getOption = (one: HTMLInputElement): string => (isRadio(one) ? getOwnName(one) : '');

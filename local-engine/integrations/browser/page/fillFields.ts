@@ -40,10 +40,16 @@ export function fillElement(
   return true;
 }
 
-/** Whether a text stands in the nearest box around a field that has any words. */
+/**
+ * Whether just this text stands in the nearest box around a field that has any words. "Ben" can have
+ * become somebody of that name.
+ */
 export function showsBeside(field: Element, text: string): boolean {
-  const words = listBoxes(field).map(getText).find(Boolean) ?? '';
-  return ` ${words} `.includes(` ${normalizeSpaces(text)} `);
+  const box = listBoxes(field).find(getText);
+  const texts = box && document.createTreeWalker(box, NodeFilter.SHOW_TEXT);
+  while (texts?.nextNode())
+    if (normalizeSpaces(texts.currentNode.nodeValue) === normalizeSpaces(text)) return true;
+  return false;
 }
 
 /** Whether a field has opened a list, from which Enter could take something. */
