@@ -20,6 +20,8 @@ test.each([
   ['Delete event?', 'All events', 'Delete', false],
   ['Tea', '🗑', 'Delete', false],
   ['Join the group?', 'OK', 'More', false],
+  ['Anyone with the link can view it. Share?', 'Share', 'Share', false],
+  ['Sent! Invite your contacts, too?', 'Yes', 'Send', false],
   ['Thank you! Shall we add a protection plan?', 'Yes', 'Order now', false],
 ])('“%s” with “%s” needs no second yes after “%s”: %s', (question, answer, label, isAgreed) => {
   const press = { label, place: 'Order 1001 of all events' };

@@ -1,4 +1,4 @@
-import { isOrderLabel, isSensitiveLabel } from '../../integrations/browser/sensitiveLabels';
+import { isEndingLabel } from '../../integrations/browser/sensitiveLabels';
 
 /** A press that the user has agreed to. */
 export interface AgreedPress {
@@ -24,9 +24,9 @@ function isSameYes(answer: string, label: string): boolean {
 
 /**
  * Whether a page only asks once more about an agreed press: "Delete this photo for ever?" after
- * "Delete". Without the question, the same would already be done. Only what says that it deletes,
- * sends or the like can have been agreed to, and no number, price or "all" may be new. After an
- * order, shops offer something else.
+ * "Delete". Without the question, the same would already be done. No number, price or "all" may be
+ * new. Only deleting and cancelling are asked about like this: after an order or a letter, pages offer
+ * something else, or ask who else should get it.
  */
 export function isAlreadyAgreed(
   { question, answer }: { question: string; answer: string },
@@ -36,10 +36,5 @@ export function isAlreadyAgreed(
   const known = [...named, ...readWords(place)];
   const isKnown = (word: string) =>
     all.test(word) ? named.includes(word) : /\p{L}/u.test(word) || known.includes(word);
-  return (
-    isSensitiveLabel(label, 'button') &&
-    !isOrderLabel(label) &&
-    isSameYes(answer, label) &&
-    readWords(question).every(isKnown)
-  );
+  return isEndingLabel(label) && isSameYes(answer, label) && readWords(question).every(isKnown);
 }

@@ -23,24 +23,28 @@ export const orderWords: Words = {
     betalen, купити, замовити, сплатити`,
 };
 
-/** They send, publish, delete or end something, agree to it or let others in, wherever they stand. */
-export const deedWords: Words = {
-  en: `send, submit, publish, delete, erase, remove, destroy, unsubscribe, terminate, deactivate, withdraw,
-    revoke, cancel *, (complete|finish) cancellation,
-    (close|end|leave|quit) … (account|membership|subscription|group|team),
-    approve, authori[sz]e, accept … (offer|invitation|request),
-    grant, invite, share(?= with|$), give … access, make … (an )?(admin|public|owner),
+/** They delete, end or leave something, wherever they stand. */
+export const endWords: Words = {
+  en: `delete, erase, remove, destroy, unsubscribe, terminate, deactivate, withdraw, revoke, cancel *,
+    (complete|finish) cancellation, (close|end|leave|quit) … (account|membership|subscription|group|team),
     empty (trash|bin), move to (trash|bin)`,
-  de: `absenden, abschicken, senden, veröffentlichen, löschen, entfernen, zerstören, vernichten, kündigen,
-    abonnieren, stornieren, absagen, beenden, verlassen, (angebot|einladung|anfrage) annehmen, genehmigen,
-    freigeben, einladen, in den papierkorb`,
-  es: `enviar, publicar, eliminar, borrar, destruir, cancelar *, aprobar, invitar,
-    aceptar … (oferta|invitación|solicitud)`,
-  fr: `envoyer, publier, supprimer, détruire, résilier, annuler *, approuver, inviter,
-    accepter … (offre|invitation|demande)`,
-  ru: `отправить, отправьте, опубликовать, удалить, уничтожить, отменить *, завершить отмену, отписаться,
-    одобрить, разрешить доступ, предоставить, пригласить, принять (приглашение|предложение),
-    поделиться, закрыть сч[её]т, выйти из *, сделать администратором`,
+  de: `löschen, entfernen, zerstören, vernichten, kündigen, stornieren, absagen, beenden, verlassen,
+    in den papierkorb`,
+  es: 'eliminar, borrar, destruir, cancelar *',
+  fr: 'supprimer, détruire, résilier, annuler *',
+  ru: `удалить, уничтожить, отменить *, завершить отмену, отписаться, закрыть сч[её]т, выйти из *`,
+};
+
+/** They send or publish something, agree to it or let others in, wherever they stand. */
+export const deedWords: Words = {
+  en: `send, submit, publish, approve, authori[sz]e, accept … (offer|invitation|request), grant, invite,
+    share(?= with|$), give … access, make … (an )?(admin|public|owner)`,
+  de: `absenden, abschicken, senden, veröffentlichen, abonnieren, (angebot|einladung|anfrage) annehmen,
+    genehmigen, freigeben, einladen`,
+  es: 'enviar, publicar, aprobar, invitar, aceptar … (oferta|invitación|solicitud)',
+  fr: 'envoyer, publier, approuver, inviter, accepter … (offre|invitation|demande)',
+  ru: `отправить, отправьте, опубликовать, одобрить, разрешить доступ, предоставить, пригласить,
+    принять (приглашение|предложение), поделиться, сделать администратором`,
   others: 'invia, verzenden',
 };
 

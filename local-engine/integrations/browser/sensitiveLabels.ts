@@ -3,6 +3,7 @@ import {
   agreement,
   deedVerbs,
   deedWords,
+  endWords,
   orderVerbs,
   orderWords,
   questionWords,
@@ -21,6 +22,7 @@ export const isReadLanguage = (language: string): boolean =>
 
 const saysOrder = matchWords(orderWords);
 const saysDeed = matchWords(deedWords);
+const saysEnd = matchWords(endWords);
 const beginsOrder = matchVerb(orderVerbs);
 const beginsDeed = matchVerb(deedVerbs);
 const agrees = matchStart(agreement);
@@ -58,7 +60,7 @@ export function isSensitiveLabel(
   if (readOnlyPhrases.test(text) || numberedThing.test(text) || changesView(text)) return false;
   // On the button of a search form, "Send" only means "Search".
   if (controlType === 'search') return saysOrder.test(text) || orderPhrases.test(text);
-  const isClear = (part: string) => saysOrder.test(part) || saysDeed.test(part);
+  const isClear = (part: string) => [saysOrder, saysDeed, saysEnd].some((one) => one.test(part));
   if (controlType === 'button')
     return isClear(text) || beginsOrder.test(text) || beginsDeed.test(text);
   const parts = text
@@ -68,6 +70,9 @@ export function isSensitiveLabel(
     (part) => isClear(part) || orderPhrases.test(part),
   );
 }
+
+/** Returns whether a label says that it deletes, ends or leaves something. */
+export const isEndingLabel = (label: string): boolean => saysEnd.test(label);
 
 const isUnclearVerb = matchVerb(unclearVerbs);
 const namesAccess = matchStart(accessWords);
