@@ -1,17 +1,17 @@
 import { afterAll, expect, test } from 'vitest';
-import { fill, open, press, type Step, TestBrowserBots, type, yes } from './testBrowserBot';
+import {
+  allowAlways,
+  fill,
+  open,
+  press,
+  type Step,
+  TestBrowserBots,
+  type,
+  yes,
+} from './testBrowserBot';
 
 const bots = new TestBrowserBots();
 afterAll(() => bots.remove());
-
-const allowAlways: Step = {
-  act: async (bot) => {
-    const requestId = (await bot.findCard())?.requestId;
-    const answer = { requestId, behavior: 'allow', always: true };
-    await bot.tolva.call('POST', `/api/threads/${bot.threadId}/respond`, answer);
-    await bot.tolva.waitUntilIdle(bot.threadId);
-  },
-};
 
 test.concurrent.for<[name: string, field: string, values: Record<string, string>]>([
   ['a tick', '<input type="checkbox" aria-label="Green">', { Green: 'on' }],

@@ -3,6 +3,7 @@ import { afterAll, describe, expect, test } from 'vitest';
 import type { Pages } from '../../integrations/browser/testSite';
 import { toolCall } from '../../integrations/models/testModel';
 import {
+  allowAlways,
   answerPage,
   beginThread,
   choose,
@@ -752,12 +753,7 @@ test.concurrent.for<[string, asks: boolean, page: string, Step[]]>([
 ])('on an allowed site, a bot that %s asks: %s', ([, asks, page, steps]) =>
   bots.use(async (bot) => {
     await bot.visit({ '/': button('More') + page }, true);
-    await bot.act([open('/'), press('More')]);
-    const requestId = (await bot.findCard())?.requestId;
-    const answer = { requestId, behavior: 'allow', always: true };
-    await bot.tolva.call('POST', `/api/threads/${bot.threadId}/respond`, answer);
-    await bot.tolva.waitUntilIdle(bot.threadId);
-    await bot.act(steps);
+    await bot.act([open('/'), press('More'), allowAlways, ...steps]);
     expect((await bot.findCard()) !== undefined).toBe(asks);
   }),
 );

@@ -1,5 +1,6 @@
 import { afterAll, expect, test } from 'vitest';
 import {
+  allowAlways,
   choose,
   no,
   open,
@@ -89,12 +90,7 @@ const list = `${others}${button('More')}<ul>${['Tom', 'Eve Black'].map((name) =>
 test('a card names what a dialog deletes, if the press before needed none', () =>
   bots.use(async (bot) => {
     await bot.visit({ '/': list }, true);
-    await bot.act([open('/'), press('More')]);
-    const requestId = (await bot.findCard())?.requestId;
-    const answer = { requestId, behavior: 'allow', always: true };
-    await bot.tolva.call('POST', `/api/threads/${bot.threadId}/respond`, answer);
-    await bot.tolva.waitUntilIdle(bot.threadId);
-    await bot.act([press('✕ Eve Black'), press('Delete')]);
+    await bot.act([open('/'), press('More'), allowAlways, press('✕ Eve Black'), press('Delete')]);
     expect((await bot.findCard())?.subtitle).toContain('Eve Black');
   }));
 

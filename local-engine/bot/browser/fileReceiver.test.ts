@@ -1,5 +1,5 @@
 import { afterAll, expect, test } from 'vitest';
-import { open, press, TestBrowserBots } from './testBrowserBot';
+import { allowAlways, open, press, TestBrowserBots } from './testBrowserBot';
 
 const bots = new TestBrowserBots();
 afterAll(() => bots.remove());
@@ -14,12 +14,7 @@ test('the card for a file names the person who gets it', () =>
       },
       true,
     );
-    await bot.act([open('/'), press('Show more')]);
-    // From now on, ordinary presses on this site need no card.
-    const requestId = (await bot.findCard())?.requestId;
-    const answer = { requestId, behavior: 'allow', always: true };
-    await tolva.call('POST', `/api/threads/${bot.threadId}/respond`, answer);
-    await tolva.waitUntilIdle(bot.threadId);
+    await bot.act([open('/'), press('Show more'), allowAlways]);
     type Stored = { path: string };
     const file = await tolva.call<Stored>('POST', '/api/files?name=payslip.txt', '4,000 €');
     await bot.work(

@@ -1,5 +1,6 @@
 import { afterAll, expect, test } from 'vitest';
 import {
+  allowAlways,
   answerPage,
   choose,
   open,
@@ -15,15 +16,6 @@ afterAll(() => bots.remove());
 
 const button = (label: string) =>
   `<button type="button" onclick="fetch('/did', { method: 'POST', body: '${label}' })">${label}</button>`;
-
-const allowAlways: Step = {
-  act: async (bot) => {
-    const requestId = (await bot.findCard())?.requestId;
-    const answer = { requestId, behavior: 'allow', always: true };
-    await bot.tolva.call('POST', `/api/threads/${bot.threadId}/respond`, answer);
-    await bot.tolva.waitUntilIdle(bot.threadId);
-  },
-};
 
 test.concurrent.for<[string, page: string, Step[]]>([
   ...['role="dialog"', 'aria-modal="true"'].map((kind): [string, string, Step[]] => [

@@ -36,6 +36,15 @@ export const open = (path: string) => callWith('open', { address: path });
 export const openOwn = (path: string) => callWith('open', { address: path, isOwn: true });
 /** The user answers the card that must be waiting now. */
 export const yes: Step = { answer: 'allow' };
+/** Allows what the last card has asked about from now on. */
+export const allowAlways: Step = {
+  act: async (bot) => {
+    const requestId = (await bot.findCard())?.requestId;
+    const answer = { requestId, behavior: 'allow', always: true };
+    await bot.tolva.call('POST', `/api/threads/${bot.threadId}/respond`, answer);
+    await bot.tolva.waitUntilIdle(bot.threadId);
+  },
+};
 export const no: Step = { answer: 'deny' };
 /** A person takes control for a moment, and does nothing. */
 export const personLooks: Step = { act: (bot) => bot.takeOver() };
