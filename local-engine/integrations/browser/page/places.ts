@@ -6,6 +6,8 @@ import { type Twin, Twins } from './twins';
 
 /** How much a card says of what stands before and after a button. */
 const MAX_SHOWN = 500;
+/** The same for a page, where most of it is about something else. */
+const MAX_SHOWN_OF_PAGE = 160;
 
 export interface Place {
   /** The entry or the dialog, else a box around the control with few words. */
@@ -46,11 +48,12 @@ function readRow(control: Element): string {
 }
 
 /** Returns the first words of a text. */
-const cut = (text: string): string => text.slice(0, text.lastIndexOf(' ', MAX_SHOWN) + 1);
+const cut = (text: string, length: number): string =>
+  text.slice(0, text.lastIndexOf(' ', length) + 1);
 
-const shorten = (text: string): string =>
-  text.length > 2 * MAX_SHOWN
-    ? `${cut(text)}… ${text.slice(-MAX_SHOWN).replace(/^\S*/, '')}`
+const shorten = (text: string, length = MAX_SHOWN): string =>
+  text.length > 2 * length
+    ? `${cut(text, length)}… ${text.slice(-length).replace(/^\S*/, '')}`
     : text;
 
 /** Reads what a person sees around the element that is pressed or filled in. */
@@ -127,13 +130,13 @@ export class Surroundings {
 
   private readPage(control: Element): Place {
     const [before = '', after = ''] = this.readPageParts(control);
-    const next = after.length > MAX_SHOWN ? cut(after) : after;
+    const next = after.length > MAX_SHOWN_OF_PAGE ? cut(after, MAX_SHOWN_OF_PAGE) : after;
     const boxes = listBoxes(control);
     const end = boxes.findIndex((one) => getText(one).length > MAX_SHOWN);
     return {
       box: boxes.at(end < 0 ? -1 : Math.max(0, end - 1)) ?? control,
       text: normalizeSpaces(`${before} ${after}`),
-      shown: normalizeSpaces(`${shorten(before)} ${next}`),
+      shown: normalizeSpaces(`${shorten(before, MAX_SHOWN_OF_PAGE)} ${next}`),
       isEntry: false,
     };
   }
