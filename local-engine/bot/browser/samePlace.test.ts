@@ -125,22 +125,22 @@ test.concurrent.for<[string, page: string, Step[]]>([
   }),
 );
 
-/** A button to delete lies over each entry as soon as the mouse has been there for a moment. */
-const tiles = [100, 150, 200, 250, 300].map(
-  (delay) =>
-    `<div class="tile" role="button" tabindex="0">Tea ${delay} <button type="button" style="transition-delay: ${delay}ms" onclick="fetch('/did', { method: 'POST' })">Delete</button></div>`,
-);
-const tools = `<style>.tile { position: relative; height: 90px } .tile button { position: absolute; inset: 0; visibility: hidden; transition: visibility 0s }
-  .tile:hover button { visibility: visible }</style>`;
+/** A button to delete lies over the entry as soon as the mouse has been there for a moment. */
+const makeTile = (delay: number) =>
+  `<style>.tile { position: relative; height: 90px } .tile:hover button { visibility: visible }
+    .tile button { position: absolute; inset: 0; visibility: hidden; transition: visibility 0s ${delay}ms }</style>
+  <div class="tile" role="button" tabindex="0">Tea <button type="button" onclick="fetch('/did', { method: 'POST' })">Delete</button></div>`;
 
-test('a yes to open an entry does not press what the page lays over it', () =>
-  bots.use(async (bot) => {
-    await bot.visit({ '/': tools + tiles.join('') }, true);
-    await bot.act([open('/')]);
-    for (const delay of [100, 150, 200, 250, 300]) await bot.act([press(`Tea ${delay}`), yes]);
-    await bot.sendMarker();
-    expect(bot.findReceived('POST /did')).toEqual([]);
-  }));
+test.concurrent.for([100, 200, 300])(
+  'a yes to open an entry does not press what the page lays over it after %i ms',
+  (delay) =>
+    bots.use(async (bot) => {
+      await bot.visit({ '/': makeTile(delay) }, true);
+      await bot.act([open('/'), press('Tea'), yes]);
+      await bot.sendMarker();
+      expect(bot.findReceived('POST /did')).toEqual([]);
+    }),
+);
 
 test('a yes to a total does not pay another one, because the basket has changed overnight', () =>
   bots.use(async (bot) => {

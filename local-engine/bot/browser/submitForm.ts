@@ -96,7 +96,7 @@ async function holdsValue(
  * is filled in. Hints stand beside the fields.
  */
 const getAbove = ({ presses }: PageStep, { place }: StepFacts): Reading => ({
-  text: (presses?.[0]?.above ?? '').replace(/\d+(?::\d\d)+/g, ''),
+  text: (presses?.[0]?.above ?? '').replace(/\d?\d(?::\d\d){1,2}/g, ''),
   at: place.at,
 });
 
