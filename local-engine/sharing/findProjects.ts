@@ -49,7 +49,8 @@ export async function findProjects(paths: Set<string>, home: string): Promise<Pr
     [home, homedir()].every(
       (folder) => !isInside(path, folder) || !/^\.(?!\.)/.test(relative(folder, path)),
     );
-  const known = [...paths].filter(isInProject);
-  const projects = await Promise.all(known.map((path) => findProjectsOf(path, home)));
-  return projects.flat().filter(({ folder }) => folder === home || !isInside(home, folder));
+  const projects = await Promise.all([...paths].map((path) => findProjectsOf(path, home)));
+  return projects
+    .flat()
+    .filter(({ folder }) => isInProject(folder) && (folder === home || !isInside(home, folder)));
 }

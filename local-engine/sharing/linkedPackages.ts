@@ -41,10 +41,12 @@ async function findNodeLinks(project: string): Promise<string[]> {
 /** Returns the projects that programs load from elsewhere. */
 export async function findLinkedPackages(programs: string[], home: string): Promise<string[]> {
   const places = new Set([join(home, '.local'), '/usr/local']);
-  for (const path of await Promise.all(programs.map(toRealPath))) {
+  for (const path of [...programs, ...(await Promise.all(programs.map(toRealPath)))]) {
     const project = await findProject(path, home);
     for (const place of [dirname(dirname(path)), project, project && join(project, '.venv')])
       if (place) places.add(place);
+    for (let place = dirname(path); project && isInside(place, project); place = dirname(place))
+      places.add(place);
   }
   const found = [...places].flatMap((place) => [findPythonLinks(place), findNodeLinks(place)]);
   return (await Promise.all(found)).flat();

@@ -3,7 +3,14 @@ import { readdir } from 'node:fs/promises';
 import { basename, delimiter, dirname, join, parse } from 'node:path';
 import { manifest, programFile } from '../integrations/connectors/programFolder';
 import { isContainerCommand, toOuterArgs } from './containerFolders';
-import { expandVariables, findPaths, type NamedPath, toPath, valueName } from './findPaths';
+import {
+  expandVariables,
+  findKind,
+  findPaths,
+  type NamedPath,
+  toPath,
+  valueName,
+} from './findPaths';
 
 // Finds what a program runs and on what it works, by its command line and its variables.
 
@@ -25,8 +32,9 @@ const starter = new RegExp(
  * These run a project, and their plain words name only what it is to do. So may any other command with a
  * word such as "run".
  */
-const projectRunner = /^(npm|pnpm|yarn|composer|dotnet|g?make|just|rake|mvnw?|gradlew?)(\.\w+)?$/i;
-const isStarterCommand = (word: string): boolean => /^(run|tool|exec|\/c)$/.test(word);
+const projectRunner =
+  /^(npm|pnpm|yarn|composer|dotnet|wp|g?make|just|rake|mvnw?|gradlew?)(\.\w+)?$/i;
+const isStarterCommand = (word: string): boolean => /^(run|task|tool|exec|\/c)$/.test(word);
 /** Options without a value. After any other one, the next word is its value. */
 const flag = /^(-[yqmit]+|--(yes|quiet|isolated|offline|bun|rm|init|no-[\w-]+)?|.*=.*)$/s;
 
@@ -79,7 +87,15 @@ export async function readText(text: string, found: FoundPaths): Promise<void> {
     if (kind !== 'folder') continue;
     const names = await listNames(path);
     const isPackage = (name: string) => existsSync(join(path, name, '__init__.py'));
-    if (names.some((name) => isProgram(name) || isPackage(name))) found.doubtful.add(path);
+    // Such as "src/server.py"
+    const words = new Set(text.match(/(?<![\w.~\\/-])[\w.][\w.-]*[\\/][\w.\\/-]+/g));
+    const started: string[] = [];
+    for (const word of words)
+      if ((await findKind(join(path, word))) === 'file') started.push(join(path, word));
+    for (const one of started) found.run.add(one);
+    const startsUnknown = started.length === 0 && /\bcd\b/.test(text);
+    if (startsUnknown || names.some((name) => isProgram(name) || isPackage(name)))
+      found.doubtful.add(path);
     for (const name of names)
       if (programFile.test(name) && text.includes(name)) found.run.add(join(path, name));
   }

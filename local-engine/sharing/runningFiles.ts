@@ -44,7 +44,7 @@ export async function readScript(path: string): Promise<string> {
   const isProgramCode = text.includes('\0');
   return isProgramCode
     ? ''
-    : text.replace(/(?<![\w.~\\/-])\.\.[\\/]/g, `${dirname(dirname(path))}/`);
+    : text.replace(/(?<![\w.~\\/-])\.\.?[\\/]/g, (way) => `${resolve(dirname(path), way)}/`);
 }
 
 const MEMORY_MS = 10_000;
@@ -73,7 +73,8 @@ async function readRunningFiles(owner: Workspace, setups: ProgramSetup[]): Promi
   for (const path of found.run)
     if (!systemCommand.test(path)) await readText(await readScript(path), found);
   const home = await toRealPath(homedir());
-  for (const path of await findLinkedPackages([...found.run], home)) found.run.add(path);
+  for (const path of await findLinkedPackages([...found.run, ...found.used], home))
+    found.run.add(path);
 
   const projects = await findProjects(found.run, home);
   const doubtful = [

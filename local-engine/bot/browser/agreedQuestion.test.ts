@@ -22,6 +22,8 @@ test.each([
   ['Join the group?', 'OK', 'More', false],
   ['Anyone with the link can view it. Share?', 'Share', 'Share', false],
   ['Sent! Invite your contacts, too?', 'Yes', 'Send', false],
+  ['Switch to the cheaper yearly plan instead?', 'Yes', 'Cancel subscription', false],
+  ['Also block Anna and report her?', 'OK', 'Delete chat', false],
   ['Thank you! Shall we add a protection plan?', 'Yes', 'Order now', false],
 ])('“%s” with “%s” needs no second yes after “%s”: %s', (question, answer, label, isAgreed) => {
   const press = { label, place: 'Order 1001 of all events' };

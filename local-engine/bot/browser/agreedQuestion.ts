@@ -12,6 +12,16 @@ const yes = /^(?:yes|ok|okay|ja|sí|oui|да)(?: |$)/;
 const all =
   /^(?:all|every|everything|alle[mnrs]?|jede[mnrs]?|tod[oa]s?|tou(?:s|t|tes?)|вс[еёя]|всех|весь)$/;
 
+const isSure =
+  /^(?:are you (?:really )?sure|sind sie (?:sich )?sicher|¿?estás? segur[oa]|êtes-vous sûre?|вы уверены)\?$/i;
+
+/** Whether a text asks nothing but whether something shall really be deleted or cancelled. */
+const asksToEnd = (question: string): boolean =>
+  question
+    .split(/(?<=[.!?])/)
+    .filter((sentence) => sentence.endsWith('?'))
+    .every((sentence) => isSure.test(sentence.trim()) || isEndingLabel(sentence));
+
 const readWords = (text: string): string[] =>
   text.toLowerCase().match(/\p{L}+|\p{N}+|\p{Sc}/gu) ?? [];
 
@@ -36,5 +46,10 @@ export function isAlreadyAgreed(
   const known = [...named, ...readWords(place)];
   const isKnown = (word: string) =>
     all.test(word) ? named.includes(word) : /\p{L}/u.test(word) || known.includes(word);
-  return isEndingLabel(label) && isSameYes(answer, label) && readWords(question).every(isKnown);
+  return (
+    isEndingLabel(label) &&
+    asksToEnd(question) &&
+    isSameYes(answer, label) &&
+    readWords(question).every(isKnown)
+  );
 }

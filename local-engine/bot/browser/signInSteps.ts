@@ -16,7 +16,7 @@ function isInSignIn({ title, url }: Tab, { labels, headings, receivers }: Press)
   const frame = receivers.at(-1) ?? url;
   const address = URL.parse(url)?.origin === URL.parse(frame)?.origin ? url : frame;
   // "Delete your account" may ask for a login too.
-  const isForDeed = headings.some((heading) => isSensitiveLabel(heading, 'link'));
+  const isForDeed = headings.some((heading) => isSensitiveLabel(heading, 'button'));
   return !isForDeed && isForSignIn(address, [title, ...labels, ...headings]);
 }
 
