@@ -9,8 +9,6 @@ test('creates a weekly routine, runs it, switches it off and deletes it', async 
 }) => {
   await engine.advanceToNoon();
   await page.goto(engine.url);
-  const later = page.getByRole('button', { name: 'Later' });
-  await later.click();
   await page.getByRole('button', { name: 'Automations' }).click();
   await page.getByRole('button', { name: 'Create routine' }).click();
   const editor = page.getByRole('dialog', { name: 'Create routine' });
@@ -39,8 +37,6 @@ test('creates a weekly routine, runs it, switches it off and deletes it', async 
   // The history opens the thread in which the run waits for approval. The decision ends the run.
   await row.getByRole('button', { name: 'Open chat' }).click();
   await page.getByRole('button', { name: 'Deny', exact: true }).click();
-  // "Later" still holds in the chat that was left meanwhile.
-  await expect(later).toHaveCount(0);
   await page.getByRole('textbox', { name: /reason/i }).press('Enter');
   await page.getByRole('button', { name: 'Automations' }).click();
   await expect(row).toContainText('Done');

@@ -1,15 +1,11 @@
 import type { ReactNode } from 'react';
 import { hasFullAccess } from '../../engine/session';
 import { useI18n } from '../../i18n/I18nProvider';
-import type { EngineState } from '../../shell/engineState/types';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
 import { Banner } from './Banner';
-
-/** Where "Later" was pressed. It holds until the page is loaded again, also if the chat is left. */
-export const postponedOffers = new WeakSet<EngineState>();
 
 /** Offers to connect an AI provider, if the user is allowed to do that. */
 export function ConnectBanner({ icon, children }: { icon?: ReactNode; children: ReactNode }) {
@@ -32,10 +28,7 @@ export function ConnectBanner({ icon, children }: { icon?: ReactNode; children: 
           <Button
             variant="ghost"
             size="sm"
-            onClick={() => {
-              postponedOffers.add(engine);
-              view.set({ isProviderOfferPostponed: true });
-            }}
+            onClick={() => view.set({ isProviderOfferPostponed: true })}
           >
             {t('seq73.pk_later')}
           </Button>

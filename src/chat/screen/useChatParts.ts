@@ -12,7 +12,6 @@ import type { WorkspaceStore } from '../../shell/stores/types';
 import type { ChatParts, ChatView } from '../ChatParts';
 import { createFeedControl } from '../feed/feedControl';
 import { useReadiness } from '../readiness/useReadiness';
-import { postponedOffers } from './ConnectBanner';
 
 const initialView: ChatView = {
   editingId: null,
@@ -40,9 +39,7 @@ export function useChatParts(engine: EngineState, workspaceStore: WorkspaceStore
       readGate: readiness.get,
       scrollFeedToEnd: () => feed.pin(),
     };
-    const isProviderOfferPostponed = postponedOffers.has(engine);
-    const view = createStore({ ...initialView, isProviderOfferPostponed });
-    return { composerParts, feed, view };
+    return { composerParts, feed, view: createStore(initialView) };
   });
   const attachments = useAttachments(stableParts.composerParts);
   const sending = useSend(stableParts.composerParts);
