@@ -14,7 +14,7 @@ const bots = new TestBrowserBots();
 afterAll(() => bots.remove());
 
 test.concurrent.for<[name: string, field: string, values: Record<string, string>]>([
-  ['a tick', '<input type="checkbox" aria-label="Green">', { Green: 'on' }],
+  ['a tick', '<ul><li><label><input type="checkbox"> Green</label></ul>', { Green: 'on' }],
   ['a list', '<select aria-label="Sort"><option>Name<option>Price</select>', { Sort: 'Price' }],
   ['an amount', '<input type="number" aria-label="Up to">', { 'Up to': '60' }],
 ])('on an allowed site, a form with %s asks no more than a press', ([, field, values]) =>
@@ -25,6 +25,25 @@ test.concurrent.for<[name: string, field: string, values: Record<string, string>
     await bot.act([open('/'), press('More'), allowAlways, fill(values, 'Show')]);
     expect((await bot.findCard())?.title).toBeUndefined();
     expect(bot.findReceived('POST /did')).toHaveLength(2);
+  }),
+);
+
+const send = `onclick="fetch('/did', { method: 'POST' })"`;
+
+test.concurrent.for([
+  [
+    'letter',
+    'Anna Lunch 12:30',
+    `<div style="cursor: pointer" ${send}><b>Anna</b> <span>Lunch</span> <i>12:30</i></div>`,
+  ],
+  ['folder', 'Anna', `<div role="tree"><div role="treeitem" tabindex="0" ${send}>Anna</div></div>`],
+  ['task', 'Anna', `<ul><li><label><input type="checkbox" ${send}> Anna</label></ul>`],
+  ['day', 'Tuesday, 14 January', `<button type="button" ${send}>Tuesday, 14 January</button>`],
+])('on an allowed site, a bot presses a %s without a question', ([, label = '', page]) =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': `<button type="button">Show more</button>${page}` }, true);
+    await bot.act([open('/'), press('Show more'), allowAlways, press(label)]);
+    expect(bot.findReceived('POST /did')).toHaveLength(1);
   }),
 );
 

@@ -5,7 +5,6 @@ import { findsSomebody } from '../../integrations/browser/codes';
 import type { Press } from '../../integrations/browser/page/describePress';
 import type { FormField } from '../../integrations/browser/page/fields';
 import { shortenLabel } from '../../integrations/browser/press';
-import { isAmbiguousLabel } from '../../integrations/browser/sensitiveLabels';
 import { getSite } from '../../integrations/browser/site';
 import type { LoginPart, Tab } from '../../integrations/browser/tab';
 import { getBrowserAccess } from '../../sharing/loan';
@@ -40,6 +39,8 @@ export interface PageStep {
   words?: string | undefined;
   /** Whether something is pressed that can send what the page holds. */
   isPress?: boolean;
+  /** Whether it only shows something or opens an entry, so that a lasting yes for the site covers it. */
+  onlyShows?: boolean;
   /** Which part of a lent login the site has got afterwards. */
   loginPart?: LoginPart | undefined;
   /** The address of the link that is followed. */
@@ -71,8 +72,6 @@ export interface Details {
   hasText?: boolean;
   /** Whether it only searches the site. */
   isSearch?: boolean;
-  /** Whether nobody but the user can tell by its words what it does. */
-  isUnclear?: boolean;
 }
 
 const ONLY_LOOKS = 'Nothing was done: your owner only lets you look at pages. Tell the user so.';
@@ -107,10 +106,10 @@ const getLabel = ({ w }: Turn, { values }: PageStep): string =>
 function getAllowKey(
   turn: Turn,
   step: PageStep,
-  { isBuying, hasText, isSearch, isUnclear }: Details,
+  { isBuying, hasText, isSearch }: Details,
   { tab, url }: { tab: Tab | undefined; url: string },
 ): string | undefined {
-  const { deed, fields = [], isPress } = step;
+  const { deed, fields = [], isPress, onlyShows } = step;
   const question = step.question ? `${hideVaultValues(turn.w, step.question)} ` : '';
   const hasUnreadText =
     (fields.length > 0 && deed === 'write') ||
@@ -119,11 +118,8 @@ function getAllowKey(
     (deed === 'serious' && hasText);
   if (deed === 'file' || deed === 'tell' || isBuying || (isPress && hasUnreadText))
     return undefined;
-  const label = getLabel(turn, step);
-  const saysMore = isUnclear || [question, label].some(isAmbiguousLabel);
-  const isOwn = deed === 'serious' || (isPress && saysMore);
-  return isOwn
-    ? `browser:press:${getSite(url)}:${question}${label}`
+  return deed === 'serious' || (isPress && !onlyShows)
+    ? `browser:press:${getSite(url)}:${question}${getLabel(turn, step)}`
     : `browser:use:${getSite(url)}`;
 }
 

@@ -1,7 +1,7 @@
 import type { Press } from '../../integrations/browser/page/describePress';
 import { normalizeSpaces } from '../../integrations/browser/page/dom';
 import { isSerious, readPress } from '../../integrations/browser/press';
-import { isAmbiguousLabel, isSensitiveLabel } from '../../integrations/browser/sensitiveLabels';
+import { isSensitiveLabel, onlyShows } from '../../integrations/browser/sensitiveLabels';
 import type { FoundElement, Tab } from '../../integrations/browser/tab';
 import type { Turn } from '../turn/turn';
 import type { PageStep } from './browserApprovals';
@@ -49,7 +49,6 @@ export async function readClick(
   // “Yes” does what its dialog asks about.
   const isAnswer = !saysDeed && !link;
   const agreesToDeed = isAnswer && isSensitiveLabel(question, 'button');
-  const agreesToMore = isAnswer && !isAmbiguousLabel(label) && isAmbiguousLabel(question);
   const loginPart = findLoginPart(tab, press, []);
   const getDeed = (): Deed => {
     if (question && isAgreedQuestion(tab, threadId, { question, answer: label })) return 'repeat';
@@ -65,8 +64,9 @@ export async function readClick(
     text: label ? 'Press “{label}” on {site}?' : 'Press a button without words on {site}?',
     values: { label },
     words: press.words,
-    ...((agreesToDeed || agreesToMore) && { question }),
+    ...(isAnswer && { question }),
     isPress: true,
+    onlyShows: press.isItem || [label, ...press.labels].every(onlyShows),
     link,
     name: label,
     readDetails: () => readPressDetails(element.target, press),

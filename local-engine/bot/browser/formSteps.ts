@@ -7,9 +7,9 @@ import type { Press } from '../../integrations/browser/page/describePress';
 import type { FormField } from '../../integrations/browser/page/fields';
 import { isSerious, readPress } from '../../integrations/browser/press';
 import {
-  isAmbiguousLabel,
   isOrderLabel,
   isSensitiveLabel,
+  onlyShows,
 } from '../../integrations/browser/sensitiveLabels';
 import { getSite } from '../../integrations/browser/site';
 import type { FoundElement, Tab } from '../../integrations/browser/tab';
@@ -61,11 +61,11 @@ const isSeriousOption = (option: string): boolean =>
 const isSeriousChoice = ({ kind, name, written }: Entry): boolean =>
   kind === 'tick' ? isSensitiveLabel(name, 'button') : kind === 'list' && isSeriousOption(written);
 
-/** Returns a choice that may let others in, such as "Anyone with the link", else an empty text. */
-function readUnclearChoice({ name, kind, option, written }: Entry): string {
-  const texts = [name, option || written];
+/** Returns a choice that does more than to show something, such as "Anyone with the link", else an empty text. */
+function readChosen({ name, kind, option, written }: Entry, { isItem }: Press): string {
   const isChoice = kind === 'list' || kind === 'tick';
-  return isChoice && texts.some(isAmbiguousLabel) ? texts.join(': ') : '';
+  const chosen = option || written;
+  return !isChoice || isItem || [name, chosen].some(onlyShows) ? '' : `${name}: ${chosen}`;
 }
 
 /** Whether a site cannot know by an entry who comes: it chooses something, or asks for offers. */
@@ -127,7 +127,10 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
   const loginPart = press && findLoginPart(tab, press, fields);
   const receivers = listReceivers(tab, press ? [...presses, press] : presses);
   const length = entries.reduce((sum, { written }) => sum + written.length, 0);
-  const question = entries.map(readUnclearChoice).filter(Boolean).join(', ');
+  const question = entries
+    .map((entry, index) => readChosen(entry, presses[index] as Press))
+    .filter(Boolean)
+    .join(', ');
   return {
     deed: loginPart ? 'login' : findDeed(press, entries, isLookup),
     loginPart,
@@ -141,14 +144,13 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
     isLookup: isLookup && !(press && isSerious(press)),
     question,
     isPress: pressed !== undefined || question !== '' || entries.some(isSeriousChoice),
+    onlyShows: question === '' && (press?.labels ?? []).every(onlyShows),
     name: isEnter || !pressed ? (fields[0]?.[0] ?? '') : label,
-    readDetails: async () => {
+    readDetails: async (): Promise<Details> => {
       const ids = changed.map(({ id }) => id);
-      const details: Details =
-        pressed && press
-          ? await readPressDetails(pressed.target, press, ids)
-          : describePlace(presses[0] as Press);
-      return { ...details, isUnclear: details.isUnclear === true || question !== '' };
+      return pressed && press
+        ? readPressDetails(pressed.target, press, ids)
+        : describePlace(presses[0] as Press);
     },
   };
 }
@@ -158,7 +160,7 @@ export async function readChoice(tab: Tab, { ref, option }: Fields): Promise<Pag
   const press = await readPress(target, true);
   const entry = toEntry(press, String(option));
   const { name, written } = entry;
-  const question = readUnclearChoice(entry);
+  const question = readChosen(entry, press);
   return {
     deed: isSeriousOption(written) ? 'serious' : 'press',
     receivers: listReceivers(tab, [press]),
@@ -167,7 +169,8 @@ export async function readChoice(tab: Tab, { ref, option }: Fields): Promise<Pag
     values: { label: written, option: written, field: name },
     question,
     isPress: true,
+    onlyShows: question === '',
     name,
-    readDetails: async () => ({ ...describePlace(press), isUnclear: question !== '' }),
+    readDetails: async () => describePlace(press),
   };
 }

@@ -2,6 +2,7 @@ import type { Dialog } from 'playwright-core';
 import { readAddressText } from '../../integrations/browser/addressText';
 import { openPage, parseAddress } from '../../integrations/browser/openPage';
 import { isSerious, readLinkPress } from '../../integrations/browser/press';
+import { onlyShows } from '../../integrations/browser/sensitiveLabels';
 import type { Tab } from '../../integrations/browser/tab';
 import type { ToolCall } from '../../wire';
 import type { StepResult } from '../turn/steps';
@@ -40,7 +41,8 @@ async function readOpening(turn: Turn, url: string): Promise<PageStep> {
     const readDetails = async () => ({ lines: [url] });
     const deed = isDeed ? 'serious' : 'press';
     const length = isOwn ? readAddressText(url).length : 1;
-    return { deed, receivers, length, text, values: { label }, isPress: true, readDetails };
+    const press = { values: { label }, isPress: true, onlyShows: onlyShows(label) };
+    return { deed, receivers, length, text, ...press, readDetails };
   }
   return isOwn ? tell(url) : { deed: 'read', receivers, text: '' };
 }

@@ -3,7 +3,7 @@ import type { Fields } from '../../base/http/input';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import { evaluateIsolated } from '../../integrations/browser/evaluateIsolated';
 import { readPress } from '../../integrations/browser/press';
-import { isSensitiveLabel } from '../../integrations/browser/sensitiveLabels';
+import { isSensitiveLabel, onlyShows } from '../../integrations/browser/sensitiveLabels';
 import type { Tab } from '../../integrations/browser/tab';
 import { requireNamedFile } from '../tools/namedFile';
 import type { Turn } from '../turn/turn';
@@ -54,6 +54,7 @@ export async function readKey(tab: Tab, { key }: Fields): Promise<PageStep> {
     values: { label: String(key) },
     question: choice,
     isPress: true,
+    onlyShows: onlyShows(choice),
     name: String(key),
     readDetails: async () => ({
       lines: [name, choice].flatMap((one) => one || []),

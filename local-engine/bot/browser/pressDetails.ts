@@ -2,11 +2,7 @@ import type { Locator } from 'playwright-core';
 import type { Press } from '../../integrations/browser/page/describePress';
 import { mayOrder } from '../../integrations/browser/press';
 import { readPrices } from '../../integrations/browser/prices';
-import {
-  isAmbiguousLabel,
-  isOrderLabel,
-  isReadLanguage,
-} from '../../integrations/browser/sensitiveLabels';
+import { isOrderLabel } from '../../integrations/browser/sensitiveLabels';
 import type { Tab } from '../../integrations/browser/tab';
 import type { Details } from './browserApprovals';
 
@@ -50,7 +46,6 @@ export async function readPressDetails(
     compared: [compared.filter((price) => !isWritten(price)), others, state],
     hasText: form?.hasText === true,
     isSearch: form?.isSearch === true,
-    isUnclear: !isReadLanguage(press.language) || labels.some(isAmbiguousLabel),
     isBuying: labels.some(isOrderLabel) || (prices.hasOwnTotal && !form?.isSearch),
   };
 }

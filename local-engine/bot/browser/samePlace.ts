@@ -45,11 +45,11 @@ export async function isAgreedPlace(
 ): Promise<boolean> {
   if (!page) return true;
   if (tab.url !== page.url && (await tab.readEntry()) !== page.entry) return false;
-  const { place = '', shownPlace, isEntry, isUnclear, isBuying } = details;
+  const { place = '', shownPlace, isEntry, isBuying } = details;
   const before = { text: page.place ?? '', at: page.readAt };
   const now = { text: place, at: w.clock.now() };
   // How many letters are unread, for example, only matters for what cannot be taken back.
-  const ignoresNumbers = !isEntry && step.deed === 'press' && !isUnclear && !isBuying;
+  const ignoresNumbers = !isEntry && step.deed === 'press' && !isBuying;
   const isWhole = isEntry && shownPlace === place;
   return isSamePlace({ before, now, readAgain, ignoresNumbers, isWhole });
 }

@@ -65,37 +65,22 @@ export const deedVerbs: Words = {
     ретви*, сделать репост, удал*`,
 };
 
-/** These close a notice about cookies on one page, and a contract, an account or a protection on another. */
-export const unclearVerbs: Words = {
-  en: `accept, agree, allow, ban, block, cancel, clear, comment, deploy, deposit, disable, discard, enable,
-    follow, forward, go live, hire, join, lease, leave, merge, promote, release, rent, report, reset, sell,
-    share, shut down, sign, stop, swap, switch (on|off), top up, turn (on|off), unblock, unfollow, wipe,
-    add *`,
-  de: `abbrechen, ablehnen, abschalten, akzeptieren, aktivieren, annehmen, antworten, ausschalten, beitreten,
-    blockieren, deaktivieren, einschalten, einzahlen, erlauben, folgen, hinzufügen, leeren, leihen, melden,
-    mieten, sperren, teilen, unterschreiben, verkaufen, verwerfen, weiterleiten, zulassen, zurücksetzen,
-    zustimmen`,
-  es: `abandonar, aceptar, activar, alquilar, apagar, autorizar, añadir *, bloquear, cancelar, compartir,
-    denunciar, desactivar, firmar, permitir, reenviar, restablecer, seguir, unirse, vaciar, vender`,
-  fr: `accepter, activer, ajouter *, annuler, autoriser, bloquer, désactiver, louer, partager, quitter,
-    rejoindre, réinitialiser, signaler, signer, suivre, transférer, vendre, vider, éteindre`,
-  ru: `арендовать, включить, вступить, выключить, вывести, добавить *, заблокировать, отключить, отменить,
-    очистить, переслать, подписать, подписаться, пожаловаться, покинуть, принять, присоединиться, продать,
-    разрешить, сбросить, согласен, согласна`,
-};
-
-/** Who can use or see something, as lists and menus offer it. */
-export const accessWords: Words = {
-  en: `access, admin, administrator, anybody, anyone, editor, everybody, everyone, owner, permissions?, public,
-    role, visibility, who can, who sees`,
-  de: `administrator, alle (mit|nutzer|personen), besitzer, bearbeiter, eigentümer, inhaber, jeder, rolle, sichtbarkeit, wer darf,
-    wer kann, wer sieht, zugriff, öffentlich`,
-  es: `acceso, administrador, cualquier persona, cualquiera, editor, permisos?, propietario, público,
-    quién puede, rol, todo el mundo, todos los usuarios, visibilidad`,
-  fr: `accès, administrateur, n’importe qui, propriétaire, public, qui peut, rôle, tous les utilisateurs,
-    tout le monde, toute personne, toutes les personnes, visibilité, éditeur`,
-  ru: `администратор, видимость, владелец, доступ*, все пользователи, кто видит, кто может, кто угодно, любой, публичн*,
-    редактор, роль`,
+/** They only show something, or another part of it. A lasting yes for a site covers them. */
+export const showWords: Words = {
+  en: `all, back, by, collapse, day, details, expand, filter, filters, find, first, help, last, less, load,
+    map, menu, month, more, newer, next, older, open, overview, page, previous, read, refresh,
+    results, search, see, show, sort, today, view, week, year`,
+  de: `alle, anzeigen, ansehen, aufklappen, details, einklappen, filter, filtern, finden, heute, hilfe, jahr,
+    karte, laden, lesen, liste, mehr, menü, monat, nach, nächste, nächster, öffnen, seite, sortieren, suche, suchen,
+    tag, übersicht, vorherige, weitere, weniger, woche, zeigen, zurück`,
+  es: `abrir, año, anterior, atrás, ayuda, buscar, cargar, detalles, día, filtrar, filtros, hoy, leer, lista,
+    mapa, más, menos, menú, mes, mostrar, ordenar, página, por, resultados, semana, siguiente, todo, todos, ver`,
+  fr: `afficher, aide, année, aujourd, hui, carte, charger, chercher, détails, filtrer, filtres, jour, lire,
+    liste, menu, moins, mois, ouvrir, page, par, plus, précédent, précédente, recherche, rechercher, résultats,
+    retour, semaine, suivant, suivante, tous, tout, trier, voir`,
+  ru: `больше, все, год, день, ещё, загрузить, искать, карта, меню, меньше, месяц, назад, найти, неделя,
+    открыть, по, подробнее, поиск, показать, помощь, посмотреть, предыдущая, развернуть, результаты, свернуть,
+    сегодня, следующая, сортировать, список, страница, фильтр, фильтры, читать`,
 };
 
 /** What is only chosen for the view of a page, with the verbs that would mean more elsewhere. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isAmbiguousLabel, isSensitiveLabel, isSignInLabel } from './sensitiveLabels';
+import { isSensitiveLabel, isSignInLabel, onlyShows } from './sensitiveLabels';
 
 test.each([
   'Buy now',
@@ -124,24 +124,25 @@ test.each(['Cancel', 'Abbrechen', 'Отмена', 'Accept all', 'Order 17'])(
 );
 
 test.each([
-  ['Turn off two-step verification', true],
-  ['Zwei-Faktor-Prüfung ausschalten', true],
-  ['Desactivar la verificación', true],
-  ['Désactiver la validation', true],
-  ['Отключить проверку', true],
-  ['Accept all', true],
-  ['Alle annehmen', true],
-  ['Tout accepter', true],
-  ['Remove child', true],
-  ['Anyone with the link', true],
-  ['Jeder mit dem Link', true],
-  ['Кто может видеть', true],
-  ['Show more', false],
-  ['Next release', false],
-  ['Suche', false],
-  ['Todos', false],
-])('“%s” can mean something serious on a site that knows the user: %s', (label, isAmbiguous) => {
-  expect(isAmbiguousLabel(label)).toBe(isAmbiguous);
+  ['Show more', true],
+  ['Next page →', true],
+  ['Alle anzeigen', true],
+  ['Plus de résultats', true],
+  ['Показать ещё', true],
+  ['Sort by: price', true],
+  ['✕', true],
+  ['Tuesday, 14 January', true],
+  ['14 janvier', true],
+  ['14 января', true],
+  ['Refund', false],
+  ['Turn off two-step verification', false],
+  ['Accept all', false],
+  ['Open account', false],
+  ['Forward', false],
+  ['Usuń konto', false],
+  ['Anyone with the link', false],
+])('“%s” only shows something: %s', (label, expected) => {
+  expect(onlyShows(label)).toBe(expected);
 });
 
 test.each([

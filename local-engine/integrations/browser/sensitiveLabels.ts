@@ -1,5 +1,4 @@
 import {
-  accessWords,
   agreement,
   deedVerbs,
   deedWords,
@@ -8,17 +7,13 @@ import {
   orderWords,
   questionWords,
   readOnlyWords,
+  showWords,
   signInButtons,
   signInWords,
   smallWords,
-  unclearVerbs,
   viewWords,
 } from './labelWords';
 import { matchOnly, matchStart, matchVerb, matchWhole, matchWords, toPattern } from './matchWords';
-
-/** Whether the engine can tell what a label of this language means. */
-export const isReadLanguage = (language: string): boolean =>
-  language === '' || language in orderWords;
 
 const saysOrder = matchWords(orderWords);
 const saysDeed = matchWords(deedWords);
@@ -26,6 +21,28 @@ const saysEnd = matchWords(endWords);
 const beginsOrder = matchVerb(orderVerbs);
 const beginsDeed = matchVerb(deedVerbs);
 const agrees = matchStart(agreement);
+
+/** Returns the names of months and days in the languages of the lists. */
+function listDateWords(): string[] {
+  const dates = Array.from({ length: 12 }, (_, month) => new Date(2026, month, month + 1));
+  const names = Object.keys(showWords).flatMap((language) =>
+    (['long', 'short'] as const).flatMap((style) => {
+      const format = new Intl.DateTimeFormat(language, {
+        month: style,
+        day: 'numeric',
+        weekday: style,
+      });
+      return dates.flatMap((date) =>
+        format
+          .formatToParts(date)
+          .flatMap(({ type, value }) =>
+            /month|weekday/.test(type) ? [value.replace('.', '')] : [],
+          ),
+      );
+    }),
+  );
+  return [...new Set(names)];
+}
 
 /** On links and search buttons, "order" counts only alone or with the thing that is ordered. */
 const orderPhrases =
@@ -74,12 +91,15 @@ export function isSensitiveLabel(
 /** Returns whether a label says that it deletes, ends or leaves something. */
 export const isEndingLabel = (label: string): boolean => saysEnd.test(label);
 
-const isUnclearVerb = matchVerb(unclearVerbs);
-const namesAccess = matchStart(accessWords);
+const saysToShow = matchOnly([showWords], smallWords);
+/** Such as "Tuesday" or "14 января". */
+const dateWords = new RegExp(`(?<!\\p{L})(?:${listDateWords().join('|')})(?!\\p{L})`, 'giu');
 
-/** Whether a label that is harmless on most pages can change something serious on others. */
-export const isAmbiguousLabel = (label: string): boolean =>
-  isUnclearVerb.test(label.trim()) || namesAccess.test(label.trim()) || changesView(label);
+/** Whether a label says nothing but that it shows something. A symbol or a day says no more. */
+export function onlyShows(label: string): boolean {
+  const words = label.replace(dateWords, '');
+  return !/\p{L}{2}/u.test(words) || saysToShow(words);
+}
 
 const signsIn = matchWhole(signInButtons);
 

@@ -1,6 +1,7 @@
 import { findClicked, findLabels, findPressed, isButton, isCommand } from './controls';
 import { getProperty, getText, isInside, listAll, listBoxes, normalizeSpaces } from './dom';
 import { FieldReader, type FormField, getKind, isText, listFields, readState } from './fields';
+import { isItem } from './items';
 import { dialogs, findLayer } from './layers';
 import { listPictures, Surroundings } from './places';
 import { SearchForm, saysSearch } from './searchForms';
@@ -14,8 +15,8 @@ export interface Press {
    * All labels of the control, with alternative texts of pictures and labels for screen readers.
    */
   labels: string[];
-  /** The language in which they are written, such as "pl", or an empty text if the page does not say. */
-  language: string;
+  /** Whether it is an entry such as a letter, a folder or a task, and no button of one. */
+  isItem: boolean;
   /** What the page and the part with the control are about. */
   headings: string[];
   /**
@@ -180,7 +181,7 @@ export function describePress(start: Element, options: PressOptions): Press | nu
   return {
     label: label || getText(pressed) || reader.getName(pressed),
     labels,
-    language: (pressed.closest<HTMLElement>('[lang]')?.lang ?? '').slice(0, 2).toLowerCase(),
+    isItem: isItem(pressed),
     headings: readHeadings(pressed),
     place: {
       text: place.text,
