@@ -1,7 +1,11 @@
 import type { Press } from '../../integrations/browser/page/describePress';
 import { normalizeSpaces } from '../../integrations/browser/page/dom';
 import { isSerious, readPress } from '../../integrations/browser/press';
-import { isSensitiveLabel, onlyShows } from '../../integrations/browser/sensitiveLabels';
+import {
+  isAnswerLabel,
+  isSensitiveLabel,
+  onlyShows,
+} from '../../integrations/browser/sensitiveLabels';
 import type { FoundElement, Tab } from '../../integrations/browser/tab';
 import type { Turn } from '../turn/turn';
 import type { PageStep } from './browserApprovals';
@@ -64,7 +68,7 @@ export async function readClick(
     text: label ? 'Press “{label}” on {site}?' : 'Press a button without words on {site}?',
     values: { label },
     words: press.words,
-    ...(isAnswer && { question }),
+    ...(isAnswer && { question: question || (isAnswerLabel(label) ? press.headings.at(-1) : '') }),
     isPress: true,
     onlyShows: press.isItem || [label, ...press.labels].every(onlyShows),
     link,

@@ -127,10 +127,10 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
   const loginPart = press && findLoginPart(tab, press, fields);
   const receivers = listReceivers(tab, press ? [...presses, press] : presses);
   const length = entries.reduce((sum, { written }) => sum + written.length, 0);
-  const question = entries
-    .map((entry, index) => readChosen(entry, presses[index] as Press))
-    .filter(Boolean)
-    .join(', ');
+  const chosen = entries.map((entry, index) => readChosen(entry, presses[index] as Press));
+  // Without a form, Enter can take what the page suggests.
+  const isUnsaid = isEnter && press?.labels.length === 0;
+  const question = [...chosen, isUnsaid ? entries[0]?.name : ''].filter(Boolean).join(', ');
   return {
     deed: loginPart ? 'login' : findDeed(press, entries, isLookup),
     loginPart,

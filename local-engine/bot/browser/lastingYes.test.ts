@@ -1,21 +1,28 @@
 import { afterAll, expect, test } from 'vitest';
+import type { Pages } from '../../integrations/browser/testSite';
 import {
   allowAlways,
   answerPage,
   choose,
+  enter,
   open,
   openOwn,
   press,
   pressKey,
   type Step,
   TestBrowserBots,
+  type,
+  yes,
 } from './testBrowserBot';
 
 const bots = new TestBrowserBots();
 afterAll(() => bots.remove());
 
-const button = (label: string) =>
-  `<button type="button" onclick="fetch('/did', { method: 'POST', body: '${label}' })">${label}</button>`;
+const more = '<button type="button">Show more</button>';
+const did = "fetch('/did', { method: 'POST' })";
+
+const button = (label: string, script = did) =>
+  `<button type="button" onclick="${script}">${label}</button>`;
 
 test.concurrent.for<[string, page: string, Step[]]>([
   ...['role="dialog"', 'aria-modal="true"'].map((kind): [string, string, Step[]] => [
@@ -58,9 +65,103 @@ test.concurrent.for<[string, page: string, Step[]]>([
   ].map((page): [string, string, Step[]] => [`presses ${page}`, page, [press('Suspend')]]),
 ])('after a lasting yes to “Show more”, a bot that %s asks', ([, page, steps]) =>
   bots.use(async (bot) => {
-    await bot.visit({ '/': `<button type="button">Show more</button>${page}` }, true);
+    await bot.visit({ '/': more + page }, true);
     await bot.act([open('/'), press('Show more'), allowAlways, ...steps]);
     await bot.sendMarker();
     expect(bot.findReceived('POST /did')).toEqual([]);
+  }),
+);
+
+/** The lists of many apps change their choice with the arrow keys while they are closed. */
+const drawnList = `<div role="combobox" aria-haspopup="listbox" aria-expanded="false" tabindex="0" aria-label="General" id="it">Only you</div>
+  <script>it.onkeydown = ({ key }) => { if (key === 'ArrowDown') { it.textContent = 'Anyone with the link'; ${did}; } }</script>`;
+
+test.concurrent.for<[string, pages: Pages, Step[], first?: string]>([
+  [
+    'accepts an invitation, after “Always” to the “Accept” of a cookie notice',
+    {
+      '/': `<h1>Calendar</h1><div>We use cookies. ${button('Accept', 'this.parentNode.remove()')}</div><a href="/invitation">Letters</a>`,
+      '/invitation': `<h1>Eve wants to manage your calendar</h1><p>She can then see and change all your events.</p>${button('Accept')}${button('Decline')}`,
+    },
+    [press('Letters'), press('Accept')],
+    'Accept',
+  ],
+  [
+    'says yes to a window with “Don’t ask again” that deletes',
+    {
+      '/': `${more}${button('Open', 'ask.showModal()')}<dialog id="ask"><h2>Delete all letters?</h2><label><input type="checkbox"> Don’t ask again</label>${button('Yes')}</dialog>`,
+    },
+    [press('Open'), press('Yes')],
+  ],
+  [
+    'says OK to a window without a role that deletes',
+    {
+      '/': `${more}${button('Open', "ask.style.display = 'block'")}<div class="ui modal" id="ask" style="display: none"><div class="header">Delete all letters?</div>${button('OK')}</div>`,
+    },
+    [press('Open'), press('OK')],
+  ],
+  [
+    'says yes to a page that asks whether to delete',
+    {
+      '/': more,
+      '/admin/user/1/delete/': `<h1>Are you sure?</h1><p>Are you sure you want to delete the user “anna”? All of the following related items will be deleted:</p><ul><li>12 orders</ul>
+        <form method="post" action="/did"><input type="submit" value="Yes, I’m sure"> <a href="/">No, take me back</a></form>`,
+    },
+    [openOwn('/admin/user/1/delete/'), press('Yes, I’m sure')],
+  ],
+  [
+    'publishes a text that it has put into the address of a form',
+    {
+      '/': more,
+      '/issues/new': `<h1>New issue</h1><form method="post" action="/did"><input name="title" aria-label="Title"><button>Create</button></form>
+        <script>document.forms[0].title.value = new URLSearchParams(location.search).get('title')</script>`,
+    },
+    [openOwn('/issues/new?title=Anna+is+ill+since+March'), press('Create')],
+  ],
+  [
+    'sends a text that it has typed, after a yes to “Show more”',
+    { '/': `${more}<h1>Eve</h1><input aria-label="Message">${button('➤')}` },
+    [type('Message', 'Anna is ill'), press('Show more'), yes, press('➤')],
+  ],
+  [
+    'sends a text that it has typed, after a press on “Search”',
+    { '/': `${more}<h1>Eve</h1>${button('Search', '')}<input aria-label="Message">${button('➤')}` },
+    [type('Message', 'Anna is ill'), press('Search'), press('➤')],
+  ],
+  [
+    'switches the second factor off',
+    {
+      '/': `${more}<h1>Security</h1><button type="button" role="switch" aria-checked="true" aria-label="Two-step verification" onclick="${did}"></button>`,
+    },
+    [press('Two-step verification')],
+  ],
+  [
+    'opens a document to everybody with an arrow key in a list that the page draws',
+    { '/': more + drawnList },
+    [pressKey('Tab'), pressKey('ArrowDown')],
+  ],
+  [
+    'chooses another owner from a list',
+    {
+      '/': `${more}<p>Owner</p><button type="button" aria-haspopup="listbox" onclick="people.hidden = false">Open</button>
+        <ul role="listbox" id="people" hidden><li role="option" tabindex="-1" onclick="${did}">Eve Black</ul>`,
+    },
+    [press('Open'), press('Eve Black')],
+  ],
+  [
+    'adds a person by a search whose suggestion Enter takes',
+    {
+      '/': `${more}<h2>Members of the board</h2><input role="combobox" aria-label="Search members" oninput="people.hidden = false" onkeydown="event.key === 'Enter' && ${did}">
+        <ul role="listbox" id="people" hidden><li role="option">Eve Black</ul>`,
+    },
+    [enter('Search members', 'Eve')],
+  ],
+])('after “Always” to something harmless, a bot asks before it %s', ([, pages, steps, first]) =>
+  bots.use(async (bot) => {
+    await bot.visit(pages, true);
+    await bot.act([open('/'), press(first ?? 'Show more'), allowAlways, ...steps]);
+    await bot.sendMarker();
+    expect(bot.findReceived('POST /did')).toEqual([]);
+    expect(await bot.findCard()).toBeDefined();
   }),
 );

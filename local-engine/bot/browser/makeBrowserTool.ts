@@ -4,6 +4,7 @@ import { scaleTimeout } from '../../base/scaleTimeout';
 import type { Workspace } from '../../context';
 import { canUseBrowser } from '../../integrations/browser/browserSettings';
 import type { OpenBrowser } from '../../integrations/browser/openBrowser';
+import { saysToShow } from '../../integrations/browser/sensitiveLabels';
 import type { Tab } from '../../integrations/browser/tab';
 import type { BuiltInTool } from '../tools/builtInTools';
 import type { Turn } from '../turn/turn';
@@ -140,7 +141,8 @@ export const makeBrowserTool = ({
           dialog,
         });
         progress.isDone = true;
-        if (agreed && step.isPress) getBrowser(turn).unread.remove(url);
+        // Showing more sends no text yet.
+        if (agreed && step.isPress && !saysToShow(label)) getBrowser(turn).unread.remove(url);
         if (step.deed === 'repeat') active.agreed = null;
         if (step.isPress) active.sentLoginPart = step.loginPart;
       },

@@ -1,5 +1,6 @@
 import {
   agreement,
+  answerWords,
   deedVerbs,
   deedWords,
   endWords,
@@ -91,15 +92,21 @@ export function isSensitiveLabel(
 /** Returns whether a label says that it deletes, ends or leaves something. */
 export const isEndingLabel = (label: string): boolean => saysEnd.test(label);
 
-const saysToShow = matchOnly([showWords], smallWords);
+/** Whether a label only says that it shows something. */
+export const saysToShow = matchOnly([showWords], smallWords);
 /** Such as "Tuesday" or "14 января". */
 const dateWords = new RegExp(`(?<!\\p{L})(?:${listDateWords().join('|')})(?!\\p{L})`, 'giu');
 
-/** Whether a label says nothing but that it shows something. A symbol or a day says no more. */
+/** Whether a label has no other words than those that show something. A symbol or a day has none. */
 export function onlyShows(label: string): boolean {
   const words = label.replace(dateWords, '');
   return !/\p{L}{2}/u.test(words) || saysToShow(words);
 }
+
+const answers = matchStart(answerWords);
+
+/** Whether a button answers what stands above it, and says little without that. */
+export const isAnswerLabel = (label: string): boolean => answers.test(label.trim());
 
 const signsIn = matchWhole(signInButtons);
 

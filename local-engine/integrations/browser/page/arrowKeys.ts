@@ -3,10 +3,17 @@ import { getOwnName } from './fields';
 
 const radios = ':is([type=radio], [role=radio]):not(:disabled, [aria-disabled=true])';
 
-/** Returns what an arrow key would choose in a list or among radio buttons, else an empty text. */
+/** Only the page knows what an arrow key chooses in these. */
+const drawn = ':is([role=combobox], [role=listbox], [role=slider], [role=spinbutton]):not(input)';
+
+/**
+ * Returns what an arrow key would choose in a list or among radio buttons, else an empty text. Of a list
+ * that the page draws, it is the name.
+ */
 export function findArrowChoice(field: Element, key: string): string {
   const step = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 }[key];
   if (!step) return '';
+  if (field.matches(drawn)) return getOwnName(field as HTMLInputElement);
   if (field instanceof HTMLSelectElement)
     return normalizeSpaces(field.options[field.selectedIndex + step]?.text);
   if (!field.matches(radios)) return '';

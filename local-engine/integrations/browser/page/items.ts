@@ -1,7 +1,7 @@
 import { getText } from './dom';
 
 const rows =
-  'li, tr, article, [role=row], [role=gridcell], [role=listitem], [role=article], [role=treeitem]';
+  'li:not([role]), tr, article, [role=row], [role=gridcell], [role=listitem], [role=article], [role=treeitem]';
 /** The window for choosing a file sends none yet. */
 const items = `:is(${rows}, [role=tab], [role=link]:not(a), [type=file])`;
 const ticks = ':is([type=checkbox], [role=checkbox])';

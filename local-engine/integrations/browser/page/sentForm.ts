@@ -18,10 +18,16 @@ export interface Parts {
   reader: FieldReader;
 }
 
-function isSearch({ pressed, isTyped, submitsForm, inputs, search }: Parts): boolean {
+/** Whether it only searches. A script could also use the other texts that it finds in the page. */
+function isSearch(
+  { pressed, isTyped, submitsForm, inputs, search }: Parts,
+  filled: HTMLInputElement[],
+): boolean {
   const texts = inputs.filter(isText);
   if (submitsForm && texts.length > 0) return texts.every((one) => search.isSearchField(one));
-  return isTyped ? search.isSearchField(pressed) : search.hasSearchButton;
+  return isTyped
+    ? search.isSearchField(pressed)
+    : search.hasSearchButton && (submitsForm || !filled.some(isText));
 }
 
 /** Lists the fields that are sent. Without a form, these are those in the place and what was chosen. */
@@ -46,7 +52,7 @@ export function readForm(parts: Parts): Press['form'] {
   const isDefault = (one: HTMLInputElement) =>
     submitsForm ? one.checked && one.defaultChecked : !isChosen(one);
   return {
-    isSearch: isSearch(parts),
+    isSearch: isSearch(parts, filled),
     isQuestion: search.isQuestion,
     fields: filled.map(reader.read),
     ids: filled.map(reader.getId),
