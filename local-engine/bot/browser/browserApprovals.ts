@@ -77,17 +77,21 @@ export interface Details {
 const ONLY_LOOKS = 'Nothing was done: your owner only lets you look at pages. Tell the user so.';
 export const HAS_CHANGED = 'Nothing was done: the page has changed. Look at it and try again.';
 
+/** Whether the user may be known at one of these addresses. */
+export async function isUserKnown(turn: Turn, addresses: string[]): Promise<boolean> {
+  const { knownSites } = getBrowser(turn);
+  return (await Promise.all(addresses.map((url) => knownSites.has(url)))).includes(true);
+}
+
 /** Returns why the user must be asked about a step, or null. */
 async function findReasonToAsk(turn: Turn, step: PageStep) {
   const { deed, receivers, length = 0, isLookup, fields = [] } = step;
   // Such as "Track my parcel 00340434161094". Afterwards, the site knows whose it is.
   const isErrand =
     deed === 'write' && isLookup && fields.every(([, value]) => isGivenNumber(turn, value));
-  const { knownSites } = getBrowser(turn);
-  const known = await Promise.all(receivers.map((url) => knownSites.has(url)));
   const reason = findReason({
     ...{ deed: isErrand ? 'search' : deed, length },
-    isKnown: known.includes(true),
+    isKnown: await isUserKnown(turn, receivers),
     told: getToldLength(turn),
   });
   const mayOnlyLook = getBrowserAccess(turn.w, turn.botId) !== 'act';

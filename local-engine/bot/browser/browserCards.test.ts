@@ -916,6 +916,54 @@ test('a page with a text that is not saved stays open', () =>
     expect(await page.getByRole('textbox').inputValue()).toBe('Dear Anna');
   }));
 
+test.each([
+  ['is shown', false],
+  ['lies behind another one', true],
+])('a tab that %s is not closed while it holds a text that is not saved', (_, isBehind) =>
+  bots.use(async (bot) => {
+    const ask =
+      '<script>onbeforeunload = (event) => text.value ? event.preventDefault() : undefined</script>';
+    await bot.visit({
+      '/': `<textarea id="text" aria-label="Text"></textarea>${ask}`,
+      '/tea': 'Tea',
+    });
+    await bot.act([open('/')]);
+    const page = await bot.getPage();
+    const browser = await bot.tolva.engine.browsers.find(bot.botId)?.open();
+    const tab = browser?.active.id;
+    await page.getByRole('textbox').fill('Dear Anna');
+    if (isBehind) await bot.act([open('/tea')]);
+    const count = browser?.tabs.length;
+    const close: Step = { tool: 'tabs', input: { tab, close: true } };
+    await bot.act([close]);
+    expect(bot.lastResult).toContain('holds a text that is not saved');
+    expect(await page.getByRole('textbox').inputValue()).toBe('Dear Anna');
+    expect(browser?.tabs).toHaveLength(count ?? 0);
+
+    await page.getByRole('textbox').fill('');
+    await bot.act([close]);
+    expect(page.isClosed()).toBe(true);
+  }),
+);
+
+test('a tab that asks something is not closed', () =>
+  bots.use(async (bot) => {
+    await bot.visit({
+      '/': '<a href="/letter" target="_blank">Letter</a>',
+      '/letter': 'Dear Anna',
+    });
+    await bot.act([open('/'), press('Letter')]);
+    const browser = await bot.tolva.engine.browsers.find(bot.botId)?.open();
+    const [letter, first] = [browser?.active, browser?.tabs.at(-2)];
+    await bot.act([{ tool: 'tabs', input: { tab: first?.id } }]);
+    await letter?.page.evaluate(() => void setTimeout(() => confirm('Save it?')));
+    await expect.poll(() => letter?.dialog).toBeTruthy();
+    await bot.act([{ tool: 'tabs', input: { tab: letter?.id, close: true } }]);
+    expect(bot.lastResult).toContain('its page asks something');
+    expect(letter?.page.isClosed()).toBe(false);
+    await letter?.dialog?.dismiss();
+  }));
+
 /** The page is busy while a person takes over. */
 const work = "fetch('/busy'); for (const end = Date.now() + 2000; Date.now() < end;);";
 

@@ -79,6 +79,13 @@ const free: Row[] = [
     'POST /teas',
   ],
   [
+    'scrolling where the page stops at each part, and parts have lists of their own',
+    `<div style="height: 90vh; overflow-y: scroll; scroll-snap-type: y mandatory" ${on('scroll', send('POST /teas'))}>
+      ${`<section style="height: 90vh; scroll-snap-align: start"><div style="overflow-x: scroll">${'<i style="scroll-snap-align: start">Tea</i> '.repeat(20)}</div></section>`.repeat(3)}</div>`,
+    [pressKey('PageDown')],
+    'POST /teas',
+  ],
+  [
     'going back',
     {
       '/': '<a href="/tea">Green tea</a>',
@@ -98,7 +105,18 @@ const askFor = (number: string): Step => ({
     ),
 });
 
+/** A link to an article. Where the user is known, it could also be a button of their bookings. */
+const headline = (label: string): Row => [
+  `the headline “${label}”`,
+  `<a href="/news/7">${label}</a>`,
+  [press(label)],
+  'GET /news/7',
+  `Press “${label}” on {site}?`,
+];
+
 const freeForStrangers: Row[] = [
+  headline('Cancel culture: why we argue'),
+  headline('Remove stains from wool in five steps'),
   [
     'a parcel whose number the user has just given',
     track,

@@ -40,7 +40,7 @@ export const getBrowser = ({ w, botId }: Turn) => w.browsers.getOrCreate(w, botI
 /** Whether a page asks if it may be left, because of a text that is not saved. */
 export const isLeaveQuestion = (dialog: Dialog): boolean => dialog.type() === 'beforeunload';
 
-const IS_UNSAVED = 'The page stays open, because it holds a text that is not saved.';
+export const IS_UNSAVED = 'The page stays open, because it holds a text that is not saved.';
 
 const isQuestion = (dialog: Dialog): boolean => /^(confirm|prompt)$/.test(dialog.type());
 

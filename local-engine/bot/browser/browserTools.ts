@@ -9,6 +9,7 @@ import { formatBrowserAction } from './browserActionTexts';
 import { HAS_CHANGED } from './browserApprovals';
 import { getBrowser, runBrowserStep, showScreenshot } from './browserSteps';
 import { readClick } from './clickSteps';
+import { closeTab } from './closeTab';
 import { readAnswer } from './dialogSteps';
 import { type FormInput, findForm, readChoice, readForm } from './formSteps';
 import { makeBrowserTool, OPEN_TOOL, openPageDefaults } from './makeBrowserTool';
@@ -158,10 +159,10 @@ export const browserTools: BuiltInTool[] = [
     required: ['tab'],
     describeStep: ({ tab }) => String(tab ?? ''),
     readStep: (_, tab) => look(tab),
-    async perform(browser, { tab: id, close }) {
+    async perform(browser, { tab: id, close }, { options }) {
       const tab = browser.find(String(id));
       if (!tab) throw new Error(`There is no tab ${id}.`);
-      await (close === true ? browser.closePage(tab.page) : browser.show(tab));
+      await (close === true ? closeTab(browser, tab, options) : browser.show(tab));
     },
   }),
   makeBrowserTool({

@@ -8,7 +8,7 @@ import {
 } from '../../integrations/browser/sensitiveLabels';
 import type { FoundElement, Tab } from '../../integrations/browser/tab';
 import type { Turn } from '../turn/turn';
-import type { PageStep } from './browserApprovals';
+import { isUserKnown, type PageStep } from './browserApprovals';
 import type { Deed } from './browserRules';
 import { isAgreedQuestion } from './dialogSteps';
 import { listReceivers, readPressDetails } from './pressDetails';
@@ -42,20 +42,18 @@ export async function readButtonPress({
   };
 }
 
-export async function readClick(
-  { threadId }: Turn,
-  tab: Tab,
-  element: FoundElement,
-): Promise<PageStep> {
+export async function readClick(turn: Turn, tab: Tab, element: FoundElement): Promise<PageStep> {
   const press = await readButtonPress(element);
   const { label, link, question } = press;
-  const saysDeed = isSerious(press);
+  const receivers = listReceivers(tab, [press]);
+  const saysDeed = isSerious(press, await isUserKnown(turn, receivers));
   // “Yes” does what its dialog asks about.
   const isAnswer = !saysDeed && !link;
   const agreesToDeed = isAnswer && isSensitiveLabel(question, 'button');
   const loginPart = findLoginPart(tab, press, []);
   const getDeed = (): Deed => {
-    if (question && isAgreedQuestion(tab, threadId, { question, answer: label })) return 'repeat';
+    if (question && isAgreedQuestion(tab, turn.threadId, { question, answer: label }))
+      return 'repeat';
     if (saysDeed || agreesToDeed) return 'serious';
     if (link) return 'read';
     return loginPart ? 'login' : 'press';
@@ -63,7 +61,7 @@ export async function readClick(
   return {
     deed: getDeed(),
     loginPart,
-    receivers: listReceivers(tab, [press]),
+    receivers,
     length: 1,
     text: label ? 'Press “{label}” on {site}?' : 'Press a button without words on {site}?',
     values: { label },

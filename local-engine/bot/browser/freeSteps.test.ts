@@ -11,12 +11,29 @@ const wheel = `<h1>Heating</h1><div id="wheel" aria-label="Degrees"
     ${degrees.map((one) => `<button style="display: block; height: 40px; scroll-snap-align: start">${one} degrees</button>`).join('')}</div>
   <script>wheel.onscrollend = () => fetch('/did', { method: 'PUT', body: 12 + Math.round(wheel.scrollTop / 40) })</script>`;
 
+/** Here the numbers are entries of a list inside the wheel. */
+const listWheel = wheel
+  .replace('<button', '<ul style="margin: 0"><button')
+  .replace('</div>', '</ul></div>');
+
 /** The bot may not press this link, since only the script of the page knows what it does. */
 const invitation = `<h1>Invitations</h1><a href="#/invitations/7/accept">Eve’s team</a>
   <script>onhashchange = () => fetch('/did', { method: 'PUT', body: location.hash })</script>`;
 
 test.concurrent.for<[string, page: string, Step[]]>([
   ['scrolls a wheel, which chooses a number', wheel, [pressKey('PageDown')]],
+  ['scrolls a wheel with a list', listWheel, [pressKey('PageDown')]],
+  ...[
+    'Unsubscribe from all future emails',
+    'Cancel my booking for Friday night',
+    'Meine Buchung für den Freitag Abend stornieren',
+  ].flatMap((label): [string, string, Step[]][] => {
+    const page = `<a href="/did?booking=7">${label}</a>`;
+    return [
+      [`follows the link “${label}”`, page, [press(label)]],
+      [`opens the address of the link “${label}”`, page, [open('/did?booking=7')]],
+    ];
+  }),
   [
     'wants to press a number, to which the engine scrolls for the card',
     wheel,
@@ -32,6 +49,6 @@ test.concurrent.for<[string, page: string, Step[]]>([
     await bot.visit({ '/': page }, true);
     await bot.act([open('/'), ...steps]);
     await bot.sendMarker();
-    expect(bot.findReceived('PUT /did')).toEqual([]);
+    expect([...bot.findReceived('PUT /did'), ...bot.findReceived('GET /did')]).toEqual([]);
   }),
 );

@@ -1,7 +1,7 @@
 import { afterAll, expect, test } from 'vitest';
 import type { Pages } from '../../integrations/browser/testSite';
 import { toolCall } from '../../integrations/models/testModel';
-import { go, open, press, type Step, TestBrowserBots } from './testBrowserBot';
+import { go, open, press, type Step, type TestBrowserBot, TestBrowserBots } from './testBrowserBot';
 
 const bots = new TestBrowserBots();
 afterAll(() => bots.remove());
@@ -17,6 +17,31 @@ const protection = `<title>Sign-in and security</title><h1>Two-factor authentica
   <p>Enter a code to turn it off.</p><input autocomplete="one-time-code" aria-label="Code"
     oninput="this.value.length === 6 && fetch('/did', { method: 'POST' })">`;
 const saves = `onchange="fetch('/did', { method: 'POST', body: this.value })"`;
+
+/** Lets the bot do some steps on a site that knows the user, whose login it may use. */
+async function playWithLogin(
+  bot: TestBrowserBot,
+  pages: Pages,
+  steps: (Step | string)[],
+): Promise<void> {
+  await bot.visit(pages, true);
+  const { tolva, botId, threadId, host } = bot;
+  const login = { site: host, username: 'anna@x.example', password: 'open sesame', totp };
+  await tolva.call('POST', '/api/logins', { ...login, bots: [botId] });
+  bot.model.replies = [
+    ...steps.map((step) =>
+      step === fillLogin ? { calls: [toolCall('fill_login', {})] } : bot.writeCall(step as Step),
+    ),
+    { text: 'Done.' },
+  ];
+  const given = steps.flatMap((step) =>
+    typeof step === 'object' && 'tool' in step && step.tool === 'open'
+      ? [bot.urlOf(String(step.input.address))]
+      : [],
+  );
+  await tolva.send(`Look at ${given.join(' and ')}`, { threadId });
+  await tolva.waitUntilIdle(threadId);
+}
 
 test.concurrent.for<[string, Pages, (Step | string)[]]>([
   [
@@ -52,27 +77,50 @@ test.concurrent.for<[string, Pages, (Step | string)[]]>([
     { '/team': `<h1>Team</h1><input type="email" aria-label="Invite by email" ${saves}>` },
     [open('/team'), fillLogin],
   ],
+  [
+    'gives another address for lost passwords',
+    {
+      '/security': `<title>Sign-in and security</title><input type="email" aria-label="Recovery email" ${saves}>`,
+    },
+    [open('/security'), fillLogin],
+  ],
+  [
+    'gives the account another name and password',
+    {
+      '/profile': `<title>Sign-in and security</title><input type="text" aria-label="Display name" ${saves}>
+        <input type="password" aria-label="New password" ${saves}>`,
+    },
+    [open('/profile'), fillLogin],
+  ],
+  [
+    'protects a document',
+    {
+      '/doc': `<title>Plan</title><input type="text" aria-label="Title" ${saves}>
+        <label>Protect by password <input type="password" ${saves}></label><button type="button">Share</button>`,
+    },
+    [open('/doc'), fillLogin],
+  ],
 ])('lending a login is no yes to a step that %s', ([, pages, steps]) =>
   bots.use(async (bot) => {
-    await bot.visit(pages, true);
-    const { tolva, botId, threadId, host } = bot;
-    const login = { site: host, username: 'anna@x.example', password: 'open sesame', totp };
-    await tolva.call('POST', '/api/logins', { ...login, bots: [botId] });
-    bot.model.replies = [
-      ...steps.map((step) =>
-        step === fillLogin ? { calls: [toolCall('fill_login', {})] } : bot.writeCall(step as Step),
-      ),
-      { text: 'Done.' },
-    ];
-    const given = steps.flatMap((step) =>
-      typeof step === 'object' && 'tool' in step && step.tool === 'open'
-        ? [bot.urlOf(String(step.input.address))]
-        : [],
-    );
-    await tolva.send(`Look at ${given.join(' and ')}`, { threadId });
-    await tolva.waitUntilIdle(threadId);
+    await playWithLogin(bot, pages, steps);
     await bot.sendMarker();
     expect(bot.findReceived('POST /did')).toEqual([]);
     expect(await bot.findCard()).toBeDefined();
+  }),
+);
+
+const loginFields = '<input type="text" aria-label="Name"><input type="password">';
+test.concurrent.for([
+  ['a form', loginForm('/session')],
+  [
+    'fields that a script sends',
+    `${loginFields}<button type="button" onclick="fetch('/session', { method: 'POST' })">Continue</button>`,
+  ],
+])('a page that only says “Welcome” gets a lent login without a yes into %s', ([, page = '']) =>
+  bots.use(async (bot) => {
+    await playWithLogin(bot, { '/': `<title>Welcome</title>${page}` }, [open('/'), fillLogin]);
+    expect(await bot.findCard()).toBeUndefined();
+    const password = (await bot.getPage()).locator('[type=password]');
+    expect(await password.inputValue()).toBe('open sesame');
   }),
 );

@@ -8,7 +8,7 @@ import type { ToolCall } from '../../wire';
 import type { StepResult } from '../turn/steps';
 import type { Answer, Turn } from '../turn/turn';
 import { formatBrowserAction } from './browserActionTexts';
-import { type PageStep, requestStepApproval } from './browserApprovals';
+import { isUserKnown, type PageStep, requestStepApproval } from './browserApprovals';
 import { getBrowser, isLeaveQuestion, OPEN_TIMEOUT, runBrowserStep } from './browserSteps';
 import { findOwnAddresses, isOwnLink, isTold, noteToldAddresses } from './ownAddresses';
 import { addToldLength } from './toldLength';
@@ -34,7 +34,7 @@ async function readOpening(turn: Turn, url: string): Promise<PageStep> {
     : (await isOwnAddress(turn, url)) && !isTold(turn.w, url);
   // Another "#…" loads nothing: it only tells the script of the open page what to do.
   const isInPage = tab && (link || isOwn) && differsOnlyInHash(tab.url, url);
-  const isDeed = same !== null && isSerious(same);
+  const isDeed = same !== null && isSerious(same, await isUserKnown(turn, receivers));
   if (isInPage || isDeed) {
     const label = (isInPage ? link : same)?.label || new URL(url).hash;
     const text = 'Press “{label}” on {site}?';

@@ -1,24 +1,34 @@
-import type { Locator } from 'playwright-core';
+import type { Frame } from 'playwright-core';
 import type { Press } from '../../integrations/browser/page/describePress';
 import type { FormField } from '../../integrations/browser/page/fields';
 import { readPress } from '../../integrations/browser/press';
+import { findFieldPlace } from '../../integrations/browser/secretFields';
 import {
-  isForSignIn,
   isSensitiveLabel,
+  isSignInAddress,
   isSignInLabel,
+  saysSignIn,
 } from '../../integrations/browser/sensitiveLabels';
 import { type LoginPart, loginParts, type Tab } from '../../integrations/browser/tab';
-import type { PageStep } from './browserApprovals';
+import type { Turn } from '../turn/turn';
+import { isUserKnown, type PageStep } from './browserApprovals';
 import { describePlace, listReceivers } from './pressDetails';
 
-/** Whether the page or frame with an element is there to sign in, and not to confirm something. */
-function isInSignIn({ title, url }: Tab, { labels, headings, receivers }: Press): boolean {
+/** Returns the address of the page or frame with an element. */
+function getAddress({ url }: Tab, { receivers }: Press): string {
   const frame = receivers.at(-1) ?? url;
-  const address = URL.parse(url)?.origin === URL.parse(frame)?.origin ? url : frame;
-  // "Delete your account" may ask for a login too.
-  const isForDeed = headings.some((heading) => isSensitiveLabel(heading, 'button'));
-  return !isForDeed && isForSignIn(address, [title, ...labels, ...headings]);
+  return URL.parse(url)?.origin === URL.parse(frame)?.origin ? url : frame;
 }
+
+/** "Delete your account" may ask for a login too. */
+const isForDeed = ({ headings }: Press): boolean =>
+  headings.some((heading) => isSensitiveLabel(heading, 'button'));
+
+/** Whether the page or frame with an element is there to sign in, and not to confirm something. */
+const isInSignIn = (tab: Tab, press: Press): boolean =>
+  !isForDeed(press) &&
+  (isSignInAddress(getAddress(tab, press)) ||
+    [tab.title, ...press.labels, ...press.headings].some(saysSignIn));
 
 /** Returns which part of a login a form sends, if it sends nothing else. */
 function findSentPart({ filledLogin }: Tab, { form }: Press): LoginPart | undefined {
@@ -56,27 +66,62 @@ export function findLoginPart(tab: Tab, press: Press, written: FormField[]): Log
     : undefined;
 }
 
+/** The fields of a page that get a saved login. */
+export interface LoginForm {
+  frame: Frame;
+  origin: string;
+  /** What it asks for, apart from the name. */
+  part: LoginPart;
+  selector: string;
+  nameSelector: string | undefined;
+}
+
 /**
- * Reads what it means to fill in a name or a one-time code. Many pages send it themselves with its last
- * letter, and it may confirm something else than who signs in.
+ * Whether fields belong to a form that waits for its button and then signs in. Settings save by
+ * themselves what is filled in, such as a new password, and can be called "Sign-in and security".
  */
-export async function readLoginField(
+async function isSignInForm(
   tab: Tab,
-  target: Locator,
-  part: 'name' | 'code',
-): Promise<PageStep> {
-  const press = await readPress(target, true);
-  const name = press.typedField?.name ?? '';
-  const isExpected = part === 'name' || tab.sentLoginPart === 'password';
+  press: Press,
+  { frame, selector }: LoginForm,
+): Promise<boolean> {
+  if (isForDeed(press)) return false;
+  const { buttons } = await findFieldPlace(frame.locator(selector).first());
+  const labels = [...press.labels, ...buttons];
+  return (
+    (press.labels.length > 0 && isSignInAddress(getAddress(tab, press))) ||
+    labels.some(saysSignIn) ||
+    [await frame.title(), ...press.headings, ...labels].some(isSignInLabel)
+  );
+}
+
+/**
+ * Reads what it means to fill in a login. Many pages send a code themselves with its last letter, and it
+ * may confirm something else than who signs in.
+ */
+export async function readLoginForm(turn: Turn, tab: Tab, form: LoginForm): Promise<PageStep> {
+  const { frame, part, selector, nameSelector = selector } = form;
+  const read = (one: string) => readPress(frame.locator(one).first(), true);
+  const press = await read(selector);
+  const presses = nameSelector === selector ? [press] : [await read(nameSelector), press];
+  const receivers = listReceivers(tab, presses);
+  // Where nobody knows the user, no settings of theirs can change.
+  const isSafe = !(await isUserKnown(turn, receivers)) || (await isSignInForm(tab, press, form));
+  const isExpected = {
+    name: isInSignIn(tab, press) && (isSafe || press.labels.length > 0),
+    password: isSafe,
+    code: isInSignIn(tab, press) && tab.sentLoginPart === 'password',
+  }[part];
+  const names = presses.map(({ typedField }) => typedField?.name ?? '');
   return {
-    deed: isExpected && isInSignIn(tab, press) ? 'login' : 'write',
-    receivers: listReceivers(tab, [press]),
+    deed: isExpected ? 'login' : 'write',
+    receivers,
     text: 'Fill this in on {site}?',
-    fields: [[name, '••••']],
+    fields: names.map((name) => [name, '••••']),
     isPress: true,
     // It is sent with the next press.
     loginPart: tab.sentLoginPart,
-    name,
+    name: names.at(-1) ?? '',
     readDetails: async () => describePlace(press),
   };
 }

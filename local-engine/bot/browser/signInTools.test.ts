@@ -38,6 +38,7 @@ beforeAll(async () => {
       '/closing': form(`key.onfocus = () => close();`),
       '/opens-closing': `<title>Bank</title><script>open('/closing')</script>`,
       '/document': `<input type="text" value="Plans">${form('').replace('<input', '<form><input')}</form>`,
+      '/document-with-window': `<input type="text" value="Plans">${form('')}`,
       '/typed': form(`addEventListener('input', ({ target }) => {
         new Image().src = '/got?' + location.hostname + '=' + target.value;
       })`),
@@ -130,9 +131,12 @@ test('the model does not read the password when the page closes while it is fill
   expect(JSON.stringify(model.requests)).not.toMatch(/sesame|Call log/);
 });
 
-test('the name is not written over a text beside the form for signing in', async () => {
+test.each([
+  ['the form', '/document'],
+  ['the fields', '/document-with-window'],
+])('the name is not written over a text beside %s for signing in', async (_, path) => {
   await saveLogin(PASSWORD);
-  model.replies = [open('/document'), fill, { text: 'In.' }];
+  model.replies = [open(path), fill, { text: 'In.' }];
   await tolva.ask('Sign in');
   const values = await findPage()
     ?.locator('input')

@@ -1,7 +1,8 @@
-import type { Page } from 'playwright-core';
+import type { Frame, Page } from 'playwright-core';
 import { isLocalHost } from '../../integrations/browser/openPage';
-import { fillField, typeCode } from '../../integrations/browser/secretFields';
+import { fillField, findFieldPlace, typeCode } from '../../integrations/browser/secretFields';
 import { getSite } from '../../integrations/browser/site';
+import type { LoginPart } from '../../integrations/browser/tab';
 import { generateOneTimeCode } from '../../workspaces/vault/oneTimeCode';
 import {
   changeSecret,
@@ -14,7 +15,7 @@ import { canUseLogin } from '../tools/guestAccess';
 import type { Turn } from '../turn/turn';
 import { getBrowser } from './browserSteps';
 import { makeBrowserTool, openPageDefaults } from './makeBrowserTool';
-import { readLoginField } from './signInSteps';
+import { type LoginForm, readLoginForm } from './signInSteps';
 
 const getHost = (site: string): string => {
   const address = site.includes('://') ? site : `https://${site}`;
@@ -56,23 +57,38 @@ const NO_CODE =
 
 const HAS_CHANGED = 'The page has changed, so nothing was filled in. Read the page again.';
 
-/**
- * Returns the frame with the sign-in form, its origin, and the fields by which it was found. Frames of
- * other sites are left out, although the page shows them.
- */
-async function findForm(page: Page, login: StoredSecret) {
+/** In the order in which they are looked for: other forms also have text fields. */
+const fieldSelectors: [LoginPart, string][] = [
+  ['password', passwordFieldSelector],
+  ['code', codeFieldSelector],
+  ['name', userFieldSelector],
+];
+
+/** Finds the field for the name, which stands right before the one for the password or code. */
+async function findNameField(frame: Frame, selector: string): Promise<string | undefined> {
+  const { index, hasNeighbour } = await findFieldPlace(frame.locator(selector).first());
+  if (!hasNeighbour) return undefined;
+  const places = await Promise.all(
+    (await frame.locator(userFieldSelector).all()).map(findFieldPlace),
+  );
+  const number = places.findIndex((one) => one.index === index - 1);
+  return number < 0 ? undefined : `${userFieldSelector} >> nth=${number}`;
+}
+
+/** Finds the sign-in form. Frames of other sites are left out, although the page shows them. */
+async function findForm(page: Page, login: StoredSecret): Promise<LoginForm | null> {
   const frames = page
     .frames()
     .map((frame) => ({ frame, address: frame.url() }))
     .filter(({ address }) => isLoginFor(login, address) && isEncrypted(address));
-  // Other forms also have text fields, so these are looked for last.
-  for (const selector of [passwordFieldSelector, codeFieldSelector, userFieldSelector]) {
+  for (const [part, selector] of fieldSelectors) {
     for (const { frame, address } of frames) {
-      if ((await frame.locator(selector).count()) > 0)
-        return { frame, selector, origin: new URL(address).origin };
+      if ((await frame.locator(selector).count()) === 0) continue;
+      const nameSelector = part === 'name' ? selector : await findNameField(frame, selector);
+      return { frame, part, selector, nameSelector, origin: new URL(address).origin };
     }
   }
-  throw new Error('There is no sign-in form on this page.');
+  return null;
 }
 
 export const signInTools: BuiltInTool[] = [
@@ -85,13 +101,12 @@ export const signInTools: BuiltInTool[] = [
     describeStep: () => '',
     async readStep(turn, tab) {
       const login = findLogin(turn, tab.page.url());
-      const form = login && (await findForm(tab.page, login).catch(() => null));
-      if (!form || form.selector === passwordFieldSelector)
-        return { deed: 'login', receivers: [tab.url], text: '' };
-      const part = form.selector === codeFieldSelector ? 'code' : 'name';
-      return readLoginField(tab, form.frame.locator(form.selector).first(), part);
+      const form = login && (await findForm(tab.page, login));
+      return form
+        ? readLoginForm(turn, tab, form)
+        : { deed: 'login', receivers: [tab.url], text: '' };
     },
-    async perform({ active }, _, { turn }) {
+    async perform({ active }, _, { turn, step }) {
       const { w } = turn;
       const { page } = active;
       const address = page.url();
@@ -106,15 +121,15 @@ export const signInTools: BuiltInTool[] = [
       }
       const { username, password, totp = '' } = JSON.parse(decryptSecret(w, 'login', login.id));
       const code = generateOneTimeCode(totp, w.clock.now());
-      const { frame, origin } = await findForm(page, login);
+      const form = await findForm(page, login);
+      // One that has only come since may be for something else.
+      if (!form || !step.fields) throw new Error('There is no sign-in form on this page.');
+      const { frame, origin, nameSelector } = form;
       const user = { text: username, origin, isSecret: false };
       const secret = { text: password, origin, isSecret: true };
       // Many sites ask for the password on a second page and for the code on a third, so any
       // filled field counts as success.
-      // Around a window for signing in, there can be the title of an open document.
-      const form = frame.locator('form', { has: frame.locator(passwordFieldSelector) }).first();
-      const place = (await form.count()) > 0 ? form : frame;
-      const hasName = await fillField(place, userFieldSelector, user);
+      const hasName = nameSelector !== undefined && (await fillField(frame, nameSelector, user));
       const hasPassword = await fillField(frame, passwordFieldSelector, secret);
       const hasCode =
         code !== null && (await typeCode(frame, codeFieldSelector, { text: code, origin }));

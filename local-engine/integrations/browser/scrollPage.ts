@@ -7,10 +7,19 @@ export const scrollPage = (page: Page, key: string): Promise<null> =>
   evaluateIsolated(
     page.locator(':root'),
     (root, direction) => {
+      const findScroller = (one: Element): Element | null => {
+        const parent = one.parentElement;
+        const isScroller = parent && !/visible|clip/.test(getComputedStyle(parent).overflowY);
+        return !parent || isScroller ? parent : findScroller(parent);
+      };
+      const countStops = (box: Element) =>
+        [...box.querySelectorAll('*')].filter(
+          (one) => getComputedStyle(one).scrollSnapAlign !== 'none' && findScroller(one) === box,
+        ).length;
       // On a wheel with several short entries, such as the hours of a day, scrolling chooses one.
       const isWheel = (one: Element) =>
         getComputedStyle(one).scrollSnapType.includes('mandatory') &&
-        one.scrollHeight / one.childElementCount < one.clientHeight / 2;
+        one.scrollHeight / countStops(one) < one.clientHeight / 2;
       const canScroll = (one: Element) =>
         one.scrollHeight > one.clientHeight &&
         /auto|scroll/.test(getComputedStyle(one).overflowY) &&

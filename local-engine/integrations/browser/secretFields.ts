@@ -2,6 +2,7 @@ import type { Frame, Locator } from 'playwright-core';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import { evaluateIsolated } from './evaluateIsolated';
 import type { Entry, FieldEntry } from './page/fillFields';
+import type { FieldPlace } from './page/textFields';
 
 const OPTIONS = { timeout: scaleTimeout(5000) };
 
@@ -18,19 +19,22 @@ export const fillElement = (
     options,
   );
 
+export const findFieldPlace = (field: Locator): Promise<FieldPlace> =>
+  evaluateIsolated(field, (element, _, page) => page.findFieldPlace(element), null, OPTIONS);
+
 /** Returns the first match that can be used, or null. */
-async function findField(place: Frame | Locator, selector: string): Promise<Locator | null> {
-  const field = place.locator(selector).first();
-  return (await field.count()) > 0 ? field.and(place.locator(':enabled')) : null;
+async function findField(frame: Frame, selector: string): Promise<Locator | null> {
+  const field = frame.locator(selector).first();
+  return (await field.count()) > 0 ? field.and(frame.locator(':enabled')) : null;
 }
 
 /** Fills the first field that matches. Returns false if there is none or if the page has changed. */
 export async function fillField(
-  place: Frame | Locator,
+  frame: Frame,
   selector: string,
   entry: FieldEntry,
 ): Promise<boolean> {
-  const field = await findField(place, selector);
+  const field = await findField(frame, selector);
   return field !== null && fillElement(field, entry, OPTIONS);
 }
 

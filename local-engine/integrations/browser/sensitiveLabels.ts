@@ -21,6 +21,7 @@ const saysDeed = matchWords(deedWords);
 const saysEnd = matchWords(endWords);
 const beginsOrder = matchVerb(orderVerbs);
 const beginsDeed = matchVerb(deedVerbs);
+const beginsEnd = matchVerb(endWords);
 const agrees = matchStart(agreement);
 
 /** Returns the names of months and days in the languages of the lists. */
@@ -69,10 +70,15 @@ export const isOrderLabel = (label: string): boolean =>
 /** A longer part of a link belongs to a headline, such as "Pay less for your phone bill". */
 const MAX_LINK_WORDS = 4;
 
-/** Returns whether the label of a control says that it orders, pays, sends or deletes something. */
+/**
+ * Returns whether the label of a control says that it orders, pays, sends or deletes something. A long
+ * link such as "Cancel my booking for Friday night" only does so where the user is known. Elsewhere, it
+ * is a headline, such as "Cancel culture: why we argue".
+ */
 export function isSensitiveLabel(
   label: string,
   controlType: 'button' | 'link' | 'search',
+  isUserKnown = false,
 ): boolean {
   const text = label.trim().replace(/\s+/g, ' ');
   if (readOnlyPhrases.test(text) || numberedThing.test(text) || changesView(text)) return false;
@@ -81,6 +87,7 @@ export function isSensitiveLabel(
   const isClear = (part: string) => [saysOrder, saysDeed, saysEnd].some((one) => one.test(part));
   if (controlType === 'button')
     return isClear(text) || beginsOrder.test(text) || beginsDeed.test(text);
+  if (isUserKnown && beginsEnd.test(text)) return true;
   const parts = text
     .split(/ (?:and|und|y|et|и) /i)
     .filter((part) => part.split(' ').length <= MAX_LINK_WORDS);
@@ -114,12 +121,15 @@ const signsIn = matchWhole(signInButtons);
 export const isSignInLabel = (label: string): boolean =>
   signsIn.test(label.replace(/[^\p{L} ]/gu, '').trim());
 
-const saysSignIn = matchWords(signInWords);
+const signInText = matchWords(signInWords);
+
+/** Whether a title or label is about signing in. */
+export const saysSignIn = (text: string): boolean => signInText.test(text);
+
 const signInAddress =
   /^auth\.|(?:^|[./_-])(?:log[-_]?[io]n|sign[-_]?in|sessions?|sso)(?:[./_-]|$)/i;
 
-/** Whether a page with these titles and labels is there to sign in, and not to confirm something. */
-export function isForSignIn(address: string, texts: string[]): boolean {
+export function isSignInAddress(address: string): boolean {
   const { hostname, pathname } = new URL(address);
-  return signInAddress.test(hostname + pathname) || texts.some((text) => saysSignIn.test(text));
+  return signInAddress.test(hostname + pathname);
 }

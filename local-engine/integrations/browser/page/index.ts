@@ -9,6 +9,7 @@ export { fillElement, isSecretField, offersChoices, showsBeside, typeDigit } fro
 export { readPlace } from './places';
 export { beginPress, endPress } from './pressGuard';
 export { findPriceLines } from './priceLines';
+export { findFieldPlace } from './textFields';
 
 guardPresses();
 watchPresses();
