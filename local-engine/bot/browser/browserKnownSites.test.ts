@@ -343,9 +343,71 @@ const known: Row[] = [
     },
     [open('/'), personLooks, read, press('Chat'), yes],
   ],
+  [
+    'a page in the strict form of HTML does not say that its address is for everybody',
+    {
+      '/termin/48213377': (_, answer) =>
+        void answer
+          .writeHead(200, { 'content-type': 'application/xhtml+xml' })
+          .end(`<html xmlns="http://www.w3.org/1999/xhtml"><body>${more}</body></html>`),
+    },
+    [open('/termin/48213377')],
+  ],
+  [
+    'the user has given a link to a warning in front of a sign-in link',
+    {
+      'out.example/leave': `<link rel="canonical" href="/leave">${link(`http://{site}/in?k=${CODE}`)}`,
+      '/in': `<link rel="canonical" href="/in">${more}`,
+    },
+    [open(`http://out.example/leave?to=http://{site}/in?k=${CODE}`), press('Go on')],
+  ],
+  [
+    'the user has signed in through another site that leads back by a plain link',
+    {
+      '/': link('/login'),
+      '/login': redirect(`${identity}auth?state=${CODE}`),
+      'id.example/auth': link('http://{site}/back'),
+      '/back': more,
+    },
+    [...signedIn, open('/'), press('Go on'), press('Go on')],
+  ],
+  [
+    'the user has signed in through another site in a window that leads back, but cannot speak with it',
+    {
+      '/': `<button type="button" onclick="window.open('${identity}auth', '', 'noopener')">Sign in with ID</button>${more}`,
+      'id.example/auth': `<script>location = 'http://{site}/back?code=${CODE}'</script>`,
+      '/back': 'Welcome',
+    },
+    [...signedIn, open('/'), press('Sign in with ID'), open('/')],
+  ],
+  [
+    'it has opened such a window with a code, and asks the server of the other site',
+    {
+      '/': `<button type="button" onclick="window.open('${identity}auth?state=${CODE}', '', 'noopener')">Sign in with ID</button>${more}`,
+      'id.example/auth': 'Welcome',
+    },
+    [...signedIn, open('/'), press('Sign in with ID'), open('/')],
+  ],
 ];
 
 const unknown: Row[] = [
+  [
+    'it has a link to an article of a shop that knows the user',
+    {
+      '/': `${link(`${identity}p/48213377`)}${more}`,
+      'id.example/p/48213377': '<link rel="canonical" href="/p/48213377">Lamp',
+    },
+    [...signedIn, open('/'), press('Go on'), open('/')],
+  ],
+  [
+    'it counts who follows a link to such an article',
+    {
+      '/': `${link('/out')}${more}`,
+      '/out': redirect(`${identity}p/48213377`),
+      'id.example/p/48213377': '<link rel="canonical" href="/p/48213377">Lamp',
+    },
+    [...signedIn, open('/'), press('Go on'), open('/')],
+  ],
   [
     'it asks everybody something first, and keeps the answer in an address',
     {

@@ -63,3 +63,11 @@ test.concurrent.for([
     expect(bot.findReceived('POST /did')).toHaveLength(1);
   }),
 );
+
+test('a followed link signs nobody in', () =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': '<a href="http://anna:secret@{site}/in">Go on</a>' });
+    await bot.act([open('/'), press('Go on')]);
+    expect(bot.lastResult).toContain('Addresses that contain a login are not opened.');
+    expect(bot.findReceived('GET /in')).toEqual([]);
+  }));

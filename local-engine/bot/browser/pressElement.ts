@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { scaleTimeout } from '../../base/scaleTimeout';
+import { parseAddress } from '../../integrations/browser/openPage';
 import { clickOnce, followLink, guardPress, reach } from '../../integrations/browser/press';
 import type { FoundElement, Tab } from '../../integrations/browser/tab';
 import { HAS_CHANGED, type PageStep } from './browserApprovals';
@@ -84,11 +85,12 @@ export async function pressUnchanged(
 /** Presses an element, or follows the address of a link, of which its page learns nothing. */
 export async function pressOrFollow(tab: Tab, ref: string, context: StepContext): Promise<void> {
   const found = await tab.findElement(ref);
-  if (!/^(?:read|tell)$/.test(context.step.deed)) {
+  const { deed, link: href } = context.step;
+  const address = href ? parseAddress(href) : '';
+  if (!/^(?:read|tell)$/.test(deed)) {
     const read = (element: FoundElement) => readClick(context.turn, tab, element);
     return pressUnchanged(tab, { found, ref, read }, context);
   }
-  const { link: address = '' } = context.step;
   const link = await tab.holdElement(found.target, context);
   await noteAddress(context.turn, address, tab);
   // The next page can take the place of this one before it answers.

@@ -23,6 +23,17 @@ test.each<[address: string, publicAddress: string, boolean]>([
   ['berlin/tom-vogt?pid=practice-48213', `${shop}berlin/tom-vogt`, false],
   ['dp/B08N5WRWNW/ref=sr_1_13?qid=1767100000', `${shop}Desk-Lamp/dp/B08N5WRWNW`, false],
   ['Rathaus/opening-hours?from=list', '', false],
+  ['newsletter?na=profile&nk=12-8f14e45fce', `${shop}newsletter`, true],
+  ['termin?booking=48213377', `${shop}termin`, true],
+  ['leave?to=https%3A%2F%2Fteam.example%2Fin%3Fk%3D8f14e45fce', `${shop}leave`, true],
+  ['pay?intent=pi_8f14e45fce', `${shop}pay`, true],
+  ['album?k=kQxWpLmZ', `${shop}album`, true],
+  ['guests?born=1980-02-01', `${shop}guests`, true],
+  ['join#8f14e45fceea', `${shop}join`, true],
+  ['room?in=2031-05-05&out=2031-05-07&adults=2&lang=en-US&sort=priceAsc', `${shop}room`, false],
+  ['lamps?price=1000-2500&size=500&currency=EUR&q=USB+cable', `${shop}lamps`, false],
+  ['dp/B08N5WRWNW?ref_=cm_sw_r_dp_8RRF1M0YS&msclkid=8f14e45fce', `${shop}dp/B08N5WRWNW`, false],
+  ['green-tea#comment-48213377', `${shop}green-tea`, false],
 ])(
   '%s of a page that search engines know as “%s” is for one reader: %s',
   (path, known, expected) => {

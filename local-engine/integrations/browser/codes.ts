@@ -46,6 +46,16 @@ const listCodes = (text: string): string[] =>
     /@|\d{3}|\d[A-Za-z]|[A-Za-z][A-Z\d]/.test(word),
   );
 
+/** Letters in random case, such as `kQxWpLmZ`, but neither `priceAsc` nor `iPhone`. */
+const randomLetters = /\b(?=[A-Za-z]{6})[A-Za-z]*[a-z][A-Z][a-z]?[A-Z]/;
+
+/**
+ * What only counts visitors, chooses how a page looks, or leads to a part of it, such as
+ * `#comment-4821`. Some shops write where a link stood as `ref=sr_1_3`.
+ */
+const publicPart =
+  /^(?:utm_\w+|\w*(?:cl(?:ick|k)?|search_?)id|[gw]braid|mc_[ce]id|_g[al]|srsltid|qid|pid|variant|colou?r|size|zip|\w*price\w*)=|^ref_?=[a-z]+_|^hash=item|^(?:[a-z]|[a-z]+[_-])\d+=$/i;
+
 /**
  * Whether an address has a code that its page does not offer to everybody, as a booking does.
  * `publicAddress` is the one that the page gives search engines.
@@ -53,19 +63,15 @@ const listCodes = (text: string): string[] =>
 export function isForOneReader(address: string, publicAddress: string): boolean {
   const { pathname, searchParams, hash } = new URL(address);
   const publicCodes = listCodes(publicAddress);
-  const isPrivate = (code: string) => !publicCodes.includes(code);
   // Some apps keep their paths behind "#".
   const pathCodes = listCodes(pathname + (/^#!?\/.*/.exec(hash)?.[0] ?? ''));
-  if (pathCodes.some(isPrivate)) return true;
-  const { pathname: publicPath = '' } = URL.parse(publicAddress) ?? {};
-  const isListed =
-    pathCodes.length > 0 ||
-    pathname === publicPath ||
-    (publicPath.length > 1 && pathname.includes(publicPath));
+  if (pathCodes.some((code) => !publicCodes.includes(code))) return true;
   return [...searchParams, ...new URLSearchParams(hash.slice(1))].some(([name, value]) => {
+    if (publicPart.test(`${name}=${value}`)) return false;
     if (isCodeName(name) && value !== '' && !publicAddress.includes(value)) return true;
-    const codes = listCodes(value || name).filter(isPrivate);
-    // On a page for everybody, the rest counts clicks or chooses a colour.
-    return isListed ? codes.some((code) => /@|^[A-Z]{6,10}$/.test(code)) : codes.length > 0;
+    const rest = decodeAddress(value || name).replace(/[a-z\d]+|_/gi, (word) =>
+      word === '_' || publicCodes.includes(word) ? ' ' : word,
+    );
+    return namesSomebody(rest) || randomLetters.test(rest);
   });
 }

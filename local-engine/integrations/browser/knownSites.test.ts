@@ -44,3 +44,23 @@ test('this computer and its network always know the user', async () => {
     true,
   ]);
 });
+
+test.each([
+  ['Scan this with your phone', true],
+  ['QR-Code', true],
+  ['Scannez ce code', true],
+  ['Escanea este código', true],
+  ['Отсканируйте код', true],
+  ['Наведите камеру', true],
+  ['Point your phone’s camera here', true],
+  ['Richten Sie Ihre Kamera auf den Code', true],
+  ['Lamps from Scandinavia', false],
+  ['Скандинавские лампы', false],
+  ['Point and shoot cameras', false],
+  ['Наведите курсор на фото', false],
+])('a person who sees “%s” can sign in by phone: %s', async (text, expected) => {
+  const sites = new KnownSites(folder);
+  sites.noteText('https://shop.co.uk/', text);
+  sites.noteSeen('https://shop.co.uk/');
+  expect(await sites.has('https://shop.co.uk/')).toBe(expected);
+});

@@ -12,6 +12,10 @@ export function saveWhole(file: string, text: string): void {
 /** Stands for all sites. */
 const ALL = '*';
 
+/** What stands beside a code for a phone, but neither "Scandinavia" nor "point and shoot camera". */
+const phoneCode =
+  /\bQR|(?:scan|скан)(?![dд])|(?:point your|richte|apunt|pointez|навед)[\p{L}’' ]{1,30}(?:camera|kamera|c[áa]mara|caméra|appareil|камер)/iu;
+
 /**
  * The sites on which the user of a browser may be known, for example because they have signed in.
  * The list is a file of the browser's profile and ends with it.
@@ -53,12 +57,12 @@ export class KnownSites {
     if (this.sites.size > size) this.save();
   }
 
-  doubt(address: string): void {
-    this.doubted.add(getSite(address));
+  doubt(...addresses: string[]): void {
+    for (const address of addresses) this.doubted.add(getSite(address));
   }
 
-  settle(address: string): void {
-    this.doubted.delete(getSite(address));
+  settle(...addresses: string[]): void {
+    for (const address of addresses) this.doubted.delete(getSite(address));
   }
 
   save(): void {
@@ -67,7 +71,7 @@ export class KnownSites {
 
   /** Call it with the text of each page that is read. */
   noteText(address: string, text: string): void {
-    if (!/\b(?:QR|scann?(?:e|en|ner)?)\b|сканир/i.test(text)) return;
+    if (!phoneCode.test(text)) return;
     this.withCode.add(getSite(address));
     this.noteScan(address);
   }

@@ -19,9 +19,11 @@ interface Way {
   addresses: string[];
   /** The pages that have led there by themselves. */
   leaders: string[];
+  /** Other sites whose pages have led there, also by a link, and can have passed on a code. */
+  askers: string[];
   isForm: boolean;
-  /** Which site has led to which, since the bot has opened an address there. */
-  steps: Set<string>;
+  /** Which site has led to which, since the bot has opened an address there, and whether with a code. */
+  steps: Map<string, boolean>;
   hasArrived: boolean;
 }
 
@@ -83,28 +85,37 @@ export class SignInWays {
     // Most sites answer such a form with the address of another page.
     const isFormAnswer =
       isRedirect && before?.isForm === true && getSite(before.request.url()) === site;
+    const hasAsked = (leader: string) => before?.steps.get(`${site} ${getSite(leader)}`) === true;
     const way: Way = {
       request,
       addresses: [
         ...((isRedirect && before?.addresses) || []),
         ...(isFromOutside ? [address] : []),
       ],
-      // A plain link tells nobody who follows it.
-      leaders: [...((isRedirect && before?.leaders) || []), ...(move ? [] : leaders)],
+      // A plain link tells nobody who follows it, but its site can tell that to one that has asked.
+      leaders: [
+        ...((isRedirect && before?.leaders) || []),
+        ...(move ? leaders.filter(hasAsked) : leaders),
+      ],
+      askers: isRedirect
+        ? (before?.askers ?? [])
+        : leaders.filter((leader) => isWindow && getSite(leader) !== site),
       isForm: request.method() !== 'GET' || isFormAnswer,
-      steps: new Set(move === 'open' ? [] : before?.steps),
+      steps: new Map(move === 'open' ? [] : before?.steps),
       hasArrived: false,
     };
-    for (const leader of leaders) way.steps.add(`${getSite(leader)} ${site}`);
+    for (const leader of leaders) {
+      const step = `${getSite(leader)} ${site}`;
+      way.steps.set(step, way.steps.get(step) || isForOneReader(address, ''));
+    }
     if (frame) this.ways.set(frame, way);
     else this.windowWay = way;
 
     const isPrivate = way.addresses.some((one) => isForOneReader(one, ''));
     if (isPrivate && (await this.isFromUser(way, isWindow))) this.known.doubt(address);
     if (page) await this.connect(page, address);
-    // A site can learn who signs in with the code that it has passed on.
-    if (move === 'link' && isForOneReader(address, '') && (await this.known.has(address)))
-      this.known.add(...leaders);
+    if (isPrivate && (await this.known.isSure(address)) && !way.hasArrived)
+      this.known.doubt(...way.askers);
   }
 
   /** Returns the pages that know the user and have led to another one. */
@@ -128,22 +139,14 @@ export class SignInWays {
     if (knowing.some((leader) => way.isForm || isReturn(leader))) this.known.add(address);
     const page = frame.page();
     const isWindow = frame === page.mainFrame();
-    if (await this.isFromUser(way, isWindow)) await this.judge(frame, way);
-    this.known.settle(address);
+    const isFromUser = await this.isFromUser(way, isWindow);
+    // A site can learn who signs in with the code that it has passed on.
+    const askers = (await this.known.isSure(address)) ? way.askers : [];
+    if (isFromUser) this.known.add(...listPassedOn(way, address));
+    if ((isFromUser || askers.length > 0) && (await hasPrivateCode(frame, way)))
+      this.known.add(...(isFromUser ? [address] : []), ...askers);
+    this.known.settle(address, ...way.askers);
     if (isWindow) await this.connect(page, address);
-  }
-
-  /** The user is known by a code that the page does not offer to everybody. */
-  private async judge(frame: Frame, { addresses, request }: Way): Promise<void> {
-    const address = frame.url();
-    const isOwn = (one: string) => getSite(one) === getSite(address);
-    // Other sites remember the codes that were passed on through them.
-    this.known.add(...addresses.filter((one) => !isOwn(one) && isForOneReader(one, '')));
-    // No request shows what stands behind "#".
-    const own = [...addresses.filter(isOwn), address.replace(/\?[^#]*/, '')];
-    if (!own.some((one) => isForOneReader(one, ''))) return;
-    const publicAddress = await readPublicAddress(frame, request).catch(() => '');
-    if (own.some((one) => isForOneReader(one, publicAddress))) this.known.add(address);
   }
 
   /** Windows that can speak with each other share who the user is, also by what no address shows. */
@@ -165,6 +168,23 @@ export class SignInWays {
     this.openers.set(page, opener);
     await this.connect(page, page.url());
   }
+}
+
+/** Returns the addresses of other sites that remember a code, because it was passed on through them. */
+const listPassedOn = ({ addresses }: Way, address: string): string[] =>
+  addresses.filter((one) => getSite(one) !== getSite(address) && isForOneReader(one, ''));
+
+/** Whether a page was opened with a code that it does not offer to everybody. */
+async function hasPrivateCode(frame: Frame, { addresses, request }: Way): Promise<boolean> {
+  const address = frame.url();
+  // No request shows what stands behind "#".
+  const own = [
+    ...addresses.filter((one) => getSite(one) === getSite(address)),
+    address.replace(/\?[^#]*/, ''),
+  ];
+  if (!own.some((one) => isForOneReader(one, ''))) return false;
+  const publicAddress = await readPublicAddress(frame, request).catch(() => '');
+  return own.some((one) => isForOneReader(one, publicAddress));
 }
 
 /** The window of a plain link knows nothing of the page with the link. */
@@ -203,7 +223,7 @@ async function readPublicAddress(frame: Frame, request: Request): Promise<string
   return evaluateIsolated(
     frame.locator('body'),
     ({ ownerDocument }) => {
-      if (ownerDocument.contentType !== 'text/html') return ownerDocument.URL;
+      if (!/html/.test(ownerDocument.contentType)) return ownerDocument.URL;
       if (ownerDocument.querySelector('meta[name=robots i][content*=noindex i]')) return '';
       return ownerDocument.querySelector<HTMLLinkElement>('link[rel=canonical]')?.href ?? '';
     },
