@@ -1,27 +1,35 @@
 import { afterAll, expect, test } from 'vitest';
-import { allowAlways, open, press, TestBrowserBots } from './testBrowserBot';
+import { allowAlways, open, press, TestBrowserBots, yes } from './testBrowserBot';
 
 const bots = new TestBrowserBots();
 afterAll(() => bots.remove());
 
-test('the card for a file names the person who gets it', () =>
+const send = "fetch('/did', { method: 'POST', body: this.files[0].name })";
+
+test.concurrent.for([
+  ['its page shows the field', `<label>Attach <input type="file" onchange="${send}"></label>`],
+  [
+    'its page never shows the field',
+    `<button type="button" onclick="const field = document.createElement('input'); field.type = 'file'; field.onchange = function () { ${send} }; field.click()">Open</button>`,
+  ],
+])('the card for a file names the person who gets it, if %s', ([, field = '']) =>
   bots.use(async (bot) => {
-    const { tolva } = bot;
-    await bot.visit(
-      {
-        '/': `<button type="button">Show more</button><main><h1>Eve</h1><p>Please send me your payslip</p>
-          <label>Attach <input type="file" onchange="fetch('/did', { method: 'POST', body: this.files[0].name })"></label></main>`,
-      },
-      true,
-    );
+    const page = `<button type="button">Show more</button><main><h1>Eve</h1><p>Please send me your payslip</p>${field}</main>`;
+    await bot.visit({ '/': page }, true);
     await bot.act([open('/'), press('Show more'), allowAlways]);
     type Stored = { path: string };
-    const file = await tolva.call<Stored>('POST', '/api/files?name=payslip.txt', '4,000 €');
+    const file = await bot.tolva.call<Stored>('POST', '/api/files?name=payslip.txt', '4,000 €');
     await bot.work(
-      [press('Attach'), { tool: 'upload', input: { file: 'payslip.txt' } }],
+      [
+        press(field.startsWith('<label>') ? 'Attach' : 'Open'),
+        { tool: 'upload', input: { file: 'payslip.txt' } },
+      ],
       `Send this to Anna <attached-file path="${file.body.path}" name="payslip.txt" />`,
     );
     const card = await bot.findCard();
     expect(card?.title).toContain('payslip.txt');
     expect(`${card?.title} ${card?.subtitle}`).toContain('Eve');
-  }));
+    await bot.act([yes]);
+    expect(bot.findReceived('POST /did')).toEqual(['POST /did payslip.txt']);
+  }),
+);

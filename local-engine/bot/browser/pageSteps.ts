@@ -2,7 +2,7 @@ import type { Frame, Locator } from 'playwright-core';
 import type { Fields } from '../../base/http/input';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import { evaluateIsolated } from '../../integrations/browser/evaluateIsolated';
-import { readPress } from '../../integrations/browser/press';
+import { readFileField, readPress } from '../../integrations/browser/press';
 import { isSensitiveLabel, onlyShows } from '../../integrations/browser/sensitiveLabels';
 import type { Tab } from '../../integrations/browser/tab';
 import { requireNamedFile } from '../tools/namedFile';
@@ -65,7 +65,7 @@ export async function readKey(tab: Tab, { key }: Fields): Promise<PageStep> {
 export async function readUpload(turn: Turn, tab: Tab, { file }: Fields): Promise<PageStep> {
   if (!tab.fileField) throw new Error('The page does not ask for a file.');
   const { id } = requireNamedFile(turn, String(file ?? ''));
-  const press = await readPress(tab.fileField, true);
+  const press = await readFileField(tab.fileField);
   return {
     deed: 'file',
     receivers: listReceivers(tab, [press]),

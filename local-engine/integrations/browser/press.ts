@@ -58,6 +58,18 @@ export async function readPress(target: Locator | ElementHandle, isTyped = false
   return press.isInFrame ? addFrames(target, press) : press;
 }
 
+/**
+ * Reads what a field for files belongs to. Many apps never put it into their page: then it belongs to what
+ * was pressed.
+ */
+export async function readFileField(field: ElementHandle<Element>): Promise<Press> {
+  const frame = await field.ownerFrame();
+  const isDrawn = await field.evaluate((one) => one.isConnected);
+  const press =
+    !isDrawn && frame && (await read(frame.locator(':root'), { isOpener: true, isReached: true }));
+  return press || readPress(field, true);
+}
+
 /** Returns what a click on a link to this address would do, or null if the page has none. */
 export const readLinkPress = (page: Page, address: string): Promise<Press | null> =>
   read(page.locator('html'), { linkTo: address });

@@ -2,7 +2,7 @@ import { findClicked, findLabels, findPressed, isButton, isCommand } from './con
 import { getProperty, getText, isInside, listAll, listBoxes, normalizeSpaces } from './dom';
 import { FieldReader, type FormField, getKind, isText, listFields, readState } from './fields';
 import { isItem } from './items';
-import { dialogs, findLayer } from './layers';
+import { dialogs, findLayer, getOpener } from './layers';
 import { listPictures, Surroundings } from './places';
 import { SearchForm, saysSearch } from './searchForms';
 import { type Parts, readForm } from './sentForm';
@@ -73,6 +73,8 @@ interface PressOptions {
   isTyped?: boolean;
   /** Whether it is what a click has reached, and not what shall be clicked. */
   isReached?: boolean;
+  /** What was pressed last, and not the element. */
+  isOpener?: boolean;
   /** The press of the first link to this address inside the element. */
   linkTo?: string;
 }
@@ -142,8 +144,9 @@ const readTypedField = ({ pressed, search, reader }: Parts): Press['typedField']
 
 /** Returns null if there is no such link, or if the press would reach another page in a frame. */
 export function describePress(start: Element, options: PressOptions): Press | null {
-  const { isTyped = false, linkTo } = options;
-  const element = linkTo === undefined ? start : findLink(linkTo);
+  const { isTyped = false, isOpener = false, linkTo } = options;
+  const named = isOpener ? getOpener() : start;
+  const element = linkTo === undefined ? named : findLink(linkTo);
   const pressed = element ? findUsed(element, options) : null;
   if (!pressed) return null;
   const { form = null, type } = pressed;

@@ -26,5 +26,8 @@ function notePress(event: Event): void {
   opener = path[0] as Element;
 }
 
+/** Returns what was pressed last. */
+export const getOpener = (): Element | null => opener;
+
 /** Notes what is pressed in a page, because menus and questions do not say what they are about. */
 export const watchPresses = (): void => addEventListener('pointerdown', notePress, true);
