@@ -34,8 +34,7 @@ export async function formatPage(
       { title: hide(active.title), address: hide(active.url) },
     ),
     parts > 1 && `This is part ${shown} of ${parts}.`,
-    active.isWaitingForFiles() &&
-      'The page waits for a file: choose one with agent_browser_upload.',
+    active.files.isWaiting() && 'The page waits for a file: choose one with agent_browser_upload.',
     others.length > 0 && `Other tabs: ${others.join(', ')}`,
   ]
     .filter(Boolean)

@@ -63,9 +63,9 @@ export async function readKey(tab: Tab, { key }: Fields): Promise<PageStep> {
 }
 
 export async function readUpload(turn: Turn, tab: Tab, { file }: Fields): Promise<PageStep> {
-  if (!tab.fileField) throw new Error('The page does not ask for a file.');
+  if (!tab.files.field) throw new Error('The page does not ask for a file.');
   const { id } = requireNamedFile(turn, String(file ?? ''));
-  const press = await readFileField(tab.fileField);
+  const press = await readFileField(tab.files.field);
   return {
     deed: 'file',
     receivers: listReceivers(tab, [press]),

@@ -176,8 +176,8 @@ export class BotBrowser implements BrowserListener, ViewersListener {
   }
 
   async uploadFiles(tab: Tab, files: PageUpload[], requestId?: string): Promise<void> {
-    if (!tab.isWaitingForFiles(requestId)) throw notFound('file_request');
-    await tab.chooseFiles(
+    if (!tab.files.isWaiting(requestId)) throw notFound('file_request');
+    await tab.files.choose(
       await savePageUploads(join(this.folder, ARTIFACTS_FOLDER, 'given'), files),
     );
   }

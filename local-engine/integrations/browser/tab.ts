@@ -4,12 +4,11 @@ import type {
   CDPSession,
   Dialog,
   ElementHandle,
-  FileChooser,
   Locator,
   Page,
 } from 'playwright-core';
-import { notFound } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
+import { FileRequests } from './fileRequests';
 import { InputQueue } from './inputQueue';
 import { readSnapshot } from './readPage';
 import { findAgain, listElements, type SeenElement } from './seenElements';
@@ -32,13 +31,6 @@ export interface TabListener {
 const MAX_ATTEMPTS = 5;
 const ATTEMPT_INTERVAL_MS = 200;
 const NOTICE_TIMEOUT_MS = 1000;
-
-interface FileRequest {
-  id: string;
-  multiple: boolean;
-  accept: string;
-  chooser: FileChooser;
-}
 
 export interface FoundElement {
   target: Locator;
@@ -83,7 +75,7 @@ export class Tab {
   sentLoginPart: LoginPart | undefined;
   /** How many windows the page has asked for that have not opened yet. */
   awaitedWindows = 0;
-  private fileRequest: FileRequest | null = null;
+  readonly files: FileRequests;
   private readonly selectLists: SelectLists;
   private readonly inputQueue: InputQueue;
   private titleRefresh: Promise<void> | null = null;
@@ -96,6 +88,7 @@ export class Tab {
     private readonly listener: TabListener,
   ) {
     this.inputQueue = new InputQueue(session);
+    this.files = new FileRequests((event, data) => listener.emit(event, data));
     this.selectLists = new SelectLists(
       (list) =>
         list ? listener.emit('selectPopup', list) : listener.emit('selectPopupClosed', {}),
@@ -126,7 +119,7 @@ export class Tab {
     page.on('popup', () => {
       tab.awaitedWindows = Math.max(0, tab.awaitedWindows - 1);
     });
-    page.on('filechooser', (chooser) => void tab.requestFiles(chooser));
+    page.on('filechooser', (chooser) => void tab.files.request(chooser));
     page.on('framenavigated', (frame) => {
       if (frame !== page.mainFrame())
         return void tab.selectLists.watch(context, frame).catch(() => {});
@@ -144,7 +137,7 @@ export class Tab {
 
   emitOpenRequests(emit: EmitEvent): void {
     if (this.selectLists.open) emit('selectPopup', this.selectLists.open);
-    if (this.fileRequest) emit('fileChooser', describeFileRequest(this.fileRequest));
+    this.files.emitOpen(emit);
   }
 
   setRead(elements: Map<string, SeenElement>, documentId: string): void {
@@ -229,22 +222,6 @@ export class Tab {
     return this.selectLists.choose(id, index);
   }
 
-  isWaitingForFiles(id = this.fileRequest?.id): boolean {
-    return this.fileRequest !== null && this.fileRequest.id === id;
-  }
-
-  /** The field that the page wants a file for. */
-  get fileField(): ElementHandle<Element> | undefined {
-    return this.fileRequest?.chooser.element() as ElementHandle<Element> | undefined;
-  }
-
-  async chooseFiles(paths: string[]): Promise<void> {
-    const request = this.fileRequest;
-    if (!request) throw notFound('file_request');
-    await request.chooser.setFiles(request.multiple ? paths : paths.slice(0, 1));
-    this.closeFileRequest();
-  }
-
   /**
    * Reloads the page. If it is the result of a submitted form, its address is opened instead, so
    * that the form is not sent again.
@@ -300,26 +277,8 @@ export class Tab {
     this.listener.onDialogChange(this);
   }
 
-  private async requestFiles(chooser: FileChooser): Promise<void> {
-    this.closeFileRequest();
-    const accept = await chooser
-      .element()
-      .getAttribute('accept')
-      .catch(() => null);
-    const multiple = chooser.isMultiple();
-    this.fileRequest = { id: newId(), multiple, accept: accept ?? '', chooser };
-    this.listener.emit('fileChooser', describeFileRequest(this.fileRequest));
-  }
-
-  private closeFileRequest(): void {
-    if (this.fileRequest) this.listener.emit('fileChooserClosed', { id: this.fileRequest.id });
-    this.fileRequest = null;
-  }
-
   private clearRequests(): void {
-    this.closeFileRequest();
+    this.files.close();
     this.selectLists.clear();
   }
 }
-
-const describeFileRequest = ({ chooser: _, ...request }: FileRequest) => request;
