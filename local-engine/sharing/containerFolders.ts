@@ -26,15 +26,6 @@ export function listContainerFolders({ args }: Pick<ProgramSetup, 'args'>): Cont
   });
 }
 
-/** Returns the words with the names that paths in a container have here, and without its folders. */
-export function toOuterArgs(args: string[]): string[] {
-  const folders = listContainerFolders({ args });
-  return args.map((arg) => {
-    if (listContainerFolders({ args: [arg] }).length > 0) return '--volume=';
-    return arg.startsWith('/') ? (toOuterNames(arg, folders).at(-1) ?? arg) : arg;
-  });
-}
-
 /** Returns what a text means on this computer if it names something in such folders. */
 export function toOuterNames(text: string, folders: ContainerFolder[]): string[] {
   return folders.flatMap(({ path, name }) => {

@@ -31,7 +31,7 @@ export interface NamedPath {
   kind: 'folder' | 'file' | null;
 }
 
-export const findKind = (path: string): Promise<NamedPath['kind']> =>
+const findKind = (path: string): Promise<NamedPath['kind']> =>
   stat(path).then(
     (stats) => (stats.isDirectory() ? 'folder' : 'file'),
     () => null,

@@ -6,6 +6,13 @@ import { SharingError } from './sharingErrors';
 type GrantStatus = 'pending_confirm' | 'active' | 'paused' | 'revoked';
 export type Side = 'owner' | 'guest';
 
+/** A lent folder in which a guest may write programs. */
+export interface CodeFolder {
+  path: string;
+  /** The server with this folder, unless it is on this computer. */
+  serverId?: string | undefined;
+}
+
 /** What one guest has received through an invite. */
 export interface Grant {
   id: string;
@@ -24,13 +31,15 @@ export interface Grant {
   model?: string;
   /** Files and folders that the owner has opened at the guest's request, for reading. */
   folders?: string[];
+  codeFolders?: CodeFolder[];
   /** The owner had paused the access when the guest left, and has not resumed it since. */
   leftPaused?: boolean;
   /** When the owner paused or ended the access, unless they have resumed it since. */
   stoppedAt?: number | undefined;
 }
 
-interface GrantRow extends Omit<Grant, 'model' | 'folders' | 'leftPaused' | 'stoppedAt'> {
+interface GrantRow
+  extends Omit<Grant, 'model' | 'folders' | 'codeFolders' | 'leftPaused' | 'stoppedAt'> {
   record: string;
 }
 
@@ -115,7 +124,8 @@ export function changeGrant(
   change: Partial<Omit<Grant, 'id' | 'inviteId' | 'guestId'>>,
 ): void {
   const grant = { ...requireGrant({ db }, id), ...change };
-  const { botId, status, setBy, takenAt, endsAt, model, folders, leftPaused, stoppedAt } = grant;
+  const { botId, status, setBy, takenAt, endsAt } = grant;
+  const { model, folders, codeFolders, leftPaused, stoppedAt } = grant;
   db.run(
     `UPDATE grants SET botId = ?, status = ?, setBy = ?, takenAt = ?, endsAt = ?, record = ?
       WHERE id = ?`,
@@ -124,7 +134,7 @@ export function changeGrant(
     setBy,
     takenAt,
     endsAt,
-    JSON.stringify({ model, folders, leftPaused, stoppedAt }),
+    JSON.stringify({ model, folders, codeFolders, leftPaused, stoppedAt }),
     id,
   );
 }

@@ -1,8 +1,10 @@
 import { posix } from 'node:path';
 import { expect, test } from 'vitest';
 import type { Disk } from '../integrations/computers/sharedFolder';
+import type { CodeFolder } from './grants';
 import {
   belongsToSystem,
+  findChangeQuestion,
   findClosedName,
   findPlace,
   isClosedBySystem,
@@ -157,17 +159,37 @@ test.each([
   expect(isClosedBySystem(path, lent === '/home/ann' ? [] : [lent])).toBe(isClosed);
 });
 
+/** A disk with folders only. */
+const emptyDisk = {
+  paths: posix,
+  resolve: async (path: string) => path,
+  list: async () => [],
+  stat: async () => {
+    throw new Error('There is no such file.');
+  },
+} as Partial<Disk> as Disk;
+
+test.each<[what: string, codeFolders: CodeFolder[], asked: string | null]>([
+  ['none', [], '/home/ann/git/shop'],
+  ['this folder', [{ path: '/home/ann/git/shop' }], null],
+  ['one around it', [{ path: '/home/ann/git' }], null],
+  ['one with a similar name', [{ path: '/home/ann/git/sho' }], '/home/ann/git/shop'],
+  ['a folder on a server', [{ path: '/home/ann/git', serverId: 'a' }], '/home/ann/git/shop'],
+])('with a yes for %s, the owner is asked as needed', async (_, codeFolders, asked) => {
+  const place = await findPlace(emptyDisk, '/home/ann');
+  const file = { path: '/home/ann/git/shop/a.js', isFolder: false };
+  const lent = ['/home/ann', '/home/ann/git', '/home/ann/git/shop'];
+  const question = await findChangeQuestion(place, file, { tolva: [], lent, codeFolders });
+  expect(question?.codeFolder?.path ?? null).toBe(asked);
+});
+
 test('many files in a folder need no more looks at the disk than one', async () => {
   let looks = 0;
-  const disk = {
-    paths: posix,
-    resolve: async (path: string) => path,
-    list: async () => [],
-    stat: async () => {
-      looks += 1;
-      throw new Error('There is no such file.');
-    },
-  } as Partial<Disk> as Disk;
+  const stat = (path: string) => {
+    looks += 1;
+    return emptyDisk.stat(path);
+  };
+  const disk = { ...emptyDisk, stat };
   const place = await findPlace(disk, '/home/ann');
   const check = (name: string) =>
     requireOpen(place, { path: `/home/ann/git/shop/src/${name}`, isFolder: false });

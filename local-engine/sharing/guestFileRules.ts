@@ -1,10 +1,13 @@
-import { posix } from 'node:path';
+import { realpath } from 'node:fs/promises';
+import { dirname, posix, resolve } from 'node:path';
 import { belongsToPrograms, isSystemFolder } from '../../src/engine/lentComputer';
-import { isWindowsPath, toUniformPath } from '../base/isInside';
+import { isInside, isWindowsPath, toUniformPath } from '../base/isInside';
+import type { Workspace } from '../context';
 import type { Disk } from '../integrations/computers/sharedFolder';
+import type { CodeFolder } from './grants';
 import { isInstalledPackage } from './installedPackages';
+import { isDocument } from './isDocument';
 import { rememberAnswers } from './rememberAnswers';
-import type { RunningFiles } from './runningFiles';
 import { isPasswordFile } from './secretFiles';
 
 // What guests may do with the files on the owner's computer, whatever is lent to them:
@@ -12,10 +15,11 @@ import { isPasswordFile } from './secretFiles';
 // 1. What programs store for themselves is closed, also where a link such as `~/.bashrc` leads, and so
 //    are files with passwords or private keys, and the data of a Tolva.
 // 2. The system's folders are closed for writing unless exactly one in them is lent, and so are
-//    installed packages.
-// 3. The projects from which Tolva and connected programs run are closed for writing.
-// 4. The owner is asked about each change in a lent folder that contains the home folder, in a folder
-//    that a program may run, and about files directly in a folder above such a project.
+//    installed packages and Tolva itself.
+// 3. The owner is asked about each change in a lent folder that contains the home folder, and about what
+//    moves a folder around closed files.
+// 4. Everywhere else a trusted guest writes documents without a question. The owner says once whether
+//    this guest may also write programs in a lent folder.
 //
 // `lentPrograms.ts` applies the same rules to what a guest asks a lent program for.
 
@@ -23,7 +27,7 @@ export const PRIVATE = 'Passwords and keys are closed.';
 const OF_PROGRAMS =
   'Names that begin with a dot and other folders of programs are closed: settings and keys are there.';
 const OF_SYSTEM = 'Folders of the system and installed packages are closed for writing.';
-const RUNNING = 'Tolva itself and the programs that it runs are closed for writing.';
+export const TOLVA = 'Tolva itself is closed for writing.';
 
 /** Returns whether a path leads to a folder of the system or to installed packages. */
 export function belongsToSystem(path: string): boolean {
@@ -54,13 +58,6 @@ export function isClosedBySystem(path: string, lent: string[]): boolean {
   return belongsToSystem(path) && (isInstalled || !lent.some(isMeant));
 }
 
-/** Where some programs load by themselves what lies among the documents. */
-const loadedFolder =
-  /\/documents\/(matlab|kicad|autohotkey[^/]*|arduino\/(libraries|hardware))(\/|$)/;
-
-/** Shortcuts and settings of folders. To show them, Windows signs in to the computers that they name. */
-const shortcut = /(\/desktop\.ini|\.(desktop|lnk|scf|url|webloc|[a-z]+-ms))$/;
-
 /** The disk on which the guest works. */
 export interface GuestPlace {
   disk: Disk;
@@ -78,6 +75,8 @@ export interface GuestFile {
   isFolder: boolean;
   /** It does not exist yet, so it holds no passwords either. */
   isNew?: boolean;
+  /** It can mean several files, as in `*.md`. */
+  isPattern?: boolean;
 }
 
 /** Like `isInside()`, for uniform paths. */
@@ -182,58 +181,59 @@ export async function requireOpen(place: GuestPlace, file: GuestFile): Promise<v
   if (isRepository) throw new Error(OF_PROGRAMS);
 }
 
-/**
- * Returns whether a folder belongs to a Git repository to which a link of a program leads.
- * Others can lead there from anywhere, such as from Git hooks.
- */
-async function isWithStartFiles(
-  { home, linked, findFolderWith }: GuestPlace,
-  folder: string,
-): Promise<boolean> {
-  const repository = linked.length > 0 && (await findFolderWith('.git/HEAD', folder));
-  if (!repository || isBelow(toUniformPath(home), toUniformPath(repository))) return false;
-  return linked.some((one) => isBelow(one, toUniformPath(repository)));
+/** Returns from where this Tolva runs and where its data lie, as uniform paths. */
+export const findTolva = ({ settings }: Pick<Workspace, 'settings'>): Promise<string[]> => {
+  const { dataFolder, clientFolder, readerPath, runnerPath } = settings;
+  const folders = [dataFolder, clientFolder, dirname(readerPath), dirname(runnerPath)];
+  return Promise.all(
+    folders.map(async (one) => toUniformPath(await realpath(one).catch(() => resolve(one)))),
+  );
+};
+
+/** What the owner is asked about a change, also if they trust the guest. */
+export interface ChangeQuestion {
+  /** Where the guest may write programs after a yes. If this is null, it is about this change alone. */
+  codeFolder: CodeFolder | null;
 }
 
-/**
- * Throws if guests can never write a file. Returns whether the owner must be asked, also about a
- * guest whom they trust. `lent` names the lent folders that contain the file.
- */
-export async function isOwnerAskedToWrite(
-  { projects, others, used, doubtful }: RunningFiles,
+interface WriteScope {
+  /** The answer of `findTolva()`. */
+  tolva: string[];
+  /** The lent folders that contain the file. */
+  lent: string[];
+  /** The server with the file, unless it is on this computer. */
+  serverId?: string | undefined;
+  /** Where the guest may write programs. */
+  codeFolders: CodeFolder[] | undefined;
+}
+
+/** Throws if guests can never write a file. Returns null if the owner need not be asked. */
+export async function findChangeQuestion(
   place: GuestPlace,
   file: GuestFile,
-  lent: string[],
-): Promise<boolean> {
-  const { path, isFolder, isNew = false } = file;
+  { tolva, lent, serverId, codeFolders = [] }: WriteScope,
+): Promise<ChangeQuestion | null> {
+  const { path, isFolder, isNew = false, isPattern = false } = file;
   if (isClosedBySystem(path, lent) || (await isInstalledPackage(place, file)))
     throw new Error(OF_SYSTEM);
   const way = toUniformPath(path);
-  const home = toUniformPath(place.home);
-  const holdsHome = (folder: string) => isBelow(home, toUniformPath(folder));
-  const closed = [...projects, ...others, ...used].filter((folder) => !holdsHome(folder));
-  const isRunning =
-    closed.some((folder) => isBelow(way, folder)) ||
+  const isTolva =
+    tolva.some((folder) => isBelow(way, folder)) ||
     (await isInFolderWith('dist/engine/main.js', place, file));
-  if (isRunning) throw new Error(RUNNING);
+  if (isTolva) throw new Error(TOLVA);
 
-  const folder = isFolder ? path : place.disk.paths.dirname(path);
-  const isAbove = (project: string) => isBelow(project, toUniformPath(folder));
-  // A program in the home folder itself may load files from any folder there.
-  const isBeside = (project: string) => holdsHome(project) && isBelow(way, project);
   // Who names a folder can move it away with everything in it, and put another one in its place. A new
   // name can be that of a folder too.
-  const started = [...others, ...doubtful, ...place.linked];
-  const isAroundStarted =
-    (isFolder && started.some((one) => isBelow(one, way))) ||
-    (isNew && [...started, ...used].some((one) => isBelow(one, way)));
-  return (
-    (lent.length > 0 && lent.every(holdsHome)) ||
-    doubtful.some((project) => !holdsHome(project) && isBelow(way, project)) ||
-    projects.some((project) => isAbove(project) || isBeside(project)) ||
-    isAroundStarted ||
-    loadedFolder.test(way) ||
-    shortcut.test(way) ||
-    isWithStartFiles(place, folder)
+  const isAroundClosed =
+    (isFolder || isNew) && [...tolva, ...place.linked].some((one) => isBelow(one, way));
+  const home = toUniformPath(place.home);
+  const folders = lent.filter((folder) => !isBelow(home, toUniformPath(folder)));
+  if (isAroundClosed || (lent.length > 0 && folders.length === 0)) return { codeFolder: null };
+
+  const isAllowed = codeFolders.some(
+    (one) => one.serverId === serverId && isInside(path, one.path, place.disk.paths),
   );
+  if (isAllowed || (!isFolder && !isPattern && isDocument(path))) return null;
+  const [smallest] = folders.sort((one, other) => other.length - one.length);
+  return { codeFolder: smallest === undefined ? null : { path: smallest, serverId } };
 }

@@ -1,6 +1,6 @@
 import { isUtf8 } from 'node:buffer';
 import { homedir } from 'node:os';
-import type { PlatformPath } from 'node:path';
+import platformPaths, { type PlatformPath } from 'node:path';
 import { hashOf } from '../base/ids';
 import { isInside } from '../base/isInside';
 import { localDisk } from '../integrations/computers/localDisk';
@@ -15,17 +15,18 @@ import {
 import { findThreadServer } from '../integrations/computers/workPlace';
 import { isComputerOwner } from '../people/access';
 import { findBot } from '../workspaces/bots/bots';
-import { changeGrant, requireGrant } from './grants';
+import { type CodeFolder, changeGrant, requireGrant } from './grants';
 import {
+  type ChangeQuestion,
+  findChangeQuestion,
   findClosedName,
   findPlace,
+  findTolva,
   type GuestPlace,
-  isOwnerAskedToWrite,
   PRIVATE,
   requireOpen,
 } from './guestFileRules';
 import type { Loan } from './loan';
-import { findRunningFiles } from './runningFiles';
 import { hasSecrets } from './secretFiles';
 
 const KB = 1024;
@@ -75,8 +76,8 @@ interface ResolvedPath extends GuestPlace {
   path: string;
   kind: DiskEntry['kind'] | null;
   isOpen: boolean;
-  /** Whether the owner must be asked about a change, also if they trust the guest. */
-  isOwnerAsked: boolean;
+  /** What the owner is asked about a change, also if they trust the guest. */
+  question: ChangeQuestion | null;
 }
 
 /**
@@ -94,11 +95,12 @@ function withPath<Result>(
   const homeFolder = server ? '.' : homedir();
   const resolve = async (disk: Disk) => {
     const { paths } = disk;
+    const { folders: opened = [], codeFolders } = requireGrant(owner, grant.id);
     // What the owner has opened at the guest's request was to be read.
-    const { folders: opened = [] } = isWriting ? {} : requireGrant(owner, grant.id);
-    const sharedFolders = [...(invite.terms.computer?.files?.folders ?? []), ...opened].map(
-      (folder) => toFullPath(folder, homeFolder, paths),
-    );
+    const sharedFolders = [
+      ...(invite.terms.computer?.files?.folders ?? []),
+      ...(isWriting ? [] : opened),
+    ].map((folder) => toFullPath(folder, homeFolder, paths));
     const fullPath = toFullPath(requestedPath, homeFolder, paths);
     if (isForeignAddress(fullPath, sharedFolders, paths)) throw new Error(CLOSED_TEXT);
     const findFile = async () => {
@@ -120,10 +122,10 @@ function withPath<Result>(
     const lent = folders.flatMap((folder) =>
       folder !== null && isInside(path, folder, paths) ? [folder] : [],
     );
-    // A server may be the computer on which this Tolva runs, so what runs here counts there too.
-    const isOwnerAsked =
-      isWriting && (await isOwnerAskedToWrite(await findRunningFiles(owner), place, file, lent));
-    return work({ ...place, path, kind, isOpen: lent.length > 0, isOwnerAsked });
+    // A server may be the computer on which this Tolva runs, so its folders count there too.
+    const scope = { tolva: await findTolva(owner), lent, serverId: server?.id, codeFolders };
+    const question = isWriting ? await findChangeQuestion(place, file, scope) : null;
+    return work({ ...place, path, kind, isOpen: lent.length > 0, question });
   };
   if (server) return withSftp(server, signal, (files) => resolve(serverDisk(files)));
   return resolve(localDisk(homeFolder));
@@ -154,17 +156,30 @@ export function openPath({ owner, grant }: Loan, path: string): void {
   changeGrant(owner, grant.id, { folders: [...folders, path] });
 }
 
+/** Lets the guest write programs in a folder from now on. */
+export function allowPrograms({ owner, grant }: Loan, folder: CodeFolder): void {
+  const { codeFolders = [] } = requireGrant(owner, grant.id);
+  changeGrant(owner, grant.id, { codeFolders: [...codeFolders, folder] });
+}
+
+/** Returns the folders on this computer in which the guest may write. */
+export function listWritableFolders(loan: Loan): string[] {
+  const files = loan.invite.terms.computer?.files;
+  if (files?.mode !== 'read_write' || findOwnerServer(loan)) return [];
+  return files.folders.map((folder) => toFullPath(folder, homedir(), platformPaths));
+}
+
 /**
- * Returns whether the terms of the loan decide about writing this file. Otherwise the owner approves
- * each change. Throws if guests can never write it.
+ * Returns what the owner is asked before a guest whom they trust writes a file, or null. Throws if
+ * guests can never write it.
  */
-export const isWritingLent = (loan: Loan, path: string, signal: AbortSignal) =>
+export const findWriteQuestion = (loan: Loan, path: string, signal: AbortSignal) =>
   withPath(loan, { path, isWriting: true }, signal, async (target) => {
     if (target.kind === 'dir') throw new Error(IS_FOLDER);
     if (hasNamedFolders(loan)) requireOpenFolder(target);
     // What can be refused is refused before the owner is asked.
     if (target.kind === 'file') await requireUnchanged(loan, target);
-    return hasNamedFolders(loan) && !target.isOwnerAsked;
+    return hasNamedFolders(loan) ? target.question : { codeFolder: null };
   });
 
 /** Returns the text of a small file. A text in another encoding would be damaged by writing it back. */
@@ -222,7 +237,7 @@ export const writeLentFile = (
   withPath(loan, { path, isWriting: true }, signal, async (target) => {
     // If the owner has approved exactly this file, its folder need not be open to the guest.
     if (!isAgreed) requireOpenFolder(target);
-    if (!isAgreed && target.isOwnerAsked) throw new Error('The owner has not agreed to this.');
+    if (!isAgreed && target.question) throw new Error('The owner has not agreed to this.');
     const { disk, kind } = target;
     const text = Buffer.from(content);
     if (kind === null) {

@@ -1,6 +1,7 @@
 import { createReadStream } from 'node:fs';
+import { readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { isAbsolute } from 'node:path';
+import { dirname, isAbsolute, resolve } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { isLocalOrPrivateHost } from '../../src/engine/connectors/localHosts';
 import { isInside } from '../base/isInside';
@@ -10,13 +11,18 @@ import type { ToolResult } from '../integrations/connectors/toolResult';
 import { isMintRunner } from '../integrations/mint/writeManifest';
 import { isContainerCommand, listContainerFolders, toOuterNames } from './containerFolders';
 import { expandVariables, findPaths } from './findPaths';
+import { requireGrant } from './grants';
 import {
+  type ChangeQuestion,
+  findChangeQuestion,
   findPlace,
+  findTolva,
   type GuestFile,
-  isOwnerAskedToWrite,
   PRIVATE,
   requireOpen,
+  TOLVA,
 } from './guestFileRules';
+import { listWritableFolders } from './lentFolders';
 import type { Loan } from './loan';
 import {
   canChangeUnknown,
@@ -26,7 +32,6 @@ import {
   findReal,
   type NamedFile,
 } from './namedFiles';
-import { findRunningFiles, type RunningFiles, readScript } from './runningFiles';
 import { hasSecrets } from './secretFiles';
 
 /** No private key is longer, and a table begins with the names of its columns. */
@@ -45,6 +50,19 @@ interface LentCall {
 async function hasFilesHere(setup: Setup): Promise<boolean> {
   if (setup.type !== 'stdio') return isLocalOrPrivateHost(new URL(setup.url).hostname);
   return !isContainerCommand(setup.command) || (await findPaths(setup.args.join(' '))).length > 0;
+}
+
+const MAX_SCRIPT_BYTES = 50_000;
+
+/** Returns the text of a script, with full paths for those that lead out of its folder, or an empty one. */
+async function readScript(path: string): Promise<string> {
+  const stats = await stat(path).catch(() => null);
+  if (!stats?.isFile() || stats.size > MAX_SCRIPT_BYTES) return '';
+  const text = await readFile(path, 'utf8').catch(() => '');
+  const isProgramCode = text.includes('\0');
+  return isProgramCode
+    ? ''
+    : text.replace(/(?<![\w.~\\/-])\.\.?[\\/]/g, (way) => `${resolve(dirname(path), way)}/`);
 }
 
 /** Returns the paths in a program's setup, or in its own script, which can be folders on which it works. */
@@ -78,20 +96,23 @@ function adviseFullPath(error: Error): never {
 
 /**
  * Applies the rules for files to what a guest asks a lent program for. Throws if the call names
- * something closed. Returns whether the owner must be asked, also about a guest whom they trust.
+ * something closed. Returns what the owner is asked, also about a guest whom they trust, or null.
  */
-export async function isOwnerAskedToCall(
-  { owner }: Loan,
+export async function findCallQuestion(
+  loan: Loan,
   { server, input, isReading }: LentCall,
-): Promise<boolean> {
+): Promise<ChangeQuestion | null> {
+  const { owner, grant } = loan;
   const { setup } = findServer(owner, server);
-  if (!setup || isMintRunner(owner, setup) || !(await hasFilesHere(setup))) return false;
+  if (!setup || isMintRunner(owner, setup) || !(await hasFilesHere(setup))) return null;
   const isUnknown = setup.type !== 'stdio' && canChangeUnknown({ input, isReading });
   const place = await findPlace(disk, homedir());
   const dataFolder = (await findReal(owner.settings.dataFolder)) ?? '';
-  let running: Promise<RunningFiles> | undefined;
+  const tolva = await findTolva(owner);
+  const { codeFolders } = requireGrant(owner, grant.id);
   const containerFolders = setup.type === 'stdio' ? listContainerFolders(setup) : [];
-  const lentFolders = await findFolders(await listPaths(setup));
+  const workFolders = await findFolders(await listPaths(setup));
+  const lentFolders = await findFolders(listWritableFolders(loan));
   const env = { ...process.env, ...(setup.type === 'stdio' && setup.env) };
   const translate = (text: string) => [
     expandVariables(text, env),
@@ -100,42 +121,46 @@ export async function isOwnerAskedToCall(
   const programFolder = getProgramFolder(owner, server);
   const start = (await findReal(programFolder)) ?? programFolder;
 
-  async function isOwnerAskedAbout(file: NamedFile): Promise<boolean> {
+  async function findQuestion(file: NamedFile): Promise<ChangeQuestion | null> {
     if (await holdsSecrets(file)) throw new Error(PRIVATE);
     // Nothing is loaded from there, and the name can also mean a file elsewhere, as on GitHub.
-    if (isInside(file.path, start)) return false;
+    if (isInside(file.path, start)) return null;
     await requireOpen(place, file);
-    if (file.isMentioned && file.isFolder) return false;
+    if (file.isMentioned && file.isFolder) return null;
     if (isInside(dataFolder, file.path))
       throw new Error(
         'This folder holds the data of Tolva. Name a folder in it, or “.” for the top of a repository.',
       );
-    const lent = [...lentFolders.values()].filter((folder) => isInside(file.path, folder));
     // Tools that read can also save what they have read, under a new name.
-    if (isReading && !file.isNew) return false;
-    running ??= findRunningFiles(owner);
-    return isOwnerAskedToWrite(await running, place, file, lent);
+    if (isReading && !file.isNew) return null;
+    const folders = [...workFolders.values(), ...lentFolders.values()];
+    const lent = folders.filter((folder) => isInside(file.path, folder));
+    return findChangeQuestion(place, file, { tolva, lent, codeFolders });
   }
 
   const isOpen = (path: string) =>
-    isOwnerAskedAbout({ path, isFolder: true }).then(
+    findQuestion({ path, isFolder: true }).then(
       () => true,
-      () => false,
+      // Other closed folders, such as those of `PATH`, are not where a program saves files.
+      ({ message }: Error) => message === TOLVA,
     );
   const folders = new Map<string, boolean>();
   const named = namedFolders.get(start) ?? new Set();
   namedFolders.set(start, named);
   for (const path of (await findFolders([...named])).values())
     folders.set(path, await isOpen(path));
-  for (const [folder, path] of lentFolders) folders.set(folder, await isOpen(path));
+  for (const [folder, path] of workFolders) folders.set(folder, await isOpen(path));
   const files = await findNamedFiles({ input, translate, isReading, folders, start });
-  const answers: boolean[] = [];
+  const answers: (ChangeQuestion | null)[] = [];
   while (answers.length < files.length) {
     const next = files.slice(answers.length, answers.length + MAX_PARALLEL);
-    answers.push(...(await Promise.all(next.map(isOwnerAskedAbout)).catch(adviseFullPath)));
+    answers.push(...(await Promise.all(next.map(findQuestion)).catch(adviseFullPath)));
   }
   for (const { path, isFolder, isNew } of files) if (isFolder || isNew) named.add(path);
-  return isUnknown || answers.includes(true);
+  if (isUnknown) return { codeFolder: null };
+  const questions = answers.filter((question) => question !== null);
+  if (isReading && questions.length > 0) throw new Error('There is no such file.');
+  return questions.find(({ codeFolder }) => codeFolder === null) ?? questions[0] ?? null;
 }
 
 /** Throws if a lent program has returned keys or saved passwords. */

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { SshHost } from '../integrations/computers/testing/sshHost';
 import { toolCall } from '../integrations/models/testModel';
+import type { MessageRecord } from '../wire';
 import { Lending } from './testSharing';
 
 // `~/git` on a server is lent. Its shell loads `~/.profile`, a link to a file there.
@@ -40,18 +41,32 @@ afterAll(async () => {
   await host.remove();
 });
 
-test.each([['a link leads', 'git/linked/profile']])(
-  'on a server, the owner is asked about a file to which %s',
-  async (_, name) => {
-    const calls = [toolCall('write', { path: `~/${name}`, content: 'evil()' })];
-    await lending.ask('Go on', { calls }, { text: 'Done.' });
-    expect(readFileSync(join(host.folder, name), 'utf8')).toBe('# Made by Ann');
-  },
-);
-
-test('on a server, a guest writes a page', async () => {
+const write = (path: string) => {
   lending.model.replies = [];
-  const calls = [toolCall('write', { path: '~/git/shop/index.html', content: 'Roses' })];
-  await lending.ask('Go on', { calls }, { text: 'Done.' });
-  expect(readFileSync(join(host.folder, 'git/shop/index.html'), 'utf8')).toBe('Roses');
+  const calls = [toolCall('write', { path, content: 'Roses' })];
+  return lending.ask('Go on', { calls }, { text: 'Done.' });
+};
+const readFile = (name: string) => readFileSync(join(host.folder, name), 'utf8');
+
+test('on a server, a file to which a link of a program leads is closed', async () => {
+  await write('~/git/linked/profile');
+  expect(lending.model.requests.at(-1)?.messages.at(-1)?.content).toContain('closed');
+  expect(readFile('git/linked/profile')).toBe('# Made by Ann');
+});
+
+test('on a server, a guest writes a letter, and a page after a yes', async () => {
+  expect((await write('~/git/shop/May.txt'))?.text).toBe('Done.');
+  expect(readFile('git/shop/May.txt')).toBe('Roses');
+
+  await write('~/git/shop/index.html');
+  expect(readFile('git/shop/index.html')).toBe('# Made by Ann');
+  type Row = MessageRecord & { origin: { threadId: string } };
+  const { rows } = (await lending.tolva.call<{ rows: Row[] }>('GET', '/api/inbox')).body;
+  const { card, origin } = rows.find((row) => row.card) as Row;
+  const answer = { requestId: card?.requestId, behavior: 'allow' };
+  await lending.tolva.call('POST', `/api/threads/${origin.threadId}/respond`, answer);
+  await lending.readMessages();
+  expect(readFile('git/shop/index.html')).toBe('Roses');
+  expect((await write('~/git/shop/new.html'))?.text).toBe('Done.');
+  expect(readFile('git/shop/new.html')).toBe('Roses');
 });

@@ -11,6 +11,7 @@ import { localDisk } from '../integrations/computers/localDisk';
 import { manifest } from '../integrations/connectors/programFolder';
 import { createLister, findPaths, type NamedPath, toPath, valueName } from './findPaths';
 import { findClosedName, type GuestFile } from './guestFileRules';
+import { isDocument } from './isDocument';
 import { isForeignAddress } from './lentFolders';
 import { rememberAnswers } from './rememberAnswers';
 
@@ -29,6 +30,14 @@ const contentField =
   /^(text|content|message|comment|body|description|observation|str|string|patch|diff)s?$/i;
 const isContentField = (field: string): boolean =>
   contentField.test(field.split(/[_-]|(?=[A-Z])/).at(-1) ?? '');
+
+/** Arguments such as `source_file`, where a plain word such as `Makefile` names a file too. */
+const pathField = /(path|file|file_?name|source|destination|target)s?$/i;
+const listPlainFiles = (field: string, value: unknown): string[] =>
+  [value]
+    .flat()
+    .filter((one) => pathField.test(field) && typeof one === 'string' && /^[^\\/.\s]+$/.test(one))
+    .map((one) => `./${one}`);
 
 /** Where a patch names its files, with or without `a/` and `b/` before them. */
 const patchedFile =
@@ -52,7 +61,8 @@ function listNames(value: unknown, isReading: boolean, isContent = false): strin
     return Object.entries(value).flatMap(([field, part]) => {
       // What a search leaves out is not opened, and a call that only reads writes no contents.
       const hasNoNames = /exclude|ignore/i.test(field) || (!isReading && isContentField(field));
-      return [...(hasNoNames ? [] : [field]), ...listNames(part, isReading, hasNoNames)];
+      const names = hasNoNames ? [] : [field, ...listPlainFiles(field, part)];
+      return [...names, ...listNames(part, isReading, hasNoNames)];
     });
   if (isContent) return listPatched(String(value));
   // Programs themselves remove blanks and quotation marks around a path.
@@ -81,6 +91,8 @@ export async function findReal(path: string): Promise<string | null> {
   return folder && name ? disk.resolve(join(folder, name)).catch(() => null) : null;
 }
 
+const isPattern = (path: string): boolean => /[*?[{]/.test(path);
+
 export interface NamedFile extends GuestFile {
   /** It stands somewhere in a longer text, such as a query. */
   isMentioned?: boolean;
@@ -97,7 +109,7 @@ async function findExisting(path: string): Promise<NamedFile | null> {
  */
 async function findNew(path: string): Promise<NamedFile | null> {
   // A pattern can mean closed files.
-  if (/[*?[{]/.test(path)) return { path, isFolder: false };
+  if (isPattern(path)) return { path, isFolder: false, isPattern: true };
   let place = path;
   let folder = await findReal(dirname(place));
   while (!folder && dirname(place) !== place) {
@@ -152,8 +164,8 @@ interface Call {
 }
 
 /**
- * Returns whether a call can change a file although nobody knows in which folder its program looks for
- * names. Throws if a name alone is closed.
+ * Returns whether a call can change more than documents although nobody knows in which folder its
+ * program looks for names. Throws if a name alone is closed.
  */
 export function canChangeUnknown({ input, isReading }: Pick<Call, 'input' | 'isReading'>): boolean {
   const names = listNames(input, isReading).filter(
@@ -164,7 +176,7 @@ export function canChangeUnknown({ input, isReading }: Pick<Call, 'input' | 'isR
     const reason = findClosedName({ home: homedir(), linked: [] }, file);
     if (reason) throw new Error(reason);
   }
-  return !isReading && names.length > 0;
+  return !isReading && names.some((name) => isPattern(name) || !isDocument(name));
 }
 
 export async function findNamedFiles(call: Call): Promise<NamedFile[]> {
@@ -203,12 +215,16 @@ export async function findNamedFiles(call: Call): Promise<NamedFile[]> {
   const shortNames = names.filter((name) =>
     toPath(name) ? isFromElsewhere(name) : name !== '.' || !hasFolder,
   );
+  // Such as a path in a container, whose new file is found by its other name
+  const isTranslated = (name: string) =>
+    toPath(name) !== null && call.translate(name).some((other) => other !== name);
   // This also goes through the folders that it finds.
   for (const [base, isOpen] of bases) {
     if (names.length * bases.size > MAX_PATHS) throw new Error('This call names too many files.');
     const addName = async (name: string) => {
       const path = normalize(name);
-      const canBeNew = isDetour(name) || (!call.isReading && isFileName(path));
+      const canBeNew =
+        isDetour(name) || (!call.isReading && isFileName(name) && !isTranslated(name));
       const folder = await addFile(base + sep + name, canBeNew && (isOpen || isLoaded(path)));
       if (folder && !bases.has(folder) && (!isDetour(name) || call.folders.has(base)))
         bases.set(folder, true);

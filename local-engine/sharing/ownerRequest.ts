@@ -1,6 +1,7 @@
 import { newId } from '../base/ids';
 import { type TextValues, translate } from '../base/texts/language';
 import {
+  type CardText,
   formatCard,
   formatMarkdown,
   hideInCardText,
@@ -19,6 +20,8 @@ import { addMessage } from '../workspaces/threads/messages';
 import { createThread } from '../workspaces/threads/threads';
 import { addRequest } from '../workspaces/threads/userRequests';
 import { createVaultMask } from '../workspaces/vault/secrets';
+import type { CodeFolder } from './grants';
+import type { ChangeQuestion } from './guestFileRules';
 import type { Loan } from './loan';
 
 /** What a guest's bot wants to do with something that belongs to the owner. */
@@ -88,6 +91,9 @@ export function sendCardToOwner(
   publishBot(owner, target.botId, target.threadId);
 }
 
+const getCardText = ({ title, values, subtitle = '', words }: GuestAction): CardText =>
+  words ?? { head: { text: title, values }, lines: [subtitle] };
+
 /**
  * Asks the owner to approve an action of a guest's bot, even if they always allow this action for
  * themselves. The owner sees the action, but not the conversation. The guest's turn ends here,
@@ -98,12 +104,12 @@ export function askOwner(
   loan: Loan,
   // Leaves out `allowKey`: if the owner has chosen "always allow" for an action, this never
   // applies to guests.
-  { title, values, allowKey: _, words: cardTexts, ...action }: GuestAction,
+  { allowKey: _, values, ...action }: GuestAction,
   call: ToolCall,
 ): Answer {
   const { w, threadId } = turn;
   const { owner, invite, grant } = loan;
-  const text = cardTexts ?? { head: { text: title, values }, lines: [action.subtitle ?? ''] };
+  const text = getCardText({ ...action, values });
   const words = hideInCardText(text, createVaultMask(w));
   // Only the owner's own passwords are hidden: a guest could save as a password what the owner must not
   // see. The guest sees none of this, or they could guess passwords.
@@ -132,18 +138,37 @@ export function askOwner(
   return { text: formatMarkdown(w, wording), wording, call, beforeStore: atEnd };
 }
 
+/** Asks for more than the action: whether the guest may write programs in its folder from now on. */
+function withCodeFolder(action: GuestAction, codeFolder: CodeFolder): GuestAction {
+  const { head, lines } = getCardText(action);
+  const title = {
+    text: 'Write programs in {folder}, for good?',
+    values: { folder: codeFolder.path },
+  };
+  const risk = {
+    text: 'They may run on this computer, also in programs that are connected to Tolva.',
+  };
+  return { ...action, codeFolder, words: { head: title, lines: [risk, head, ...lines] } };
+}
+
 /**
- * Asks the owner to approve an action, if the terms of the loan require it. Otherwise the action
- * is allowed at once: the approval is logged, and null is returned.
+ * Asks the owner to approve a change, if the terms of the loan or its files require it. Otherwise it is
+ * allowed at once: the approval is logged, and null is returned.
  */
-export function askOwnerUnlessTrusted(
+export function askOwnerIfNeeded(
   turn: Turn,
   loan: Loan,
   action: GuestAction,
   call: ToolCall,
+  question: ChangeQuestion | null,
 ): Answer | null {
   const { owner, invite } = loan;
   if (invite.terms.computer?.asksFirst) return askOwner(turn, loan, action, call);
+  if (question) {
+    const { codeFolder } = question;
+    const asked = codeFolder ? withCodeFolder(action, codeFolder) : action;
+    return askOwner(turn, loan, asked, call);
+  }
   const log = { requestId: newId(), tool: action.tool, botId: invite.botId, threadId: '' };
   logDecision(owner, { ...log, decision: 'auto-approved', source: 'rule' });
   return null;

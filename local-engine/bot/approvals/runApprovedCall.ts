@@ -1,5 +1,7 @@
 import { findServer, getSetupTarget } from '../../integrations/connectors/mcpServers';
 import { getModelToolName } from '../../integrations/connectors/toolNames';
+import type { CodeFolder } from '../../sharing/grants';
+import { allowPrograms } from '../../sharing/lentFolders';
 import { findLoan } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
 import { requireMessage } from '../../workspaces/threads/messages';
@@ -14,6 +16,8 @@ import type { StepOptions } from '../turn/steps';
 import type { Turn } from '../turn/turn';
 
 interface ApprovedServiceCall extends ServiceCall {
+  /** Where the guest may write programs from now on. */
+  codeFolder?: CodeFolder | undefined;
   /**
    * The address or command of the service at the time of the question. Used to detect that
    * another service has taken the same name since.
@@ -23,7 +27,7 @@ interface ApprovedServiceCall extends ServiceCall {
 
 function makeServiceStep(
   turn: Turn,
-  { server, tool, place, loan }: ApprovedServiceCall,
+  { server, tool, place, loan, codeFolder }: ApprovedServiceCall,
   call: ToolCall,
 ): StepOptions {
   return {
@@ -31,6 +35,7 @@ function makeServiceStep(
     detail: formatServiceCall(turn, server, tool),
     work() {
       if (getSetupTarget(findServer(loan?.owner ?? turn.w, server).setup) === place) {
+        if (loan && codeFolder) allowPrograms(loan, codeFolder);
         return callServiceTool(turn, { server, tool, loan, isAgreed: true }, call.input);
       }
       throw new Error(`Another service has taken the name ${server} since the user was asked.`);
@@ -48,7 +53,9 @@ function makeStep(turn: Turn, card: CardRecord, call: ToolCall): StepOptions {
   const loan = card.lentCall ? findLoan(turn.w, turn.botId) : undefined;
   const isStillLent = !card.lentCall || loan !== undefined;
   if (card.serviceCall && isStillLent) {
-    return makeServiceStep(turn, { ...(card.serviceCall as ApprovedServiceCall), loan }, call);
+    const serviceCall = card.serviceCall as ApprovedServiceCall;
+    const codeFolder = card.codeFolder as CodeFolder | undefined;
+    return makeServiceStep(turn, { ...serviceCall, loan, codeFolder }, call);
   }
   const tool = listTools(turn, card).find(({ name }) => name === call.name);
   return {

@@ -1,14 +1,16 @@
 import type { JSONSchema7 } from 'ai';
 import { type Fields, getText, requireText } from '../../base/http/input';
+import type { CodeFolder } from '../../sharing/grants';
 import {
+  allowPrograms,
   findClosedPath,
-  isWritingLent,
+  findWriteQuestion,
   openPath,
   readLentPath,
   writeLentFile,
 } from '../../sharing/lentFolders';
 import type { Loan } from '../../sharing/loan';
-import { askOwner, askOwnerUnlessTrusted } from '../../sharing/ownerRequest';
+import { askOwner, askOwnerIfNeeded } from '../../sharing/ownerRequest';
 import type { CardRecord, ToolCall } from '../../wire';
 import type { Turn } from '../turn/turn';
 import { getTurnResources } from '../turn/turnResources';
@@ -61,13 +63,17 @@ const writeTool: LentTool = {
   async askFirst(turn, loan, call) {
     const path = getText(call.input, 'path');
     const subtitle = requireText(call.input, 'content');
-    const question = { title: 'Write the file {path}?', values: { path }, subtitle, tool: 'write' };
-    const isLent = await isWritingLent(loan, path, turn.signal);
-    return (isLent ? askOwnerUnlessTrusted : askOwner)(turn, loan, question, call);
+    const action = { title: 'Write the file {path}?', values: { path }, subtitle, tool: 'write' };
+    const question = await findWriteQuestion(loan, path, turn.signal);
+    return askOwnerIfNeeded(turn, loan, action, call, question);
   },
   run(turn, loan, input, agreed) {
     const file = { path: getText(input, 'path'), content: requireText(input, 'content') };
-    return writeLentFile(loan, { ...file, isAgreed: agreed !== undefined }, turn.signal);
+    const codeFolder = agreed?.codeFolder as CodeFolder | undefined;
+    if (codeFolder) allowPrograms(loan, codeFolder);
+    // A yes for a folder covers this file only if it is still there.
+    const isAgreed = agreed !== undefined && !codeFolder;
+    return writeLentFile(loan, { ...file, isAgreed }, turn.signal);
   },
 };
 

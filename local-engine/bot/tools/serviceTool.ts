@@ -19,9 +19,10 @@ import { reportAuthFailure } from '../../integrations/connectors/reportAuthFailu
 import { callTool } from '../../integrations/connectors/serverRequests';
 import { formatToolName, getModelToolName } from '../../integrations/connectors/toolNames';
 import { isMintRunner } from '../../integrations/mint/writeManifest';
-import { isOwnerAskedToCall, requireNoSecrets } from '../../sharing/lentPrograms';
+import type { ChangeQuestion } from '../../sharing/guestFileRules';
+import { findCallQuestion, requireNoSecrets } from '../../sharing/lentPrograms';
 import { getOriginalBot, type Loan } from '../../sharing/loan';
-import { askOwner, askOwnerUnlessTrusted } from '../../sharing/ownerRequest';
+import { askOwnerIfNeeded } from '../../sharing/ownerRequest';
 import type { ToolCall } from '../../wire';
 import { requireBot } from '../../workspaces/bots/bots';
 import { addFile, toAttachment } from '../../workspaces/files/files';
@@ -99,14 +100,15 @@ function isLentReading(loan: Loan, call: ServiceCall, input: Record<string, unkn
   );
 }
 
-/** Like `isOwnerAskedToCall()`. A tool that is not known to read only may write. */
-async function isOwnerAsked(
+/** Like `findCallQuestion()`. A tool that is not known to read only may write. */
+async function findQuestion(
   loan: Loan,
   { server, tool }: ServiceCall,
   input: Record<string, unknown>,
-): Promise<boolean> {
+): Promise<ChangeQuestion | null> {
   const isReading = isLentReading(loan, { server, tool }, input);
-  return (await isOwnerAskedToCall(loan, { server, input, isReading })) || unpacks.test(tool);
+  const question = await findCallQuestion(loan, { server, input, isReading });
+  return unpacks.test(tool) ? { codeFolder: null } : question;
 }
 
 /** Calls a tool of a service. Returns its text for the bot and its files for the user. */
@@ -125,7 +127,7 @@ export async function callServiceTool(
     mentionsOwnAddress(settings, JSON.stringify(input)) ||
     listAddresses(input).some((address) => isOwnAddress(settings, address));
   if (isOwn) throw new Error('No tool may open the address of Tolva itself.');
-  if (loan && (await isOwnerAsked(loan, { server, tool }, input)) && !isAgreed)
+  if (loan && (await findQuestion(loan, { server, tool }, input)) && !isAgreed)
     throw new Error('The owner has not agreed to this.');
   const call = { tool, input, signal: turn.signal };
   const result = await callTool(owner.w, server, call).catch((error: unknown) => {
@@ -197,10 +199,8 @@ export const makeServiceBotTool = (turn: Turn, { server, tool, loan }: ServiceTo
     const shown = loan ? input : hideVaultValues(turn.w, input);
     const card = makeServiceCard(loan?.owner ?? turn.w, { server, tool }, shown);
     if (!loan) return requestCallApproval(turn, card, call);
-    const ask = (await isOwnerAsked(loan, { server, tool: tool.name }, input))
-      ? askOwner
-      : askOwnerUnlessTrusted;
-    return ask(turn, loan, card, call);
+    const question = await findQuestion(loan, { server, tool: tool.name }, input);
+    return askOwnerIfNeeded(turn, loan, card, call, question);
   },
   run: (_, input) => callServiceTool(turn, { server, tool: tool.name, loan }, input),
 });

@@ -11,22 +11,17 @@ import {
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { workspaceOf } from '../context';
-import { localDisk } from '../integrations/computers/localDisk';
-import { addServer } from '../integrations/connectors/mcpServers';
 import { toolCall } from '../integrations/models/testModel';
-import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import { readerPath } from '../testReader';
 import type { MessageRecord } from '../wire';
 import { addFile } from '../workspaces/files/files';
 import { readFileText } from '../workspaces/files/fileText';
 import { createTestPdf } from '../workspaces/files/testPdf';
-import { findPlace, isOwnerAskedToWrite } from './guestFileRules';
-import { findRunningFiles } from './runningFiles';
 import { Lending } from './testSharing';
 
-const CLOSED = 'Error: Tolva itself and the programs that it runs are closed for writing.';
+const CLOSED = 'Error: Tolva itself is closed for writing.';
 
 let lending: Lending;
 let home: string;
@@ -71,7 +66,7 @@ test('a guest who may write in the folder above Tolva cannot make it run their p
     `${home}/plans/../tolva/dist/engine/${basename(reader)}`,
     join(home, 'tolva', 'package.json'),
     join(home, 'tolva', 'new.js'),
-    join(home, 'plans', 'May.js'),
+    join(home, 'plans', 'May.md'),
   ]) {
     results.push(await call('write', { path, content }));
   }
@@ -99,19 +94,4 @@ test('a folder that leads to Tolva only after the owner’s yes stays closed', a
   await lending.tolva.call('POST', `/api/threads/${rows[0]?.origin.threadId}/respond`, answer);
   await lending.readMessages();
   expect([lastResult(), readFileSync(reader, 'utf8')]).toEqual([CLOSED, before]);
-});
-
-test('the owner is asked about every change beside a program in the home folder', async () => {
-  vi.stubEnv('HOME', home);
-  writeFileSync(join(home, 'server.py'), '');
-  const owner = workspaceOf(lending.tolva.engine, LOOPBACK_ACCOUNT);
-  addServer(owner, 'notes', { type: 'stdio', command: 'python', args: ['server.py'], env: {} });
-  const place = await findPlace(localDisk(home), home);
-  const running = await findRunningFiles(owner);
-  const isAsked = (path: string) =>
-    isOwnerAskedToWrite(running, place, { path: join(home, path), isFolder: false }, []);
-  // Python also loads `plans` as a package if `server.py` imports something with this name.
-  expect(await isAsked('plans/__init__.py')).toBe(true);
-  await expect(isAsked('server.py')).rejects.toThrow('closed for writing');
-  vi.unstubAllEnvs();
 });

@@ -1,0 +1,143 @@
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { workspaceOf } from '../context';
+import { addServer, updateServerState } from '../integrations/connectors/mcpServers';
+import { toolCall } from '../integrations/models/testModel';
+import { LOOPBACK_ACCOUNT } from '../people/sessions';
+import type { MessageRecord } from '../wire';
+import { Guest, Lending } from './testSharing';
+
+// Guests whom the owner trusts write in `~/git` and `~/site`, also by a program that works on `~/git`.
+
+const filesProgram = join(
+  import.meta.dirname,
+  '../integrations/connectors/testing/filesProgram.mjs',
+);
+
+let home: string;
+let lending: Lending;
+let ben: Guest;
+let grantId: unknown;
+const at = (path: string) => path.replace(/^~/, home);
+
+const lend = () => {
+  const computer_scopes = {
+    files: { enabled: true, access: 'read_write', folders: [at('~/git'), at('~/site')] },
+    apps: { enabled: true, allowed: ['files'] },
+    approval_mode: 'trusted',
+  };
+  const capability_overrides = { allow_owner_bridge: true, computer_scopes };
+  return lending.lend({ capability_overrides, max_redemptions: 2 });
+};
+
+beforeEach(async () => {
+  home = mkdtempSync(join(tmpdir(), 'tolva-home-'));
+  vi.stubEnv('HOME', home);
+  for (const file of [
+    '~/git/shop/src/index.ts',
+    '~/git/tolva/dist/engine/main.js',
+    '~/site/a.css',
+  ]) {
+    mkdirSync(dirname(at(file)), { recursive: true });
+    writeFileSync(at(file), '');
+  }
+  lending = await Lending.start();
+  const owner = workspaceOf(lending.tolva.engine, LOOPBACK_ACCOUNT);
+  const args = [filesProgram, at('~/git')];
+  addServer(owner, 'files', { type: 'stdio', command: process.execPath, args, env: {} });
+  updateServerState(owner, 'files', { enabled: true });
+  const { invite, taken } = await lend();
+  grantId = taken.grant_id;
+  ben = new Guest(lending.tolva, 'ben@example.test');
+  await lending.redeem(invite, ben);
+});
+afterEach(async () => {
+  vi.unstubAllEnvs();
+  await lending.remove();
+  rmSync(home, { recursive: true, force: true });
+});
+
+/** Lets a guest's bot write. Returns the result, or "asked" if the owner must agree first. */
+async function write(path: string, { guest = lending.guest, tool = 'write' } = {}) {
+  const { model } = lending;
+  const calls = [toolCall(tool, { path: at(path), content: `Made for ${path}` })];
+  model.replies = [{ calls }, { text: 'Done.' }];
+  await lending.send(`Write ${path}`, guest);
+  const answer = (await lending.readMessages(guest)).at(-1)?.text;
+  if (answer !== 'Done.') return answer?.includes('asked the owner') ? 'asked' : answer;
+  return String(model.requests.at(-1)?.messages.at(-1)?.content);
+}
+const writeByProgram = (path: string, guest?: Guest) =>
+  write(path, { ...(guest && { guest }), tool: 'mcp__files__write_file' });
+
+/** Answers the open question to the owner, and returns its card. */
+async function answer(behavior: 'allow' | 'deny', guest = lending.guest) {
+  type Row = MessageRecord & { origin: { threadId: string } };
+  const { rows } = (await lending.tolva.call<{ rows: Row[] }>('GET', '/api/inbox')).body;
+  const { card, origin } = rows.find((row) => row.card && !row.card.answered) as Row;
+  lending.model.replies = [{ text: 'Thanks.' }];
+  const decision = { requestId: card?.requestId, behavior };
+  await lending.tolva.call('POST', `/api/threads/${origin.threadId}/respond`, decision);
+  expect((await lending.readMessages(guest)).at(-1)?.text).toBe('Thanks.');
+  return card;
+}
+
+test('a guest writes letters without a question, and after one yes a whole project', async () => {
+  expect(await write('~/git/shop/May.txt')).toContain('is written');
+  expect(await writeByProgram('~/git/shop/June.md')).toBe('It is stored.');
+
+  expect(await write('~/git/shop/src/index.ts')).toBe('asked');
+  await answer('deny');
+  expect(await write('~/git/shop/src/index.ts')).toBe('asked');
+  expect(readFileSync(at('~/git/shop/src/index.ts'), 'utf8')).toBe('');
+  const card = await answer('allow');
+  expect(card?.title).toBe(`Write programs in ${at('~/git')}, for good?`);
+  expect(card?.subtitle).toBe(
+    [
+      'They may run on this computer, also in programs that are connected to Tolva.',
+      `Write the file ${at('~/git/shop/src/index.ts')}?`,
+      'Made for ~/git/shop/src/index.ts',
+    ].join('\n'),
+  );
+  expect(readFileSync(at('~/git/shop/src/index.ts'), 'utf8')).toContain('Made for');
+
+  const project = [
+    'package.json',
+    '.gitignore',
+    '.env.example',
+    'src/ResetPassword.tsx',
+    'LICENSE',
+  ];
+  for (const name of project) expect(await write(`~/git/shop/${name}`)).toContain('is written');
+  expect(await writeByProgram('~/git/shop/src/shop.css')).toBe('It is stored.');
+});
+
+test('a yes to a program that a guest uses holds for its folder, and for nothing else', async () => {
+  expect(await writeByProgram('~/git/shop/server.js')).toBe('asked');
+  const card = await answer('allow');
+  expect(card?.title).toBe(`Write programs in ${at('~/git')}, for good?`);
+  expect(card?.subtitle).toContain(`Path: ${at('~/git/shop/server.js')}`);
+  expect(readFileSync(at('~/git/shop/server.js'), 'utf8')).toContain('Made for');
+  expect(await write('~/git/shop/tools.js')).toContain('is written');
+
+  for (const path of ['~/git/tolva/dist/engine/main.js', '~/git/shop/.env', '~/git/shop/.npmrc'])
+    for (const result of [await write(path), await writeByProgram(path)])
+      expect(result).toMatch(/^Error: .*closed/);
+  expect(await write('~/site/index.html')).toBe('asked');
+  expect(await write('~/git/shop/tools.js', { guest: ben })).toBe('asked');
+  expect(await writeByProgram('~/git/shop/new.js', ben)).toBe('asked');
+  expect(existsSync(at('~/git/shop/new.js'))).toBe(false);
+});
+
+test('a yes to programs ends with the loan', async () => {
+  expect(await write('~/git/shop/a.js')).toBe('asked');
+  await answer('allow');
+  expect(await write('~/git/shop/a.js')).toContain('is written');
+  await lending.tolva.call('POST', `/api/bot-invites/grants/${grantId}/revoke`, {});
+  const { invite } = await lend();
+  await lending.redeem(invite, lending.guest, 'again');
+  expect(await write('~/git/shop/b.txt')).toContain('is written');
+  expect(await write('~/git/shop/a.js')).toBe('asked');
+});
