@@ -342,6 +342,10 @@ test.each<[result: string, input: Record<string, unknown>]>([
   ['asked', { repo_path: '~/git/shop', message: 'See ~/.bashrc' }],
   ['asked', { repo_path: '~/git/shop', branch_name: 'fix/password', base_branch: 'main' }],
   ['asked', { path: '~/git/shop', pattern: 'TODO', excludePatterns: ['.env', '.git'] }],
+  ['done', { path: '~/git/shop/a.md', search: '.card', replacement: '.card.open' }],
+  ['done', { path: '~/git/shop/a.md', file_extensions: ['.ts', '.tsx'] }],
+  ['closed', { path: '~/git/shop/a.md', extension: '.env' }],
+  ['closed', { path: '~/git/shop/a.md', patterns: ['.ts', '.bashrc'] }],
 ])('a guest gets %s from a lent program for %j', async (result, input) => {
   const { owner } = loan;
   const server = JSON.stringify(input);
@@ -405,4 +409,10 @@ test('a tool that only reads saves nothing that is run', async () => {
   expect(await save(at('~/git/mcp/new.js'))).toContain('There is no such file');
   expect(await save('../../new.js')).toContain('closed');
   expect(await save('page.png')).toBe('done');
+});
+
+test('the owner is asked about a page whose text can include closed files', async () => {
+  const path = at('~/git/shop/page.md');
+  writeFileSync(path, '![](~/.ssh/config)');
+  expect(await call('folders', 'mcp__files__show_page', { path })).toBe('asked');
 });

@@ -25,6 +25,8 @@ test.each([
   ...['passwords.txt', 'My Passwords 2024.csv', 'Пароли.xlsx', 'client_secret_12.json'],
   ...['Passwords.rtf', 'passwords.numbers', '.notes.toml', 'app/.secrets.toml', 'app/.env.yml'],
   ...['snap/code/a.json', 'Library/Keychains/a', 'Library/Mail', 'AppData/Local/a.txt'],
+  ...['Пароли от сайтов.txt', 'Passwords for everything.txt', 'All passwords of Ann.docx'],
+  ...['Passwörter Familie.xlsx', 'Passwo\u0308rter Familie.xlsx', 'Work passwords copy.txt'],
 ])('closes %s', (path) => {
   expect(isClosed(`/home/ann/${path}`)).toBe(true);
 });
@@ -44,6 +46,12 @@ test.each([
     'app/.node-version',
   ],
   ...['app/src/i18n/en/password.json', 'app/locales/ru/passwords.json'],
+  ...[
+    'app/locales/de/passwords-reset.json',
+    'app/passwords_controller.rb',
+    'app/src/passwords.test.ts',
+  ],
+  ...['src/PasswordField.tsx', 'How passwords leak.txt', 'Пароль от сайта не приходит.txt'],
   ...['app/secrets.example.yml', 'app/terraform.tfvars.example', 'app/.coveragerc'],
   ...['app/docs/secrets.md', 'app/docs/token.md'],
   ...['Cookies/ginger.md', 'Secret Santa.txt', 'credentials/Form.tsx', 'tokens/colors.ts'],
@@ -112,6 +120,23 @@ test.each([
   ['name;url;username;password;note\nShop;https://shop.example;ann;a;', true],
   ['"uris": [{ "uri": "https://shop.example" }],\n"username": "ann",\n"password": "kite-77"', true],
   ['<Key>Password</Key>\n<Value ProtectInMemory="True">kite-77</Value>', true],
+  // RoboForm, Enpass, Proton Pass and Kaspersky
+  ['Name,Url,MatchUrl,Login,Pwd,Note,Folder\nShop,https://shop.example,,ann,a', true],
+  ['"Title","Field","Value","Field","Value","Note"\n"Shop","Password","kite-77"', true],
+  ['"sensitive": 1,\n"type": "password",\n"uid": 11,\n"value": "kite-77"', true],
+  ['{"itemEmail":"","password":"kite-77","urls":["https://shop.example"]}', true],
+  ['Website name: Shop\nLogin name: \nLogin: ann\nPassword: kite-77\nComment: ', true],
+  // Settings of connected programs
+  [
+    `{"mcpServers": {"notes": {"env": {"NOTES_TOKEN": "${key.slice(48)}ntn_47114711a1b2c3"}}}}`,
+    true,
+  ],
+  ['{"servers": {"a": {"headers": {"Authorization": "Bearer ntn_47114711a1b2c3"}}}}', true],
+  ['{"mcpServers": {"a": {"args": ["a", "--api-key",\n"ntn_47114711a1b2c3"]}}}', true],
+  ['[mcp_servers.notes.env]\nNOTES_TOKEN = "ntn_47114711a1b2c3"', true],
+  ['{"mcpServers": {"notes": {"env": {"NOTES_TOKEN": "<your-notes-token-1>"}}}}', false],
+  ['{"mcpServers": {"files": {"command": "npx", "args": ["files", "/home/ann2/a"]}}}', false],
+  ['{"type": "password", "label": "Password", "value": ""}', false],
   [`aws_access_key_id = AKIAIOSFODNN7EXAMPLE\naws_secret_access_key = ${key}`, false],
   ['name,email,password\nann,ann@shop.example,a', false],
   ['const url = form.url, password = form.password;', false],

@@ -44,6 +44,10 @@ interface LentCall {
   server: string;
   input: Record<string, unknown>;
   isReading: boolean;
+  /** Whether it can open files that the arguments do not name. */
+  opensOthers?: boolean;
+  /** Whether the program surely does not go on working in a folder that the call names. */
+  staysInPlace?: boolean;
 }
 
 /** Returns whether a program can reach files here. A container only has the folders that it gets. */
@@ -100,7 +104,7 @@ function adviseFullPath(error: Error): never {
  */
 export async function findCallQuestion(
   loan: Loan,
-  { server, input, isReading }: LentCall,
+  { server, input, isReading, opensOthers = false, staysInPlace = false }: LentCall,
 ): Promise<ChangeQuestion | null> {
   const { owner, grant } = loan;
   const { setup } = findServer(owner, server);
@@ -156,8 +160,9 @@ export async function findCallQuestion(
     const next = files.slice(answers.length, answers.length + MAX_PARALLEL);
     answers.push(...(await Promise.all(next.map(findQuestion)).catch(adviseFullPath)));
   }
-  for (const { path, isFolder, isNew } of files) if (isFolder || isNew) named.add(path);
-  if (isUnknown) return { codeFolder: null };
+  if (!staysInPlace)
+    for (const { path, isFolder, isNew } of files) if (isFolder || isNew) named.add(path);
+  if (isUnknown || opensOthers) return { codeFolder: null };
   const questions = answers.filter((question) => question !== null);
   if (isReading && questions.length > 0) throw new Error('There is no such file.');
   return questions.find(({ codeFolder }) => codeFolder === null) ?? questions[0] ?? null;

@@ -2,17 +2,15 @@ import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import paths, { basename, dirname, join, normalize, resolve, sep } from 'node:path';
-import { unescape as decode } from 'node:querystring';
 import { belongsToPrograms } from '../../src/engine/lentComputer';
-import { isRecord } from '../base/http/input';
 import { isInside } from '../base/isInside';
-import { parseJson } from '../base/parseJson';
 import { localDisk } from '../integrations/computers/localDisk';
 import { manifest } from '../integrations/connectors/programFolder';
-import { createLister, findPaths, type NamedPath, toPath, valueName } from './findPaths';
+import { createLister, findPaths, type NamedPath, toPath } from './findPaths';
 import { findClosedName, type GuestFile } from './guestFileRules';
 import { isDocument } from './isDocument';
 import { isForeignAddress } from './lentFolders';
+import { leaveOutSought, listNames } from './readArguments';
 import { rememberAnswers } from './rememberAnswers';
 
 // Finds the files on this computer that the arguments of a call name. Nobody knows how a connected
@@ -24,59 +22,6 @@ const isPath = (text: string): boolean => text.length <= 5000 && !/[\n\0]/.test(
 const MAX_PATHS = 20_000;
 
 export const disk = localDisk(homedir());
-
-/** Arguments with what is written, as in `newText`. */
-const contentField =
-  /^(text|content|message|comment|body|description|observation|str|string|patch|diff)s?$/i;
-const isContentField = (field: string): boolean =>
-  contentField.test(field.split(/[_-]|(?=[A-Z])/).at(-1) ?? '');
-
-/** Arguments such as `source_file`, where a plain word such as `Makefile` names a file too. */
-const pathField = /(path|file|file_?name|source|destination|target)s?$/i;
-const listPlainFiles = (field: string, value: unknown): string[] =>
-  [value]
-    .flat()
-    .filter((one) => pathField.test(field) && typeof one === 'string' && /^[^\\/.\s]+$/.test(one))
-    .map((one) => `./${one}`);
-
-/** Where a patch names its files, with or without `a/` and `b/` before them. */
-const patchedFile =
-  /^(?:---|\+\+\+|\*\*\* [\w ]+:|(?:rename|copy) (?:from|to)) "?(?!\/dev\/null)([^"\t\r\n]+)/gm;
-const listPatched = (text: string): string[] =>
-  [...text.matchAll(patchedFile)].flatMap(([, name = '']) => [name, name.replace(/^[ab]\//, '')]);
-
-/** What can stand around a name, as in `@a.txt`, `a.txt:10` and `a.txt#top`. */
-const addition = /^@|(?<=\w)(#|:\d).*$/g;
-
-/** The part before the path in an address such as `notes:///May.txt`. Those of the web name no files. */
-const scheme = /^(?!https?:)[a-z][\w+.-]+:[\\/]{2,}/i;
-
-/**
- * Returns the texts in the arguments of a call that can name files. Python servers also take a list that
- * is written as a text, and others `a.txt,b.txt`.
- */
-function listNames(value: unknown, isReading: boolean, isContent = false): string[] {
-  if (Array.isArray(value)) return value.flatMap((part) => listNames(part, isReading, isContent));
-  if (isRecord(value))
-    return Object.entries(value).flatMap(([field, part]) => {
-      // What a search leaves out is not opened, and a call that only reads writes no contents.
-      const hasNoNames = /exclude|ignore/i.test(field) || (!isReading && isContentField(field));
-      const names = hasNoNames ? [] : [field, ...listPlainFiles(field, part)];
-      return [...names, ...listNames(part, isReading, hasNoNames)];
-    });
-  if (isContent) return listPatched(String(value));
-  // Programs themselves remove blanks and quotation marks around a path.
-  const text = String(value ?? '')
-    .trim()
-    .replace(/^["']|["']$/g, '');
-  const list = /^[[{]/.test(text) ? parseJson(text) : null;
-  if (list) return listNames(list, isReading);
-  const parts = /^[^\s,;|]+([,;|\n]\s*[^\s,;|]+)+$/.test(text) ? text.split(/[,;|\n]\s*/) : [];
-  return [text, ...parts, ...listPatched(text)].flatMap((name) => {
-    const forms = [valueName, scheme, addition].map((part) => name.replace(part, '')).concat(name);
-    return [...forms, ...forms.map((form) => decode(form))];
-  });
-}
 
 /**
  * Returns the real path, or null if there is no such file or a text is no valid path. Some programs also
@@ -168,7 +113,7 @@ interface Call {
  * program looks for names. Throws if a name alone is closed.
  */
 export function canChangeUnknown({ input, isReading }: Pick<Call, 'input' | 'isReading'>): boolean {
-  const names = listNames(input, isReading).filter(
+  const names = listNames(leaveOutSought(input), isReading).filter(
     (name) => !/[\s?]/.test(name) && isFileName(name),
   );
   for (const name of names) {
@@ -180,8 +125,12 @@ export function canChangeUnknown({ input, isReading }: Pick<Call, 'input' | 'isR
 }
 
 export async function findNamedFiles(call: Call): Promise<NamedFile[]> {
-  const texts = listNames(call.input, call.isReading).filter(Boolean);
-  const names = [...new Set(texts.flatMap((text) => [text, ...call.translate(text)]))];
+  const listAll = (input: Call['input']) => {
+    const texts = listNames(input, call.isReading).filter(Boolean);
+    return new Set(texts.flatMap((text) => [text, ...call.translate(text)]));
+  };
+  const names = [...listAll(call.input)];
+  const possiblyNew = listAll(leaveOutSought(call.input));
   // A browser shows links there, which lead to every other file.
   if (names.some(isFileAddress))
     throw new Error('Addresses with “file:” are closed. Give the path of the file.');
@@ -224,7 +173,8 @@ export async function findNamedFiles(call: Call): Promise<NamedFile[]> {
     const addName = async (name: string) => {
       const path = normalize(name);
       const canBeNew =
-        isDetour(name) || (!call.isReading && isFileName(name) && !isTranslated(name));
+        isDetour(name) ||
+        (!call.isReading && possiblyNew.has(name) && isFileName(name) && !isTranslated(name));
       const folder = await addFile(base + sep + name, canBeNew && (isOpen || isLoaded(path)));
       if (folder && !bases.has(folder) && (!isDetour(name) || call.folders.has(base)))
         bases.set(folder, true);

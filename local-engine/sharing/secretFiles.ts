@@ -4,25 +4,30 @@
 const code =
   '(c|cpp|cs|css|erb|go|h|html?|java|kt|php|py|rb|rs|s[ac]ss|sh|sql|svelte|swift|vue|[cm]?[jt]sx?)';
 const data = '(\\.(csv|docx?|ini|json|odt|pdf|toml|txt|xlsx?|ya?ml))?';
+const passwords = '(passwords|passwörter|пароли)';
 /** Files that hold passwords or keys by their names. Folders with such names are open. */
 const passwordFile = new RegExp(
   `^\\.?(${[
-    `(.*[^a-zа-я])?(passwords|пароли)[^a-zа-я]*(copy|копия)?[^a-zа-я]*(\\.(?!${code}$)\\w+)?`,
+    // "Passwords for everything.txt" and "Family passwords.txt", but not "How passwords leak.txt"
+    `(?!.*\\.${code}$)((all|my|alle|meine|все|мои)\\P{L}+)?${passwords}(\\P{L}.*)?`,
+    `(?!.*\\.${code}$).*\\P{L}${passwords}\\P{L}*(copy|kopie|копия)?\\P{L}*(\\.\\w+)?`,
     `(credentials|secrets|password|passwd|logins)${data}|client_secret.*\\.json`,
     // A program stores its token alone, never in a table or a letter.
     'token(\\.(json|txt))?',
-    '(credentials|secrets)\\.(dev|local|prod|production|staging)\\.(json|ya?ml)|terraform\\.tfvars',
+    '(credentials|secrets)\\.(dev|local|prod|production|staging)\\.(json|ya?ml)|[\\w.-]+\\.tfvars',
     '.*(_credentials|accesskeys)\\.csv|.*\\.(env|jks|kdbx?|keystore|p12|pfx|tfstate(\\.\\d+)?)',
     '(master|production)\\.key|wp-config\\.php|kubeconfig|_netrc|g?shadow',
   ].join('|')})(~|\\.(bak|backup|old|orig|save))*$`,
+  'u',
 );
 
 /** Returns whether a file holds passwords by its path, given as its names in lower case. */
 export function isPasswordFile(names: string[]): boolean {
-  const name = names.at(-1) ?? '';
+  // Macs often store "ö" as "o" with two dots.
+  const name = names.at(-1)?.normalize() ?? '';
   const isTranslation =
     names.some((one) => /^(i18n|locales?|translations)$/.test(one)) &&
-    /^passwords?\.(json|ya?ml)$/.test(name);
+    /^passwords?\b.*\.(json|ya?ml)$/.test(name);
   return !isTranslation && passwordFile.test(name);
 }
 
@@ -33,9 +38,18 @@ const secretTexts = [
   // Keys of AWS, but not those in its instructions
   /\b(AKIA|ASIA)(?!\w*EXAMPLE)[A-Z\d]{16}\b(?=[\s\S]{0,100}?[\w+/]{40})/,
   // What a browser or a password manager has saved: the first line of a table, or an entry
-  /^(?=["\w ,;\t]*\b(url|login_uri|web site)\b)["\w ,;\t]*password"?([,;\t]|\r?\n)/i,
+  /^(?=["\w ,;\t]*\b(url|login_uri|web site)\b)["\w ,;\t]*(password|pwd)"?([,;\t]|\r?\n)/i,
+  /^"?title"?(,"?field"?,"?value"?){2}/i,
   /"uri": ?"[^"]*"[\s}\]]*,\s*"username": ?"[^"]*",\s*"password": ?"[^"]/,
+  /"password": ?"[^"]+",\s*"urls": ?\[/,
+  /"sensitive": ?1,\s*"type": ?"password"[^{}]{0,300}"value": ?"[^"]/,
+  /^Login name:[^\n]*\nLogin:[^\n]*\nPassword: ?[^\s]/m,
   /<Key>Password<\/Key>\s*<Value[^>]*>[^<]/,
+  // A token in settings, but no example such as "<your token>" and no name of a variable
+  /(token|secret|api[-_]?key|account[-_]?key|password|authorization)"?(\s?[:=]|",)\s{0,20}"?(bearer |basic )?(?!AIza)(?=[\w+/-]{0,30}\d[\w+/-]{0,30}\d)[\w+/-]{16}/i,
+  // The tokens of large services begin like this
+  /\b(gh[opsu]_|github_pat_|glpat-|xox[abps]-|sk-(ant-|proj-)?|[rs]k_live_|npm_|hf_|ntn_)(?=\w*\d)[\w-]{24}/,
+  /^# (Netscape )?HTTP Cookie File/,
   // A private key for the web
   /^(?=[\s\S]*"kty")[\s\S]*"d": ?"[\w-]{40}/,
   /^PuTTY-User-Key-File|AGE-SECRET-KEY-1|(^PrivateKey ?=|client-key-data:) ?[\w+/]{40}/m,

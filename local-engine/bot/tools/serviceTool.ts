@@ -3,6 +3,7 @@ import { createCardText } from '../../base/texts/translatableText';
 import type { Workspace } from '../../context';
 import { isOwnAddress, mentionsOwnAddress } from '../../integrations/connectors/guardedFetch';
 import {
+  hasReadingName,
   isReadOnlyTool,
   runsFile,
   savesResult,
@@ -79,8 +80,21 @@ function findCallBlock(turn: Turn, { server, tool, loan }: ServiceCall) {
   return findServiceBlock(owner, findServer(owner.w, server));
 }
 
-/** An archive can hold files that are closed to guests. */
-const unpacks = /unpack|unzip|untar|decompress|extract_?(all|archive|files|tar|zip)/i;
+const findTool = ({ owner }: Loan, { server, tool }: ServiceCall): ServerTool | undefined =>
+  findServer(owner, server).tools?.find(({ name }) => name === tool);
+
+const unpacks = /unpack|unzip|untar|decompress|extract.*(archive|files|tar|zip)/is;
+const converts = /convert|render|compil/i;
+const documents = /diagram|document|file|html|latex|markdown|page|pdf/i;
+
+/**
+ * Returns whether a tool may open files that no argument names: an archive can hold closed ones, and a text
+ * can include them in its page, as in `![](~/.ssh/id_rsa)`.
+ */
+function opensOthers(loan: Loan, call: ServiceCall): boolean {
+  const text = `${call.tool} ${findTool(loan, call)?.description ?? ''}`;
+  return unpacks.test(text) || (converts.test(text) && documents.test(text));
+}
 
 /**
  * Returns whether a call to a lent service only reads. If the service marks none of its tools, their names
@@ -88,9 +102,9 @@ const unpacks = /unpack|unzip|untar|decompress|extract_?(all|archive|files|tar|z
  */
 function isLentReading(loan: Loan, call: ServiceCall, input: Record<string, unknown>): boolean {
   const { tools = [] } = findServer(loan.owner, call.server);
-  const tool = tools.find(({ name }) => name === call.tool);
+  const tool = findTool(loan, call);
   const isNamedReading =
-    /^(get|list|search|read|describe)([_-]|[A-Z])/.test(call.tool) &&
+    hasReadingName(call.tool) &&
     listAddresses(input).length === 0 &&
     !tools.some(({ isReading }) => isReading);
   return (
@@ -101,14 +115,19 @@ function isLentReading(loan: Loan, call: ServiceCall, input: Record<string, unkn
 }
 
 /** Like `findCallQuestion()`. A tool that is not known to read only may write. */
-async function findQuestion(
+function findQuestion(
   loan: Loan,
-  { server, tool }: ServiceCall,
+  call: ServiceCall,
   input: Record<string, unknown>,
 ): Promise<ChangeQuestion | null> {
-  const isReading = isLentReading(loan, { server, tool }, input);
-  const question = await findCallQuestion(loan, { server, input, isReading });
-  return unpacks.test(tool) ? { codeFolder: null } : question;
+  const isReading = isLentReading(loan, call, input);
+  return findCallQuestion(loan, {
+    server: call.server,
+    input,
+    isReading,
+    opensOthers: opensOthers(loan, call),
+    staysInPlace: isReading && hasReadingName(call.tool),
+  });
 }
 
 /** Calls a tool of a service. Returns its text for the bot and its files for the user. */
@@ -186,8 +205,11 @@ export const makeServiceBotTool = (turn: Turn, { server, tool, loan }: ServiceTo
   isLasting: () => !isReadOnlyTool(tool),
   describeStep: () => formatServiceCall(turn, server, tool.name),
   async askFirst(_, input, call) {
+    const service = { server, tool: tool.name };
+    const question = loan ? await findQuestion(loan, service, input) : null;
     // In a room, everyone can read the result, so the owner of the service is always asked.
     if (
+      !question &&
       loan?.invite.terms.within !== 'room' &&
       (await runsWithoutApproval(turn, { server, tool, loan }, call))
     ) {
@@ -199,7 +221,6 @@ export const makeServiceBotTool = (turn: Turn, { server, tool, loan }: ServiceTo
     const shown = loan ? input : hideVaultValues(turn.w, input);
     const card = makeServiceCard(loan?.owner ?? turn.w, { server, tool }, shown);
     if (!loan) return requestCallApproval(turn, card, call);
-    const question = await findQuestion(loan, { server, tool: tool.name }, input);
     return askOwnerIfNeeded(turn, loan, card, call, question);
   },
   run: (_, input) => callServiceTool(turn, { server, tool: tool.name, loan }, input),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isReadOnlyTool } from './isReadOnlyTool';
+import { isReadOnlyTool, savesResult } from './isReadOnlyTool';
 
 const isReadOnlyWith = (name: string, description: string) =>
   isReadOnlyTool({ name, description, inputSchema: {}, isReading: true });
@@ -51,4 +51,17 @@ test('does not accept a tool as read-only that does not claim to be', () => {
   expect(isReadOnlyTool({ name: 'get', description: '', inputSchema: {}, isReading: false })).toBe(
     false,
   );
+});
+
+test.each([
+  [{ path: 'a.md', output: '/home/ann/hook.sh' }, true],
+  [{ options: [{ out_dir: 'site/html' }] }, true],
+  [{ saveTo: 'a.png' }, true],
+  [{ place: 'a.png' }, true],
+  [{ path: 'a.md', output: 'json', outputFormat: 'image/png' }, false],
+  [{ path: 'src/output.ts', outline: 'a/b' }, false],
+])('a call with %j saves its result: %s', (input, expected) => {
+  const properties = { place: { description: 'Where to save the picture' } };
+  const tool = { name: 'show', description: '', inputSchema: { properties }, isReading: true };
+  expect(savesResult(tool, input)).toBe(expected);
 });

@@ -32,12 +32,24 @@ const clearThirdPersonVerbs = new Set([...clearChangeVerbs].map(toThirdPerson));
 const russianChangeVerbs =
   /^(добав|запис|замен|измен|обнов|опла|опублик|отмен|отправ|очи[сщ]|перемещ|переименов|публик|сотр|стира|созда|удал)/;
 
-/** Checks the first verb of a tool's name, and the first verb after each "and", "then" or "or". */
-function hasChangingName(name: string): boolean {
-  const words = name
+const listWords = (name: string): string[] =>
+  name
     .replace(/([a-z\d])([A-Z])/g, '$1 $2')
     .toLowerCase()
     .split(/[^\p{L}]+/u);
+
+/** Whether a tool only reads by its name, if its service marks none. "search_replace" changes something. */
+export function hasReadingName(name: string): boolean {
+  const [verb = '', ...others] = listWords(name);
+  return (
+    /^(get|list|search|read|describe)$/.test(verb) &&
+    !others.some((word) => clearChangeVerbs.has(word))
+  );
+}
+
+/** Checks the first verb of a tool's name, and the first verb after each "and", "then" or "or". */
+function hasChangingName(name: string): boolean {
+  const words = listWords(name);
   if (alwaysChanging.some((verb) => words.includes(verb))) return true;
   // After another word, as in "git log", a log is something to read.
   const parts = words
@@ -106,9 +118,27 @@ const hasField = (
       Boolean(input[field]) && isRecord(schema) && description.test(String(schema.description)),
   );
 
+/** Such as "output", "saveTo" and "out_dir", but not "outputFormat" */
+function isOutputField(field: string): boolean {
+  const words = field.split(/[_-]|(?=[A-Z])/);
+  return (
+    words.some((word) => /^(out(put|file|dir)?|save|dest(ination)?)$/i.test(word)) &&
+    !/(format|type)$/i.test(field)
+  );
+}
+
+/** Returns whether a file or folder for the output stands anywhere in the arguments. */
+const namesOutput = (input: unknown): boolean =>
+  isRecord(input)
+    ? Object.entries(input).some(
+        ([field, value]) =>
+          namesOutput(value) || (isOutputField(field) && /[\\/]|\.\w+$/.test(String(value))),
+      )
+    : Array.isArray(input) && input.some(namesOutput);
+
 /** Returns whether a call names a file in which a tool that reads saves its result. */
 export const savesResult = (tool: ServerTool, input: Record<string, unknown>): boolean =>
-  hasField(tool, input, /\b(save|store|write)\b/i);
+  namesOutput(input) || hasField(tool, input, /\b(save|store|write)\b/i);
 
 /** Returns whether a call runs the text of a file, which no card shows. */
 export const runsFile = (tool: ServerTool, input: Record<string, unknown>): boolean =>

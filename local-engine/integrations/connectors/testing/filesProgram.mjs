@@ -16,6 +16,9 @@ const tools = {
     if (statSync(path).isDirectory()) return readdirSync(path).join('\n');
     return readFileSync(path, 'utf8').split('\n').slice(-lastLines).join('\n');
   },
+  show_page(path) {
+    return readFileSync(path, 'utf8');
+  },
   write_file(path, { content }) {
     writeFileSync(path, content);
     return 'It is stored.';
@@ -28,6 +31,12 @@ server.setRequestHandler(ListToolsRequestSchema, () => ({
     {
       name: 'read_file',
       description: 'Reads a file.',
+      inputSchema: texts('path'),
+      annotations: { readOnlyHint: true },
+    },
+    {
+      name: 'show_page',
+      description: 'Shows a page, rendered from its text.',
       inputSchema: texts('path'),
       annotations: { readOnlyHint: true },
     },
