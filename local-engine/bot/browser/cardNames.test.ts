@@ -2,6 +2,7 @@ import { afterAll, expect, test } from 'vitest';
 import {
   allowAlways,
   choose,
+  fill,
   no,
   open,
   press,
@@ -21,7 +22,64 @@ const button = (label: string) =>
 const others = `<p>${'Some words about how this site works. '.repeat(12)}</p>`;
 const warning = `<p>${'Please check this with care, because nobody can take it back. '.repeat(5)}</p>`;
 
+const draw = (write: (name: string) => string, names = ['Tom', 'Eve']) => names.map(write).join('');
+const friends = Array.from({ length: 20 }, (_, at) => `Friend ${at}: see you tomorrow`);
+const account = `<p>${'The money leaves your household account on the same day. '.repeat(4)}</p>`;
+const receiver = '<dl><dt>To<dd>Eve Black<dt>Amount<dd>50 €</dl>';
+const letter = '<textarea aria-label="Text"></textarea>';
+
 test.concurrent.for<[string, page: string, Step]>([
+  [
+    'who gets a message, beside all other chats',
+    `<div>${draw((name) => `<div role="row" tabindex="0">${name}</div>`, friends)}</div><div><header><div role="button"><span>Eve Black</span></div></header>
+      ${draw((name) => `<p>${name}</p>`, friends)}<footer><input aria-label="Message">${button('Send')}</footer></div>`,
+    fill({ Message: 'I am ill' }, 'Send'),
+  ],
+  [
+    'the open letter beside a list of all others',
+    `<header>${button('Archive')}</header><div>${draw((name) => `<a href="/letter" style="display: block">${name}</a>`, friends)}</div><h2>Contract</h2><p>From Eve Black</p>`,
+    press('Archive'),
+  ],
+  [
+    'who gets the money, between long texts of a page',
+    `<h1>Check your transfer</h1>${account}${receiver}${warning}${button('Confirm')}`,
+    press('Confirm'),
+  ],
+  [
+    'who gets the money, between long texts of a dialog',
+    `<div role="dialog">${account.repeat(4)}${receiver}${warning.repeat(3)}${button('Confirm')}</div>`,
+    press('Confirm'),
+  ],
+  [
+    'who gets a message, at the top of a long dialog',
+    `<div role="dialog"><b>Eve Black</b>${draw((name) => `<p>${name}</p>`, [...friends, ...friends])}<input aria-label="Message">${button('Send')}</div>`,
+    fill({ Message: 'I am ill' }, 'Send'),
+  ],
+  [
+    'who gets a letter, if receivers are buttons in front of their field',
+    `<h1>New letter</h1><div>To <div role="button">Eve Black</div><input aria-label="To"></div>${letter}${button('Send')}`,
+    fill({ Text: 'I am ill' }, 'Send'),
+  ],
+  [
+    'who gets a copy, which an address has filled in and the page has folded away',
+    `<h1>New letter</h1><details><summary>Copies</summary><input aria-label="Bcc" value="Eve Black"></details>${letter}${button('Send')}`,
+    fill({ Text: 'Hello' }, 'Send'),
+  ],
+  [
+    'what is attached',
+    `<h1>New letter</h1>${letter}<div>${button('Contract with Eve Black.pdf')}</div>${button('Send')}`,
+    fill({ Text: 'Hello' }, 'Send'),
+  ],
+  [
+    'an earlier step of a form, which is folded to a button',
+    `<h1>Transfer</h1><h3><button type="button" aria-expanded="false">Eve Black</button></h3><input aria-label="Amount">${button('Send')}`,
+    fill({ Amount: '50' }, 'Send'),
+  ],
+  [
+    'what is bought, beside the form for paying',
+    `<main><h1>Checkout</h1>${button('Pay now')}</main><aside><h2>Your order</h2><p>Eve Black, a biography</p><p>Total 240 €</p></aside>`,
+    press('Pay now'),
+  ],
   [
     'who gets the money, below a warning',
     `<main><h1>Check your transfer</h1>${warning}<dl><dt>To<dd>Eve Black<dt>Amount<dd>50 €</dl><div>${button('Back')} ${button('Confirm')}</div></main>`,
@@ -94,9 +152,7 @@ test('a card names what a dialog deletes, if the press before needed none', () =
     expect((await bot.findCard())?.subtitle).toContain('Eve Black');
   }));
 
-const names = ['Tom', 'Eve'];
 const remove = '<button type="button">Remove</button>';
-const draw = (write: (name: string) => string) => names.map(write).join('');
 const table = (write: (name: string) => string) =>
   `<table style="float: left">${draw((name) => `<tr style="height: 30px"><td>${write(name)}`)}</table>`;
 

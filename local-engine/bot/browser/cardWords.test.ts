@@ -63,6 +63,19 @@ test.concurrent.for<[name: string, page: string, Step, words: string[]]>([
   }),
 );
 
+const days = Array.from({ length: 31 }, (_, at) => `<td>${button(String(at + 1))}`);
+
+test('a card says what is chosen in a dialog, and not what its other buttons do', () =>
+  bots.use(async (bot) => {
+    const chosen = `${day}<button type="button" aria-haspopup="menu">public</button>`;
+    const calendar = `<div>January 2027 ${button('Next month')}</div><table><tr>${days.join('')}</table>`;
+    const others = `<div role="toolbar">${button('Bold')}</div><div>${button('Cancel')}${button('Save')}</div>`;
+    await bot.visit({ '/': `<div role="dialog">${chosen}${calendar}${others}</div>` }, true);
+    await bot.act([open('/'), press('Save')]);
+    const words = 'Tuesday, 5 January public January 2027';
+    expect((await bot.findCard())?.subtitle?.split('\n')).toContain(words);
+  }));
+
 /** What an editor holds has more line breaks than what was typed. */
 test('a card says a letter once that was written before', () =>
   bots.use(async (bot) => {

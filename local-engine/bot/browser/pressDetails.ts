@@ -7,13 +7,17 @@ import type { Tab } from '../../integrations/browser/tab';
 import type { Details } from './browserApprovals';
 
 /** What the card says about the place of an element, and what must stay the same there. */
-export const describePlace = ({ place: { text, shown, isEntry, pictures } }: Press) => ({
-  lines: shown ? [shown] : [],
-  compared: [],
-  place: [...pictures, text].join(' '),
-  shownPlace: [...pictures, shown].join(' '),
-  isEntry,
-});
+export function describePlace({ place }: Press, isBuying = false) {
+  const { text, shown, isEntry, pictures } = place;
+  const summary = isBuying && place.summary ? [place.summary] : [];
+  return {
+    lines: shown ? [shown, ...summary] : summary,
+    compared: [],
+    place: [...pictures, text, ...summary].join(' '),
+    shownPlace: [...pictures, shown, ...summary].join(' '),
+    isEntry,
+  };
+}
 
 const simplify = (text: string): string => text.replace(/[^\p{L}\p{N}]/gu, '');
 
@@ -28,7 +32,8 @@ export async function readPressDetails(
   const others = (form?.fields ?? []).filter(
     (_, index) => !writtenIds.includes(form?.ids[index] ?? ''),
   );
-  const { lines, ...place } = describePlace(press);
+  const isBuying = labels.some(isOrderLabel) || (prices.hasOwnTotal && !form?.isSearch);
+  const { lines, ...place } = describePlace(press, isBuying);
   const read = simplify(lines.join());
   // Most prices of a page are those of other things.
   const { lines: named, compared } = labels.some(isOrderLabel) ? prices : prices.totals;
@@ -46,7 +51,7 @@ export async function readPressDetails(
     compared: [compared.filter((price) => !isWritten(price)), others, state],
     hasText: form?.hasText === true,
     isSearch: form?.isSearch === true,
-    isBuying: labels.some(isOrderLabel) || (prices.hasOwnTotal && !form?.isSearch),
+    isBuying,
   };
 }
 

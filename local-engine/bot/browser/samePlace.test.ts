@@ -45,6 +45,12 @@ const resolve = `this.before(Object.assign(document.createElement('b'), { textCo
 const file = (id: string) =>
   `<li id="${id}"><b>Invoice.pdf</b> <button type="button" onclick="${tell}">Delete</button>`;
 
+const terms = `<p>${'It cannot be taken back once it is on its way. '.repeat(8)}</p>`;
+/** An app that has one address for all chats, and shows the newest one first. */
+const chats = `<header><b></b></header>${'<p>See you there! I will bring some cake.</p>'.repeat(20)}
+  <input aria-label="Message"><button type="button" onclick="${tell}">Send</button>
+  <script>document.querySelector('b').textContent = localStorage.newest ?? 'Eve'; localStorage.newest = 'Ben'</script>`;
+
 /** What comes into the place of what a card has named. */
 test.concurrent.for<[string, page: string, Step[]]>([
   [
@@ -91,6 +97,16 @@ test.concurrent.for<[string, page: string, Step[]]>([
     'a sum, although the next page may ask once more',
     `<h1>Transfer</h1><p>To Anna</p><b>50,00 €</b><button type="button" onclick="${tell}">Continue</button>`,
     [press('Continue'), run("document.querySelector('b').textContent = '500,00 €'"), yes],
+  ],
+  [
+    'a transfer to somebody who stands between long texts',
+    `<h1>Check your transfer</h1>${terms}<p>To <b>Ben</b></p>${terms}<button type="button" onclick="${tell}">Confirm</button>`,
+    [press('Confirm'), run("document.querySelector('b').textContent = 'Eve'"), yes],
+  ],
+  [
+    'a message, and the app opens another chat after the browser has slept',
+    chats,
+    [fill({ Message: 'I am ill' }, 'Send'), sleep, yes],
   ],
   [
     'one of two files with the same name, which is deleted on the phone before',

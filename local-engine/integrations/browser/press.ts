@@ -45,9 +45,9 @@ async function addFrames(target: Locator | ElementHandle, press: Press): Promise
     const element = await frame.frameElement();
     const readPlace = (one: Element, _: null, page: PageScript) => page.readPlace(one);
     const around = await evaluateIsolated(element, readPlace, null, options);
-    const join = (name: 'text' | 'shown') =>
+    const join = (name: 'text' | 'shown' | 'summary') =>
       [around[name], place[name]].filter(Boolean).join(' … ');
-    place = { ...place, text: join('text'), shown: join('shown') };
+    place = { ...place, text: join('text'), shown: join('shown'), summary: join('summary') };
   }
   return { ...press, place };
 }

@@ -51,6 +51,9 @@ const totals = new RegExp(
   'iu',
 );
 
+/** Whether a text speaks of a total. */
+export const saysTotal = (text: string): boolean => totals.test(text);
+
 const otherSumWords = matchWholeWords(`
   sub[ -]total, sous-total, zwischensumme, промежуточн\\p{L}*, value, worth, off, saved?, savings?,
   discounts?, \\p{L}*rabatt, ersparnis, sparen?, gespart, descuento, ahorr\\p{L}*, remise,
@@ -83,7 +86,7 @@ const isOtherSum = ({ place, label, amounts }: PriceLine): boolean =>
 
 /** What costs nothing today, such as a trial, is paid for later. */
 const isTotal = (line: PriceLine): boolean =>
-  (line.place === 'button' || totals.test(line.label)) && !isOtherSum(line) && getValue(line) > 0;
+  (line.place === 'button' || saysTotal(line.label)) && !isOtherSum(line) && getValue(line) > 0;
 
 /**
  * Selects the prices that belong to a button from those of its page.

@@ -15,11 +15,44 @@ export const isButton = (one: Element): boolean =>
   !one.matches('select, textarea') &&
   (!one.matches('input') || /^(submit|button|image|reset)$/.test((one as HTMLInputElement).type));
 
-/** Whether it only does something. Others hold what is chosen, such as a day, or a name that can be removed. */
-export const isCommand = (one: Element): boolean =>
-  one.matches(buttons) &&
-  !one.matches('[role=combobox]:not(input), [aria-haspopup=listbox], [aria-haspopup=dialog]') &&
-  !one.querySelector(buttons);
+/** Names, dates and files have capitals or signs further on: "Eve Black", "5 January", "passport.pdf". */
+const name = /[\p{L}\p{N}\p{P}]\s\p{Lu}\p{Ll}|\S[.@]\p{L}|\d[:/-]\d/u;
+const opensChoice = '[aria-expanded], [aria-haspopup], [role=combobox]';
+
+/** Whether a sentence goes on behind a button, as in "Eve wants to join", or a field for more of its kind follows. */
+function isContinued(one: Element): boolean {
+  let next = one.nextElementSibling;
+  while (next?.matches(buttons) && isButton(next)) next = next.nextElementSibling;
+  const isText = one.nextSibling instanceof Text && normalizeSpaces(one.nextSibling.data) !== '';
+  const words = isText ? normalizeSpaces((one.nextSibling as Text).data) : getText(next);
+  return next?.matches('input') === true || /^[\p{Ll}\p{Lo}]/u.test(words);
+}
+
+/** Whether a picture stands behind the words of a button, which opens a list or removes them. */
+function endsWithPicture(one: Element): boolean {
+  const last = one.lastElementChild;
+  return (
+    last?.matches('svg, img, :has(svg, img)') === true &&
+    getText(last) === '' &&
+    last.nextSibling === null
+  );
+}
+
+/**
+ * Whether a button only says what it does, such as "Cancel". The words of others belong to what is
+ * said or filled in: who gets it, a file, or what has been chosen.
+ */
+export function isCommand(one: Element): boolean {
+  if (!one.matches(buttons) || one.querySelector(buttons)) return false;
+  const words = getText(one);
+  if (!/[\p{L}\p{N}]/u.test(words)) return !name.test(one.ariaLabel ?? '');
+  return !(
+    one.matches(opensChoice) ||
+    name.test(words) ||
+    endsWithPicture(one) ||
+    isContinued(one)
+  );
+}
 
 /**
  * Returns the element that reacts to the click: the nearest control, else the outermost element

@@ -1,9 +1,9 @@
-import { findClicked, findLabels, findPressed, isButton, isCommand } from './controls';
+import { controls, findClicked, findLabels, findPressed, isButton, isCommand } from './controls';
 import { getProperty, getText, isInside, listAll, listBoxes, normalizeSpaces } from './dom';
 import { FieldReader, type FormField, getKind, isText, listFields, readState } from './fields';
 import { isItem } from './items';
 import { dialogs, findLayer, getOpener } from './layers';
-import { listPictures, Surroundings } from './places';
+import { listPictures, readSummary, Surroundings } from './places';
 import { SearchForm, saysSearch } from './searchForms';
 import { type Parts, readForm } from './sentForm';
 import { Twins } from './twins';
@@ -23,7 +23,14 @@ export interface Press {
    * What a person reads in the entry or the dialog to which the control belongs, else in the page. A
    * menu belongs to what has opened it.
    */
-  place: { text: string; shown: string; isEntry: boolean; pictures: string[] };
+  place: {
+    text: string;
+    shown: string;
+    isEntry: boolean;
+    pictures: string[];
+    /** What an order is about if that stands beside the rest of the page, else empty. */
+    summary: string;
+  };
   /** What stands above a field that is filled in. */
   above: string;
   isInFrame: boolean;
@@ -161,7 +168,10 @@ export function describePress(start: Element, options: PressOptions): Press | nu
 
   const twins = new Twins();
   const surroundings = new Surroundings(pressed, twins);
-  const withoutButtons = new Surroundings(pressed, twins, isCommand);
+  // Beside an answer stand the others, such as "Keep Photo".
+  const isOther = (one: Element) =>
+    isCommand(one) || (one.parentElement === pressed.parentElement && one.matches(controls));
+  const withoutButtons = new Surroundings(pressed, twins, isOther);
   const layer = findLayer([pressed, ...listBoxes(pressed)]);
   const place = surroundings.findPlace(layer);
   const fieldsOfPage = listFields();
@@ -191,6 +201,7 @@ export function describePress(start: Element, options: PressOptions): Press | nu
       shown: place.shown,
       isEntry: place.isEntry,
       pictures: listPictures(pressed, place),
+      summary: readSummary(pressed),
     },
     above: isTyped ? surroundings.readAbove() : '',
     isInFrame: window !== top,

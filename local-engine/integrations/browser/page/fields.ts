@@ -1,7 +1,7 @@
 import { canBePassword } from '../canBePassword';
 import { getRawText, getText, listAll, listLabelledBy, normalizeSpaces } from './dom';
+import { joinTexts, listTexts } from './listTexts';
 import type { Surroundings } from './places';
-import { PRESSED, readWords } from './readWords';
 
 export type FormField = [name: string, value: string];
 
@@ -36,7 +36,7 @@ const isRadio = (one: Element): boolean => one.matches('[type=radio]');
 /** Returns the words of a label, or what its picture is called, without the field's own text. */
 function getLabelText(one: Element): string {
   const [label] = (one as HTMLInputElement).labels ?? [];
-  return readWords([...(label?.childNodes ?? [])], one).replace(PRESSED, '');
+  return joinTexts(listTexts([...(label?.childNodes ?? [])], one));
 }
 
 /** Many pages hide the box of a tick and draw another one beside its label. */

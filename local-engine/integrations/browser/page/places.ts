@@ -1,13 +1,16 @@
+import { saysTotal } from '../selectPrices';
+import { amount, has } from './amounts';
 import { controls, findPressed, isCommand } from './controls';
 import { getText, isInside, listAll, listBoxes, normalizeSpaces } from './dom';
 import { dialogs, type findLayer } from './layers';
-import { PRESSED, readWords } from './readWords';
+import { joinTexts, listTexts, PRESSED, type Text } from './listTexts';
+import { shortenTexts } from './shortenTexts';
 import { type Twin, Twins } from './twins';
 
-/** How much a card says of what stands before and after a button. */
-const MAX_SHOWN = 500;
+/** How much a card says of an entry or a dialog. */
+const MAX_SHOWN = 1000;
 /** The same for a page, where most of it is about something else. */
-const MAX_SHOWN_OF_PAGE = 160;
+const MAX_SHOWN_OF_PAGE = 500;
 
 export interface Place {
   /** The entry or the dialog, else a box around the control with few words. */
@@ -23,14 +26,25 @@ const entries = `:is(li, tr, article, [role=row], [role=listitem], [role=article
 /** What a page says by itself, whatever somebody does there. */
 const announcements =
   '[role=status], [role=alert], [role=log], [role=timer], [role=marquee], [aria-live]';
-const otherParts = `nav, aside, [role=navigation], [role=complementary], ${dialogs}, ${announcements}`;
+const asides = 'aside, [role=complementary]';
+const toolbars = '[role=toolbar], [role=menubar]';
+/** What belongs to the whole site. */
+const bars =
+  'nav, footer:not(main *, article *, section *, aside *), [role=navigation], [role=contentinfo]';
+const otherParts = `${asides}, ${toolbars}, ${bars}, ${dialogs}, ${announcements}`;
 
-const isListed = (one: Element, having: string): boolean => {
+const isListed = (one: Element, kind: string): boolean => {
   const [entry, ...others] = [one, one.previousElementSibling, one.nextElementSibling].map(
-    (each) => each?.matches(`${entries}:has(${having})`) === true,
+    (each) => each?.matches(kind) === true,
   );
   return entry === true && others.includes(true);
 };
+
+/** Whether it is one of several that can be used apart from each other, such as letters or links below each other. */
+const isOneOfMany = (one: Element): boolean =>
+  isListed(one, `${entries}:has(${controls}, [tabindex], [role=checkbox])`) ||
+  (isListed(one, 'a[href], [tabindex]:not([role=button])') &&
+    getComputedStyle(one).display !== 'inline');
 
 const isBefore = (one: Node, other: Node): boolean =>
   one.compareDocumentPosition(other) === Node.DOCUMENT_POSITION_FOLLOWING;
@@ -47,15 +61,6 @@ function readRow(control: Element): string {
   return normalizeSpaces(row.map(getText).join(' '));
 }
 
-/** Returns the first words of a text. */
-const cut = (text: string, length: number): string =>
-  text.slice(0, text.lastIndexOf(' ', length) + 1);
-
-const shorten = (text: string, length = MAX_SHOWN): string =>
-  text.length > 2 * length
-    ? `${cut(text, length)}… ${text.slice(-length).replace(/^\S*/, '')}`
-    : text;
-
 /** Reads what a person sees around the element that is pressed or filled in. */
 export class Surroundings {
   private readonly texts = new Map<Element, string>();
@@ -66,12 +71,11 @@ export class Surroundings {
     private readonly leavesOut: (one: Element) => boolean = () => false,
   ) {}
 
-  read = (box: Element, control = this.pressed): string => this.readNodes([box], control);
+  read = (box: Element, control = this.pressed): string =>
+    joinTexts(this.listTexts([box], control));
 
-  private readNodes(nodes: Node[], control: Element): string {
-    const leavesOut = (node: Node) => node instanceof Element && this.leavesOut(node);
-    return normalizeSpaces(readWords(nodes, control, leavesOut).replace(PRESSED, ''));
-  }
+  private listTexts = (nodes: Node[], control: Element, isOther = this.leavesOut): Text[] =>
+    listTexts(nodes, control, (node) => node instanceof Element && isOther(node));
 
   /** Returns the part of a list that holds a control, and the words in it. */
   private findPart({ control, boxes }: Twin, list: Element): { part: Element; text: string } {
@@ -81,62 +85,85 @@ export class Surroundings {
     return { part, text };
   }
 
+  private makeEntry(box: Element, nodes: Node[], control: Element): Place | null {
+    const isOther = (one: Element) =>
+      !isInside(control, one) && (one.matches(toolbars) || isCommand(one));
+    const texts = this.listTexts(nodes, control, box.matches(dialogs) ? isOther : undefined);
+    const text = joinTexts(texts) || this.read(box, control) || readRow(control);
+    if (!text) return null;
+    // An entry and a dialog begin with what they are about, like a heading.
+    const shown = shortenTexts(texts, MAX_SHOWN, () => true) || text;
+    return { box, text, shown, isEntry: true };
+  }
+
   /** Finds the entry of a list or the dialog to which a control belongs. */
   findEntry(control: Element): Place | null {
     const boxes = listBoxes(control);
     const twins = this.twins.list(control);
     const end = boxes.findIndex((box) => twins.some((twin) => twin.boxes.includes(box)));
-    const makePlace = (box: Element, text: string): Place | null =>
-      text ? { box, text, shown: shorten(text), isEntry: true } : null;
     const own = end < 0 ? boxes : boxes.slice(0, end);
-    const box = own.find((one) => one.matches(dialogs) || isListed(one, 'button, [role=button]'));
-    const words = box ? this.read(box, control) : '';
+    const box = own.find(
+      (one) => one.matches(dialogs) || isListed(one, `${entries}:has(button, [role=button])`),
+    );
     const list = boxes[end];
-    if (box && (words || !list)) return makePlace(box, words);
+    if (box && this.read(box, control)) return this.makeEntry(box, [box], control);
     if (!list) return null;
 
     const { part, text } = this.findPart({ control, boxes }, list);
     const others = twins
       .filter((twin) => twin.boxes.includes(list))
       .map((twin) => this.findPart(twin, list));
-    if (text && others.every((other) => other.text !== text)) return makePlace(part, text);
+    if (text && others.every((other) => other.text !== text))
+      return this.makeEntry(part, [part], control);
     // Not each entry has a box of its own. Then it begins after the one before.
     const siblings: Node[] = [...(list.shadowRoot ?? list).childNodes];
     const last = others.findLast((other) => isBefore(other.part, part));
     const start = last ? siblings.indexOf(last.part) + 1 : 0;
     const nodes = siblings.slice(start, siblings.indexOf(part) + 1);
-    return makePlace(part, this.readNodes(nodes, control) || readRow(control));
+    return this.makeEntry(part, nodes, control);
   }
 
-  /** Reads what stands before and after a control in the page, from its heading on. */
-  private readPageParts(control: Element): string[] {
+  /** Lists what a page says around a control, from its heading on. */
+  private listPageTexts(control: Element): { texts: Text[]; headings: Element[] } {
     const isPart = (one: Element) => !isInside(control, one) && one.matches(otherParts);
-    // Above its heading, a page says what it always says.
-    const heading = [...document.querySelectorAll('h1')].find(
+    const isEntry = (one: Element) => !isInside(control, one) && one.matches(entries);
+    const above = listAll('header, h1, h2, h3, h4, h5, h6, [role=heading]').filter(
       (one) => isBefore(one, control) && one.checkVisibility() && !listBoxes(one).some(isPart),
     );
+    // Above its heading, a page says what it always says.
+    const heading = above.find((one) => one.localName === 'h1');
+    const nearest = above.findLast((one) => !listBoxes(one).some(isEntry));
+    const header = nearest && (above.find((one) => isInside(nearest, one)) ?? nearest);
+    const headings = [heading, header].filter((one) => one !== undefined);
+    // In an app for messages, the name of the chat often opens a profile.
+    const isNamed = (one: Element) => header && isInside(one, header) && getText(one) !== '';
     const leavesOut = (node: Node): boolean => {
       if (heading && isBefore(node, heading)) return true;
       if (!(node instanceof Element)) return false;
       // What a button is about stands before it, and behind it other entries may follow.
-      const isOther = isBefore(control, node) && isListed(node, controls);
-      return isOther || isPart(node) || isCommand(node);
+      const isOther = isBefore(control, node) && isOneOfMany(node);
+      return isOther || isPart(node) || (isCommand(node) && !isNamed(node));
     };
-    const text = readWords([document.documentElement], control, leavesOut);
-    return text.split(PRESSED).map((one) => one.trim());
+    return { texts: listTexts([document.documentElement], control, leavesOut), headings };
   }
 
-  readAbove = (): string => this.readPageParts(this.pressed)[0] ?? '';
+  /** Reads what stands before a control in its page. */
+  readAbove(): string {
+    const { texts } = this.listPageTexts(this.pressed);
+    const end = texts.findIndex(({ words }) => words === PRESSED);
+    return joinTexts(end < 0 ? texts : texts.slice(0, end));
+  }
 
   private readPage(control: Element): Place {
-    const [before = '', after = ''] = this.readPageParts(control);
-    const next = after.length > MAX_SHOWN_OF_PAGE ? cut(after, MAX_SHOWN_OF_PAGE) : after;
+    const { texts, headings } = this.listPageTexts(control);
+    const isHeading = ({ node }: Text) =>
+      headings.some((one) => isInside(node.parentElement, one) || node === one);
     const boxes = listBoxes(control);
-    const end = boxes.findIndex((one) => getText(one).length > MAX_SHOWN);
+    const end = boxes.findIndex((one) => getText(one).length > MAX_SHOWN_OF_PAGE);
     return {
       box: boxes.at(end < 0 ? -1 : Math.max(0, end - 1)) ?? control,
-      text: normalizeSpaces(`${before} ${after}`),
-      shown: normalizeSpaces(`${shorten(before, MAX_SHOWN_OF_PAGE)} ${next}`),
+      text: joinTexts(texts),
+      shown: shortenTexts(texts, MAX_SHOWN_OF_PAGE, isHeading),
       isEntry: false,
     };
   }
@@ -161,8 +188,22 @@ export class Surroundings {
   }
 }
 
+/** Reads what an order is about if it stands beside the rest of the page, with its total. */
+export function readSummary(pressed: Element): string {
+  const summary = listAll(asides).find((one) => {
+    const text = getText(one);
+    return !isInside(pressed, one) && has(text, amount) && saysTotal(text);
+  });
+  const leavesOut = (node: Node) => node instanceof Element && isCommand(node);
+  const texts = summary ? listTexts([summary], pressed, leavesOut) : [];
+  return shortenTexts(texts, MAX_SHOWN_OF_PAGE, () => false);
+}
+
 /** Reads what stands around a frame. */
-export const readPlace = (frame: Element): Place => new Surroundings(frame).findPlace(null);
+export const readPlace = (frame: Element) => ({
+  ...new Surroundings(frame).findPlace(null),
+  summary: readSummary(frame),
+});
 
 /** Returns the addresses of the nearest pictures in a place, without those of buttons. */
 export function listPictures(pressed: Element, { box: place }: Place): string[] {

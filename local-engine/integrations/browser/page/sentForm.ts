@@ -1,6 +1,6 @@
 import type { Press } from './describePress';
-import { isInside } from './dom';
-import { type FieldReader, getKind, isChosen, isSeen, isText } from './fields';
+import { isInside, listBoxes } from './dom';
+import { type FieldReader, getKind, isChosen, isSeen, isText, listNames } from './fields';
 import type { Place } from './places';
 import type { SearchForm } from './searchForms';
 
@@ -35,12 +35,21 @@ function listSent({ pressed, isTyped, submitsForm, ...parts }: Parts): HTMLInput
   const { inputs, fieldsOfPage, place, search } = parts;
   if (submitsForm) return inputs;
   if (isTyped && search.isSearchField(pressed)) return [];
-  const dialog = pressed.closest('dialog, [role=dialog]') ?? document.documentElement;
-  return fieldsOfPage.filter(
+  const findDialog = (one: Element) => one.closest('dialog, [role=dialog]');
+  const dialog = findDialog(pressed) ?? document.documentElement;
+  const fields = fieldsOfPage.filter((one) => isInside(one, dialog) && !search.isSearchField(one));
+  const texts = fields.filter((one) => isSeen(one) && isText(one));
+  const box = listBoxes(pressed).find((each) => texts.every((one) => isInside(one, each)));
+  // A page can fold away more of the same letter, such as who gets a copy.
+  const isFolded = (one: HTMLInputElement) =>
+    texts.length > 0 &&
+    isText(one) &&
+    listNames(one).length > 0 &&
+    findDialog(one) === findDialog(pressed) &&
+    isInside(one, box ?? dialog);
+  return fields.filter(
     (one) =>
-      isInside(one, dialog) &&
-      isSeen(one) &&
-      !search.isSearchField(one) &&
+      (isSeen(one) || isFolded(one)) &&
       (isInside(one, place.box) || isChosen(one) || getKind(one) === 'tick'),
   );
 }

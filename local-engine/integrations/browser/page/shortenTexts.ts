@@ -1,0 +1,64 @@
+import { joinTexts, PRESSED, type Text } from './listTexts';
+
+/** Names, amounts, dates and headings are shorter. Of a longer text, the first words say what it is. */
+const MAX_TEXT = 100;
+
+/** Returns the first words of a long text. Half a number would say something else. */
+function cut(words: string): string {
+  if (words.length <= MAX_TEXT) return words;
+  const start = words
+    .slice(0, words.lastIndexOf(' ', MAX_TEXT) + 1)
+    .trim()
+    .split(' ');
+  const end = start.findLastIndex((word) => !/^\d/.test(word)) + 1;
+  return `${start.slice(0, end).join(' ')} …`;
+}
+
+/** Sorts texts by how far they stand from the pressed element, or from the start of the headings. */
+function sortByDistance(texts: Text[], isHeading: (text: Text) => boolean): Text[] {
+  const pressedAt = texts.findIndex(({ words }) => words === PRESSED);
+  const before = texts.slice(0, Math.max(0, pressedAt)).reverse();
+  const distances = new Map<Text, number>();
+  for (const way of [texts.filter(isHeading), before, texts.slice(pressedAt + 1)]) {
+    let distance = 0;
+    for (const text of way) {
+      distances.set(text, Math.min(distance, distances.get(text) ?? distance));
+      distance += cut(text.words).length + 1;
+    }
+  }
+  return [...distances].sort(([, one], [, other]) => one - other).map(([text]) => text);
+}
+
+/**
+ * Returns what a card says of the texts around a pressed element: all short ones that stand near it,
+ * and at least the first words of the long ones. Headings name what it is about, however far away
+ * they are.
+ */
+export function shortenTexts(
+  texts: Text[],
+  maxLength: number,
+  isHeading: (text: Text) => boolean,
+): string {
+  const whole = joinTexts(texts);
+  if (whole.length <= maxLength) return whole;
+  const shown = new Map<Text, string>();
+  let length = 0;
+  for (const text of sortByDistance(texts, isHeading)) {
+    const words = cut(text.words);
+    length += words.length + 1;
+    if (length > maxLength) break;
+    shown.set(text, words);
+  }
+  // The sentence to which a button agrees often stands right before it.
+  for (const [text, words] of shown) {
+    length += text.words.length - words.length;
+    if (length > maxLength) break;
+    shown.set(text, text.words);
+  }
+  return texts
+    .map((text) => (text.words === PRESSED ? '' : (shown.get(text) ?? '…')))
+    .join(' ')
+    .replace(/…(?: +…)+/g, '…')
+    .replace(/ +/g, ' ')
+    .trim();
+}
