@@ -33,6 +33,12 @@ test.concurrent.for<[string, page: string, Step[]]>([
     [fill({ Message: 'I notify all 500 members' }, 'Send'), yes, answerPage(true)],
   ],
   [
+    'cancel the hotel after the flight',
+    `<h1>Your trip</h1>${button('Cancel flight', 'ask.showModal()')}
+      <dialog id="ask"><p>Your flight is cancelled. Do you also want to cancel your hotel in Rome?</p>${button('Yes')}${button('No', '')}</dialog>`,
+    [press('Cancel flight'), yes, press('Yes')],
+  ],
+  [
     'a French booking that is cancelled',
     `<main lang="fr"><h1>Mes réservations</h1>${entry('Train pour Lyon', 'Détails', button('Annuler') + button('Fermer'))}</main>`,
     [press('Détails'), yes, press('Annuler')],

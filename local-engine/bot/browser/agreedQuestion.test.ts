@@ -13,6 +13,28 @@ test.each([
   ['Вы действительно хотите удалить это сообщение?', 'Да', 'Удалить', true],
   ['Delete Order 1001?', 'OK', 'Delete', true],
   ['Delete Order 1002?', 'OK', 'Delete', false],
+  [
+    '¿Seguro que quieres eliminar este elemento? Esta acción no se puede deshacer.',
+    'Sí',
+    'Eliminar',
+    true,
+  ],
+  [
+    'Voulez-vous vraiment supprimer cet élément ? Cette action est irréversible.',
+    'Oui',
+    'Supprimer',
+    true,
+  ],
+  ['Are you sure you want to do this? It can’t be undone.', 'OK', 'Delete photo', true],
+  ['Are you sure? You won’t be able to revert this!', 'Yes', 'Delete', true],
+  ['Der Eintrag wird endgültig gelöscht. Sind Sie sicher?', 'Ja', 'Löschen', true],
+  ['Photo deleted. Delete the post?', 'Yes', 'Delete photo', false],
+  ['Delete the entire series?', 'Delete', 'Delete', false],
+  ['Die ganze Serie löschen?', 'OK', 'Löschen', false],
+  ['Cancel both flights?', 'OK', 'Cancel flight', false],
+  ['Delete it for everyone?', 'OK', 'Delete', false],
+  ['Your flight is cancelled. Cancel the hotel in Rome?', 'Yes', 'Cancel flight', false],
+  ['Your trial ends today. Cancel the membership?', 'OK', 'Delete draft', false],
   ['Delete all events?', 'OK', 'Delete', false],
   ['Reply to all?', 'OK', 'Reply', false],
   ['Charge 49 CHF now?', 'OK', 'Reserve seat', false],
@@ -26,6 +48,6 @@ test.each([
   ['Also block Anna and report her?', 'OK', 'Delete chat', false],
   ['Thank you! Shall we add a protection plan?', 'Yes', 'Order now', false],
 ])('“%s” with “%s” needs no second yes after “%s”: %s', (question, answer, label, isAgreed) => {
-  const press = { label, place: 'Order 1001 of all events' };
+  const press = { label, place: 'Tea, Order 1001 of all events, hotel in Rome' };
   expect(isAlreadyAgreed({ question, answer }, press)).toBe(isAgreed);
 });

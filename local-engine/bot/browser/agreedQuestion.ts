@@ -1,4 +1,4 @@
-import { isEndingLabel } from '../../integrations/browser/sensitiveLabels';
+import { isEndingLabel, removeConfirmWords } from '../../integrations/browser/sensitiveLabels';
 
 /** A press that the user has agreed to. */
 export interface AgreedPress {
@@ -12,18 +12,17 @@ const yes = /^(?:yes|ok|okay|ja|sí|oui|да)(?: |$)/;
 const all =
   /^(?:all|every|everything|alle[mnrs]?|jede[mnrs]?|tod[oa]s?|tou(?:s|t|tes?)|вс[еёя]|всех|весь)$/;
 
-const isSure =
-  /^(?:are you (?:really )?sure|sind sie (?:sich )?sicher|¿?estás? segur[oa]|êtes-vous sûre?|вы уверены)\?$/i;
+const readWords = (text: string): string[] =>
+  text.toLowerCase().match(/\p{L}+|\p{N}+|\p{Sc}/gu) ?? [];
 
 /** Whether a text asks nothing but whether something shall really be deleted or cancelled. */
 const asksToEnd = (question: string): boolean =>
   question
     .split(/(?<=[.!?])/)
     .filter((sentence) => sentence.endsWith('?'))
-    .every((sentence) => isSure.test(sentence.trim()) || isEndingLabel(sentence));
-
-const readWords = (text: string): string[] =>
-  text.toLowerCase().match(/\p{L}+|\p{N}+|\p{Sc}/gu) ?? [];
+    .every(
+      (sentence) => isEndingLabel(sentence) || readWords(removeConfirmWords(sentence)).length === 0,
+    );
 
 /** Whether an answer says nothing but yes, or what stood on the agreed button. */
 function isSameYes(answer: string, label: string): boolean {
@@ -34,9 +33,10 @@ function isSameYes(answer: string, label: string): boolean {
 
 /**
  * Whether a page only asks once more about an agreed press: "Delete this photo for ever?" after
- * "Delete". Without the question, the same would already be done. No number, price or "all" may be
- * new. Only deleting and cancelling are asked about like this: after an order or a letter, pages offer
- * something else, or ask who else should get it.
+ * "Delete". Without the question, the same would already be done. It may only name what stood on the
+ * button or around it, and "all" must have stood on the button. Only deleting and cancelling are asked
+ * about like this: after an order or a letter, pages offer something else, or ask who else should get
+ * it.
  */
 export function isAlreadyAgreed(
   { question, answer }: { question: string; answer: string },
@@ -44,12 +44,11 @@ export function isAlreadyAgreed(
 ): boolean {
   const named = readWords(label);
   const known = [...named, ...readWords(place)];
-  const isKnown = (word: string) =>
-    all.test(word) ? named.includes(word) : /\p{L}/u.test(word) || known.includes(word);
+  const isKnown = (word: string) => (all.test(word) ? named : known).includes(word);
   return (
     isEndingLabel(label) &&
     asksToEnd(question) &&
     isSameYes(answer, label) &&
-    readWords(question).every(isKnown)
+    readWords(removeConfirmWords(question)).every(isKnown)
   );
 }

@@ -16,11 +16,8 @@ let otherSite: TestSite;
 let botId: string;
 let threadId: string;
 
-/** What a clock has shown some minutes ago. */
-const tellTime = (minutes: number) =>
-  new Date(Date.now() - minutes * 60_000).toTimeString().slice(0, 5);
-
-const till = `<title>Till</title><p id="clock">${tellTime(9)}</p>
+const till = `<title>Till</title><p id="clock"></p>
+  <script>clock.textContent = new Date().toTimeString().slice(0, 5)</script>
   <section><p>Total <b id="sum">10 €</b></p>
   <button onclick="fetch('/order?sum', { method: 'POST' })">Pay now</button></section>`;
 
@@ -117,7 +114,8 @@ test('an approval to pay covers only the sum on the card', async () => {
   const again = await tolva.ask('Pay');
   const clock = (await findPage())?.locator('#clock');
   tolva.engine.clock.advance(8 * 60_000);
-  await clock?.evaluate((one, time) => one.replaceChildren(time), tellTime(1));
+  const later = new Date(Date.now() + 8 * 60_000).toTimeString().slice(0, 5);
+  await clock?.evaluate((one, time) => one.replaceChildren(time), later);
   model.replies = [{ text: 'Paid.' }];
   await respond(again, 'allow');
   expect(orders()).toEqual(['/order?sum']);

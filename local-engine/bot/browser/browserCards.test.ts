@@ -260,8 +260,7 @@ const makeBasket = (read: string) => `<ul><li><b></b> ${button('Archive')}</ul><
   document.querySelector('b').textContent = ${read}</script>`;
 
 const list = ['Rent', 'Tea'].map((name) => `<li><span>${name}</span> ${button('Delete')}</li>`);
-const till = `<p id="total">Total 10 €</p><p id="clock"></p><script>
-  const tell = (minutes) => { clock.textContent = new Date(Date.now() - minutes * 60_000).toTimeString().slice(0, 5); }; tell(9)</script>${button('Pay now')}`;
+const till = `<p id="total">Total 10 €</p>${button('Pay now')}`;
 const mails = `<ul><li>Tom <i>3 minutes ago</i> ${button('Archive')}</ul>`;
 const posts = `<ul>${['Rent', 'Tea'].map((name) => `<li>${'The same words again. '.repeat(40)}<b>${name}</b> ${button('Archive')}`).join('')}</ul>`;
 const payment = `<header><h1>Pay Anna</h1></header><main><p>All right?</p>${button('Go on')}</main>`;
@@ -288,7 +287,6 @@ const session = `<header>Session <b>09:57</b></header><script>let left = 57; set
   document.querySelector('b').textContent = '09:' + --left; }, 500)</script>${button('Transfer')}`;
 
 const still: [string, page: string, label: string, change: Change][] = [
-  ['the time on the page changes', till, 'Pay now', (bot) => bot.pass(8, 'tell(1)')],
   ['a session runs out', session, 'Transfer', 'null'],
   ['it pulses, and its entry says more under the mouse', pulse, 'Save', 'null'],
   [
@@ -467,6 +465,23 @@ test.concurrent.for(cases)('a yes counts: %s, if %s', ([isDone, , page, label, c
     await bot.sendMarker();
     expect(bot.findReceived('POST /did')).toHaveLength(isDone ? 1 : 0);
     if (!isDone) expect(JSON.stringify(bot.model.requests)).toMatch(/has changed/);
+  }),
+);
+
+test.concurrent.for([
+  [true, 'the page has a clock', 0],
+  [false, 'the next free table is later', 60],
+] as const)('after half an hour, a yes counts: %s, if %s', ([isDone, , minutes]) =>
+  bots.use(async (bot) => {
+    const { clock } = bot.tolva.engine;
+    const tell = () => new Date(clock.now() + minutes * 60_000).toTimeString().slice(0, 5);
+    await bot.visit({ '/': `<h1>Tables</h1><p>${tell()}</p>${button('Reserve')}` }, true);
+    await bot.act([open('/'), press('Reserve')]);
+    clock.advance(30 * 60_000);
+    await (await bot.getPage()).evaluate(`document.querySelector('p').textContent = '${tell()}'`);
+    await bot.act([yes]);
+    await bot.sendMarker();
+    expect(bot.findReceived('POST /did')).toHaveLength(isDone ? 1 : 0);
   }),
 );
 
@@ -962,6 +977,31 @@ test('a tab that asks something is not closed', () =>
     expect(bot.lastResult).toContain('its page asks something');
     expect(letter?.page.isClosed()).toBe(false);
     await letter?.dialog?.dismiss();
+  }));
+
+/** Many sites sign people out after a while, which leads to another page. */
+test('a text that a person has typed needs a yes before a page that leaves may lose it', () =>
+  bots.use(async (bot) => {
+    const ask = '<script>onbeforeunload = (event) => event.preventDefault()</script>';
+    await bot.visit({ '/': `<textarea aria-label="Text"></textarea>${ask}`, '/bye': 'Bye' }, true);
+    await bot.act([open('/')]);
+    const page = await bot.getPage();
+    await page.getByRole('textbox').click();
+    await page.keyboard.type('Dear Anna');
+    const leave = async () => {
+      const isAsked = page.waitForEvent('dialog');
+      await page.evaluate("setTimeout(() => { location = '/bye'; }, 100)");
+      await isAsked;
+    };
+    await leave();
+    await bot.act([read, answerPage(false)]);
+    expect(bot.lastResult).toContain('Dear Anna');
+    await leave();
+    await bot.act([read, answerPage(true)]);
+    expect(bot.findReceived('GET /bye')).toEqual([]);
+    expect((await bot.findCard())?.subtitle).toContain('may be lost');
+    await bot.act([yes]);
+    expect(bot.lastResult).toContain('Bye');
   }));
 
 /** The page is busy while a person takes over. */

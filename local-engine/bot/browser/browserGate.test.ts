@@ -133,6 +133,20 @@ const freeForStrangers: Row[] = [
     'Press “Green tea” on {site}?',
   ],
   [
+    'a link with a code, which changes something',
+    '<a href="/do?cancel_order=7&_wpnonce=8f14e45fce">Cancel</a>',
+    [press('Cancel')],
+    'GET /do',
+    'Press “Cancel” on {site}?',
+  ],
+  [
+    'the address of such a link, which is opened later',
+    { '/': '<a href="/do?hide=7&sesskey=8f14e45fce">Hide</a>', '/tea': 'Green tea' },
+    [open('/tea'), openOwn('/do?hide=7&sesskey=8f14e45fce')],
+    'GET /do',
+    'Press “http://{site}/do?hide=7&sesskey=8f14e45fce” on {site}?',
+  ],
+  [
     'an address that only tells the open page something',
     `<a href="#/team/accept">Eve’s team</a>${script(`onhashchange = () => ${send('POST /did')}`)}`,
     [openOwn('/#/team/accept')],

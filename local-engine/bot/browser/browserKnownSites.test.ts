@@ -80,7 +80,7 @@ const known: Row[] = [
   [
     'the user has given a short address, whose page has a link with a sign-in code',
     { 'sho.example/x7': link(`http://{site}/in?token=${CODE}`), '/in': more },
-    [open('http://sho.example/x7'), press('Go on')],
+    [open('http://sho.example/x7'), press('Go on'), yes],
   ],
   [
     'a given address with a code leads to an offer of its app, and then back',

@@ -1,5 +1,5 @@
 /**
- * What a step does. `read`: it only looks at pages, which includes following a link. `tell`: it opens
+ * What a step does. `read`: it only looks at pages, which includes following a plain link. `tell`: it opens
  * an address with a text of the bot. `login`: it sends a saved login, which was lent for this.
  * `repeat`: the page asks once more about an agreed press. `serious`: the page calls it buying,
  * sending, deleting or the like.

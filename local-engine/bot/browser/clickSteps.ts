@@ -1,6 +1,6 @@
 import type { Press } from '../../integrations/browser/page/describePress';
 import { normalizeSpaces } from '../../integrations/browser/page/dom';
-import { isSerious, readPress } from '../../integrations/browser/press';
+import { changesByAddress, isSerious, readPress } from '../../integrations/browser/press';
 import {
   isAnswerLabel,
   isSensitiveLabel,
@@ -50,12 +50,13 @@ export async function readClick(turn: Turn, tab: Tab, element: FoundElement): Pr
   // “Yes” does what its dialog asks about.
   const isAnswer = !saysDeed && !link;
   const agreesToDeed = isAnswer && isSensitiveLabel(question, 'button');
+  const isChange = link !== '' && changesByAddress(link);
   const loginPart = findLoginPart(tab, press, []);
   const getDeed = (): Deed => {
     if (question && isAgreedQuestion(tab, turn.threadId, { question, answer: label }))
       return 'repeat';
     if (saysDeed || agreesToDeed) return 'serious';
-    if (link) return 'read';
+    if (link && !isChange) return 'read';
     return loginPart ? 'login' : 'press';
   };
   return {
@@ -68,7 +69,7 @@ export async function readClick(turn: Turn, tab: Tab, element: FoundElement): Pr
     words: press.words,
     ...(isAnswer && { question: question || (isAnswerLabel(label) ? press.headings.at(-1) : '') }),
     isPress: true,
-    onlyShows: press.isItem || [label, ...press.labels].every(onlyShows),
+    onlyShows: !isChange && (press.isItem || [label, ...press.labels].every(onlyShows)),
     link,
     name: label,
     readDetails: () => readPressDetails(element.target, press),

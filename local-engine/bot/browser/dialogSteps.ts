@@ -5,6 +5,7 @@ import type { Tab } from '../../integrations/browser/tab';
 import type { Turn } from '../turn/turn';
 import { isAlreadyAgreed } from './agreedQuestion';
 import type { PageStep } from './browserApprovals';
+import { isLeaveQuestion } from './browserSteps';
 import { look } from './pageSteps';
 import { listReceivers } from './pressDetails';
 
@@ -23,7 +24,6 @@ export async function readAnswer(
 ): Promise<PageStep> {
   const { dialog } = tab;
   if (!dialog) throw new Error('The page is not asking anything.');
-  if (dialog.type() === 'beforeunload') return look(tab);
   const question = dialog.message();
   const common = {
     // A page that asks while it loads has no address in the list of tabs yet.
@@ -35,6 +35,11 @@ export async function readAnswer(
       lines: [getDialogText(dialog), text ? '' : dialog.defaultValue()].filter(Boolean),
     }),
   };
+  // Where the user is known, a person may have typed the text that is lost.
+  if (isLeaveQuestion(dialog))
+    return accept === true
+      ? { ...common, deed: 'press', length: 1, question: dialog.type() }
+      : look(tab);
   if (text) return { ...common, deed: 'write', fields: [['', String(text)]] };
   if (isAgreedQuestion(tab, threadId, { question, answer: 'OK' }))
     return { ...common, deed: 'repeat' };

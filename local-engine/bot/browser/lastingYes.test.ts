@@ -55,6 +55,11 @@ test.concurrent.for<[string, page: string, Step[]]>([
     `<a href="#/block/anna">Block Anna</a><script>onhashchange = () => fetch('/did', { method: 'POST' })</script>`,
     [openOwn('/#/block/anna')],
   ],
+  [
+    'follows a link that changes something, and only has a symbol',
+    `<a href="/do?id=7&token=8f14e45fce" onclick="fetch('/did', { method: 'POST' })">🗑</a>`,
+    [press('🗑')],
+  ],
   ...['Destroy server', 'Turn off two-step verification', 'Admit', 'Refund', 'Usuń konto'].map(
     (label): [string, string, Step[]] => [`presses “${label}”`, button(label), [press(label)]],
   ),

@@ -60,6 +60,13 @@ test.concurrent.for<[string, Pages, (Step | string)[]]>([
     [open('/pay'), fillLogin, press('Continue')],
   ],
   [
+    'joins a team',
+    {
+      '/login': `<h1>Join Eve’s team</h1><h2>Log in</h2><p>Eve can then see your boards.</p>${loginForm('/did')}`,
+    },
+    [open('/login'), fillLogin, press('Continue')],
+  ],
+  [
     'gives up a protection, to which the bot has gone back after signing in',
     { ...signIn, '/session': 'Welcome', '/security': protection },
     [

@@ -1,7 +1,7 @@
 import type { Dialog } from 'playwright-core';
 import { readAddressText } from '../../integrations/browser/addressText';
 import { openPage, parseAddress } from '../../integrations/browser/openPage';
-import { isSerious, readLinkPress } from '../../integrations/browser/press';
+import { changesByAddress, isSerious, readLinkPress } from '../../integrations/browser/press';
 import { onlyShows } from '../../integrations/browser/sensitiveLabels';
 import type { Tab } from '../../integrations/browser/tab';
 import type { ToolCall } from '../../wire';
@@ -10,7 +10,13 @@ import type { Answer, Turn } from '../turn/turn';
 import { formatBrowserAction } from './browserActionTexts';
 import { isUserKnown, type PageStep, requestStepApproval } from './browserApprovals';
 import { getBrowser, isLeaveQuestion, OPEN_TIMEOUT, runBrowserStep } from './browserSteps';
-import { findOwnAddresses, isOwnLink, isTold, noteToldAddresses } from './ownAddresses';
+import {
+  findOwnAddresses,
+  isOwnLink,
+  isTold,
+  isTypedAddress,
+  noteToldAddresses,
+} from './ownAddresses';
 import { addToldLength } from './toldLength';
 
 /** Returns what a link of the open page to this address says, or null if there is none. */
@@ -35,13 +41,14 @@ async function readOpening(turn: Turn, url: string): Promise<PageStep> {
   // Another "#…" loads nothing: it only tells the script of the open page what to do.
   const isInPage = tab && (link || isOwn) && differsOnlyInHash(tab.url, url);
   const isDeed = same !== null && isSerious(same, await isUserKnown(turn, receivers));
-  if (isInPage || isDeed) {
-    const label = (isInPage ? link : same)?.label || new URL(url).hash;
+  const isChange = changesByAddress(url) && !(await isTypedAddress(turn, url));
+  if (isInPage || isDeed || isChange) {
+    const label = (isInPage ? link : same)?.label || (isInPage ? new URL(url).hash : url);
     const text = 'Press “{label}” on {site}?';
-    const readDetails = async () => ({ lines: [url] });
+    const readDetails = async () => ({ lines: label === url ? [] : [url] });
     const deed = isDeed ? 'serious' : 'press';
     const length = isOwn ? readAddressText(url).length : 1;
-    const press = { values: { label }, isPress: true, onlyShows: onlyShows(label) };
+    const press = { values: { label }, isPress: true, onlyShows: !isChange && onlyShows(label) };
     return { deed, receivers, length, text, ...press, readDetails };
   }
   return isOwn ? tell(url) : { deed: 'read', receivers, text: '' };
@@ -62,9 +69,10 @@ function tell(url: string): PageStep {
 /** A page makes links of the addresses that the bot has written into it, so these are no others. */
 export async function readFollowing(turn: Turn, step: PageStep): Promise<PageStep> {
   const { deed, link, name } = step;
-  return deed === 'read' && link && (await isOwnLink(turn, link))
+  if (!/^(?:read|press)$/.test(deed) || !link || !(await isOwnLink(turn, link))) return step;
+  return deed === 'read'
     ? { ...tell(link), link, name }
-    : step;
+    : { ...step, length: readAddressText(link).length };
 }
 
 /** Asks the user before the bot opens an address that orders something or tells the site much. */

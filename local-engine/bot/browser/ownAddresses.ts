@@ -79,6 +79,10 @@ export async function findOwnAddresses(turn: Turn, addresses: string[]): Promise
   );
 }
 
+/** Whether a person has typed an address in this conversation. */
+export const isTypedAddress = async (turn: Turn, address: string): Promise<boolean> =>
+  (await findKeys(readTypedTexts(turn))).has(getAddressKey(address));
+
 /** Many pages lead to an address through one of their own, which holds it. */
 const listTargets = (link: string): string[] => [
   link,

@@ -109,6 +109,11 @@ test.concurrent.for<[string, page: string, Step[]]>([
     [fill({ Message: 'I am ill' }, 'Send'), sleep, yes],
   ],
   [
+    'some shares, of which there are more by then',
+    `<h1>Shares</h1><p>You give <b>10</b> shares to Ben</p><button type="button" onclick="${tell}">Continue</button>`,
+    [press('Continue'), run("document.querySelector('b').textContent = '1000'"), yes],
+  ],
+  [
     'one of two files with the same name, which is deleted on the phone before',
     `<ul>${file('first')}${file('second')}</ul>`,
     [press('Delete'), run('second.remove()'), yes],

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { holdsWords, type Reading } from '../../integrations/browser/sameWords';
+import { hasCounted, holdsWords, type Reading } from '../../integrations/browser/sameWords';
 import type { Tab } from '../../integrations/browser/tab';
 import { isReplaced } from '../../integrations/browser/wordOrder';
 import type { Turn } from '../turn/turn';
@@ -18,7 +18,7 @@ interface Places {
   before: Reading;
   now: Reading;
   readAgain: ReadStep;
-  ignoresNumbers?: boolean;
+  isCounter?: typeof hasCounted | undefined;
   isWhole?: boolean | undefined;
 }
 
@@ -49,9 +49,9 @@ export async function isAgreedPlace(
   const before = { text: page.place ?? '', at: page.readAt };
   const now = { text: place, at: w.clock.now() };
   // How many letters are unread, for example, only matters for what cannot be taken back.
-  const ignoresNumbers = !isEntry && step.deed === 'press' && !isBuying;
+  const isCounter = !isEntry && step.deed === 'press' && !isBuying ? hasCounted : undefined;
   const isWhole = isEntry && shownPlace === place;
-  return isSamePlace({ before, now, readAgain, ignoresNumbers, isWhole });
+  return isSamePlace({ before, now, readAgain, isCounter, isWhole });
 }
 
 /** What a step was when it began. The page has to leave it like that until the press. */

@@ -4,8 +4,8 @@ import type { FormField } from '../../integrations/browser/page/fields';
 import { readPress } from '../../integrations/browser/press';
 import { findFieldPlace } from '../../integrations/browser/secretFields';
 import {
-  isSensitiveLabel,
   isSignInAddress,
+  isSignInHeading,
   isSignInLabel,
   saysSignIn,
 } from '../../integrations/browser/sensitiveLabels';
@@ -20,13 +20,13 @@ function getAddress({ url }: Tab, { receivers }: Press): string {
   return URL.parse(url)?.origin === URL.parse(frame)?.origin ? url : frame;
 }
 
-/** "Delete your account" may ask for a login too. */
-const isForDeed = ({ headings }: Press): boolean =>
-  headings.some((heading) => isSensitiveLabel(heading, 'button'));
+/** Whether the page is there to sign in. "Delete your account" and "Join the team" ask for a login too. */
+const saysOnlySignIn = (tab: Tab, press: Press): boolean =>
+  press.headings.every((heading) => isSignInHeading(heading, new URL(getAddress(tab, press))));
 
 /** Whether the page or frame with an element is there to sign in, and not to confirm something. */
 const isInSignIn = (tab: Tab, press: Press): boolean =>
-  !isForDeed(press) &&
+  saysOnlySignIn(tab, press) &&
   (isSignInAddress(getAddress(tab, press)) ||
     [tab.title, ...press.labels, ...press.headings].some(saysSignIn));
 
@@ -85,7 +85,7 @@ async function isSignInForm(
   press: Press,
   { frame, selector }: LoginForm,
 ): Promise<boolean> {
-  if (isForDeed(press)) return false;
+  if (!saysOnlySignIn(tab, press)) return false;
   const { buttons } = await findFieldPlace(frame.locator(selector).first());
   const labels = [...press.labels, ...buttons];
   return (

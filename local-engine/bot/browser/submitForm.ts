@@ -103,7 +103,8 @@ const getAbove = ({ presses }: PageStep, { place }: StepFacts): Reading => ({
 /** Whether a form is still about the same. A letter can take its title from what is written in it. */
 function isSameTopic(before: Reading, now: Reading, { fields }: FormTargets): boolean {
   const text = fields.reduce((words, { value }) => words.replace(value, ''), now.text);
-  const options = { ignoresNumbers: true };
+  // Its numbers can count what is written.
+  const options = { isCounter: () => true };
   return holdsWords(now, before, options) || holdsWords(before, { ...now, text }, options);
 }
 

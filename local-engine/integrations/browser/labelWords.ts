@@ -162,6 +162,30 @@ export const agreement: Words = {
   ru: 'да, нажмите',
 };
 
+/**
+ * A page asks with these whether something shall really be deleted or cancelled. Of what is already
+ * "deleted" or "is cancelled" they say nothing: then the question is about something else.
+ */
+export const confirmWords: Words = {
+  en: `a, able, action, are, be (permanently )?(deleted|removed), be, can(no|['’])t, cart, comment, delete, do,
+    entry, event, file, for ever, forever, from, is (final|irreversible|permanent), it, item, message, not,
+    permanently, photo, post, really, recover, remove, revert, sure, the, this, to, undo, undone, want, will,
+    won['’]t, you, your`,
+  de: `aktion, aus, bist, das, dass, datei, dauerhaft, dem, den, der, die, diese, diesen, dieser, dieses, du,
+    eintrag, element, endgültig, entfernen, es, foto, für immer, (gelöscht|entfernt|rückgängig gemacht) werden,
+    ihr, ihre, ihren, kann, können, löschen, möchten, möchtest, nachricht, nicht, sich, sicher, sie, sind, soll,
+    termin, unwiderruflich, vorgang, warenkorb, willst, wird … (gelöscht|entfernt), wirklich, wollen`,
+  es: `acción, archivo, borrar, carrito, de, definitivamente, del, desea, deseas, deshacer, el, elemento,
+    eliminar, eliminará, está, estás, esta, este, evento, foto, la, mensaje, no, para siempre, permanentemente,
+    puede, podrá, que, quiere, quieres, realmente, se, segur[oa], su, tu`,
+  fr: `action, ce, cet, cette, de, définitivement, du, élément, est (définitive|irréversible), êtes, événement,
+    fichier, la, le, message, ne (peut|pourra) pas être annulée, panier, photo, sera … supprimée?, souhaitez,
+    supprimer, sûre?, voulez, vouloir, votre, vous, vraiment`,
+  ru: `безвозвратно, будет … удал[её]н[ао]?, вы, действие, действительно, его, запись, навсегда,
+    невозможно отменить, нельзя (будет )?отменить, сообщение, событие, точно, удалить, уверены, файл, фото,
+    хотите, что, это, этот, эту`,
+};
+
 export const signInButtons: Words = {
   en: 'log ?in, sign ?in, continue, next, submit, enter, ok, verify',
   de: 'anmelden, einloggen, weiter',
@@ -175,6 +199,19 @@ export const signInWords: Words = {
   es: 'iniciar sesión',
   fr: 'connexion, se connecter',
   ru: 'войти, вход, авторизация',
+};
+
+/** The headings of pages that only sign in consist of these, and of the name of the site. */
+export const signInHeadings: Words = {
+  en: `account, again, authentication, back, code, continue, email, enter, factor, hello, hi, in, into, log, login,
+    on, password, please, sign, step, to, two, username, verification, welcome, with`,
+  de: `anmelden, anmeldung, bei, bitte, code, eingeben, einloggen, faktor, hallo, konto, login, melden, mit,
+    passwort, sich, sie, willkommen, zu, zurück, zwei`,
+  es: `acceder, bienvenido, bienvenida, código, contraseña, cuenta, en, hola, iniciar, inicia, inicie, nuevo,
+    sesión, tu`,
+  fr: `bienvenue, bonjour, code, compte, connecter, connectez, connexion, identifier, identifiez, mot, passe, se,
+    à, vous`,
+  ru: `аккаунт, введите, в, вход, войдите, войти, добро, здравствуйте, код, пароль, пожаловать, с, снова`,
 };
 
 /** What a field is called that asks for a place, such as the one of the weather. */

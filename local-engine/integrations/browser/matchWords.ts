@@ -17,6 +17,12 @@ export const toPattern = (words: Words): string =>
 export const matchWords = (words: Words): RegExp =>
   new RegExp(`(?<![\\p{L}\\d])${toPattern(words)}(?![\\p{L}\\d])`, 'iu');
 
+/** Removes these words from a text. */
+export const removeWords = (words: Words): ((text: string) => string) => {
+  const all = new RegExp(matchWords(words).source, 'giu');
+  return (text) => text.replace(all, ' ');
+};
+
 export const matchStart = (words: Words): RegExp =>
   new RegExp(`^${toPattern(words)}(?!\\p{L})`, 'iu');
 

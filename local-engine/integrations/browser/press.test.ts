@@ -2,7 +2,7 @@ import type { Browser, Page } from 'playwright-core';
 import { chromium } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { findChromium, headlessSwitches } from './findChromium.mjs';
-import { isSerious, mayOrder, readPress } from './press';
+import { changesByAddress, isSerious, mayOrder, readPress } from './press';
 
 let browser: Browser;
 let page: Page;
@@ -42,6 +42,9 @@ const presses: [
   ['press', 'click', '<a id="it" href="javascript:join()">Green tea</a>'],
   ['link', 'click', '<a id="it" href="/tea" role="button">Green tea</a>'],
   ['press', 'click', '<a id="it" href="/tea" data-method="post">Green tea</a>'],
+  ['press', 'click', `<a id="it" href="/tea?delete=1" onclick="return confirm('Sure?')">🗑</a>`],
+  ['press', 'click', '<a id="it" href="/tea?delete=1" data-turbo-confirm="Sure?">🗑</a>'],
+  ['link', 'click', '<a id="it" href="/tea" onclick="count()">Green tea</a>'],
   ['serious', 'click', '<a id="it" role="button" href="#">Delete</a>'],
   ['serious', 'click', '<a id="it" href="/go">Buy now</a>'],
   ['serious', 'click', '<a id="it" href="/x"><img alt="Checkout"></a>'],
@@ -68,6 +71,22 @@ test.each(presses)('%s: %s in %s', async (kind, way, html) => {
   const press = await readPress(page.locator('#it'), way === 'enter');
   const other = press.link ? 'link' : press.form?.isSearch ? 'search' : 'press';
   expect(isSerious(press) ? 'serious' : other).toBe(kind);
+});
+
+test.each([
+  ['cancel_order=true&_wpnonce=8f14e45fce', true],
+  ['hide=12&sesskey=8f14e45fce', true],
+  ['action=rollback&token=8f14e45fce%2B%5C', true],
+  ['t=12&watch=topic&hash=8f14e45fce', true],
+  ['action=RESPOND&rst=2&tok=MTQ3', true],
+  ['id=12&how=up&auth=8f14e45fce', true],
+  ['do=hide&csrfKey=8f14e45fce', true],
+  ['id=12&token=', false],
+  ['author=eve&page=2', false],
+  ['hash=item3b9b2c3d4e:g:KzEAAOSw5ZBj', false],
+  ['next=%2Fcart%3Ftoken%3D8f14e45fce', false],
+])('an address with “%s” changes something: %s', (query, expected) => {
+  expect(changesByAddress(`https://tea.example/do?${query}`)).toBe(expected);
 });
 
 test('reads all values of a form, and names a list without its options', async () => {

@@ -15,6 +15,19 @@ export function isSerious({ labels, link, form }: Press, isUserKnown = false): b
   return labels.some((label) => isSensitiveLabel(label, kind, isUserKnown));
 }
 
+const forgeryCodes = /nonce|csrf|xsrf|sesskey|token|tok$|authenticator|(?:form|post)_?key|^auth$/i;
+
+/**
+ * Whether an address changes something although it is opened like a page. Sites protect such links
+ * by a code, so that no other site can have them followed.
+ */
+export const changesByAddress = (address: string): boolean =>
+  [...new URL(address).searchParams].some(
+    ([name, value]) =>
+      (forgeryCodes.test(name) && value !== '') ||
+      (/hash$/i.test(name) && /^[\da-f]+$/i.test(value)),
+  );
+
 /**
  * Returns whether a press may be an order. A button whose label does not say what it sends may order
  * too, unless it signs in.

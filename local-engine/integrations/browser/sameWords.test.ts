@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { holdsWords } from './sameWords';
+import { hasCounted, holdsWords } from './sameWords';
 
 const start = new Date(2027, 0, 5, 22, 0).getTime();
 
@@ -9,7 +9,10 @@ test.each<[before: string, minutes: number, now: string, isSame: boolean]>([
   ['Tom a few seconds ago', 1, 'Tom a minute ago', true],
   ['Tom vor 58 Min.', 5, 'Tom vor 1 Std.', true],
   ['Anna: active now', 2, 'Anna: active 2m ago', true],
-  ['Clock 21:51', 8, 'Clock 21:59', true],
+  ['Clock 22:00', 8, 'Clock 22:08', true],
+  ['Clock 10:00', 8, 'Clock 10:08', true],
+  ['Next free appointment 14:00', 30, 'Next free appointment 14:30', false],
+  ['Next free appointment 22:00', 30, 'Next free appointment 23:00', false],
   ['Table at 18:20', 0, 'Table at 18:50', false],
   ['Yoga, tomorrow 18:00', 1, 'Yoga, tomorrow 18:00', true],
   ['Yoga, tomorrow 18:00', 9 * 60, 'Yoga, tomorrow 18:00', false],
@@ -25,14 +28,19 @@ test.each<[before: string, minutes: number, now: string, isSame: boolean]>([
 
 test.each([
   ['Inbox 3', 'Inbox 4', true],
+  ['1,204 shoes', '986 shoes', true],
+  ['You give 10 shares', 'You give 1000 shares', false],
+  ['You give 10 shares', 'You give shares', false],
+  ['3 people (3)', '3 people (300)', false],
+  ['Mute for 1 hour', 'Mute for 8 hours', false],
   ['Active now', 'Active 2m ago', true],
   ['To Anna 50,00 €', 'To Anna 500,00 €', false],
   ['To Anna CHF 50', 'To Anna CHF 500', false],
   ['Rent (50 €), 3 letters', 'Rent (500 €), 3 letters', false],
   ['Tuesday 14:00', 'Tuesday 07:00', false],
-])('where counts do not matter, “%s” can become “%s”: %s', (before, now, isSame) => {
+])('where numbers may be counters, “%s” can become “%s”: %s', (before, now, isSame) => {
   const [earlier, later] = [before, now].map((text) => ({ text, at: start }));
-  expect(earlier && later && holdsWords(later, earlier, { ignoresNumbers: true })).toBe(isSame);
+  expect(earlier && later && holdsWords(later, earlier, { isCounter: hasCounted })).toBe(isSame);
 });
 
 test('numbers that go on by themselves differ from those of another entry', () => {
@@ -41,5 +49,5 @@ test('numbers that go on by themselves differ from those of another entry', () =
   expect(holdsWords(now, before)).toBe(false);
   expect(holdsWords(now, before, { later: visitors(15).text })).toBe(true);
   expect(holdsWords(now, before, { later: 'Order 8 – 14 visitors' })).toBe(false);
-  expect(holdsWords(now, before, { ignoresNumbers: true })).toBe(true);
+  expect(holdsWords(now, before, { isCounter: hasCounted })).toBe(true);
 });

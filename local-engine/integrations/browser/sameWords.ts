@@ -49,6 +49,9 @@ export interface Reading {
 /** A sum with the marks around it, which belong to the same words. */
 const sums = new RegExp(`\\S{0,3}${amount.source}\\S{0,3}`, 'gu');
 
+/** What "now" becomes. */
+const NOW = `~0/${SECOND}`;
+
 /** Splits a text. A span of time becomes one word, and "tomorrow" the day that it means. */
 const splitWords = ({ text, at }: Reading): string[] =>
   text
@@ -77,18 +80,40 @@ function readTime(word: string): Time | null {
   return length ? { ms: Number(length), unit: Number(unit), isClock: false } : null;
 }
 
+/** Whether a time of day is the one at which it was read. Some clocks count to twelve. */
+function isReadingTime({ ms }: Time, at: number): boolean {
+  const date = new Date(at);
+  const minutes = date.getHours() * 60 + date.getMinutes() - ms / MINUTE;
+  const difference = Math.abs(minutes) % (12 * 60);
+  return Math.min(difference, 12 * 60 - difference) <= 1;
+}
+
 /** Whether a time has moved on by as much as has passed, as far as its unit can show it. */
-function hasPassed(before: Time | null, now: Time | null, passedMs: number): boolean {
+function hasPassed(before: Time | null, now: Time | null, [start, end]: [number, number]): boolean {
   if (!before || !now || before.isClock !== now.isClock) return false;
+  // An appointment can also be as much later.
+  if (before.isClock) return isReadingTime(before, start) && isReadingTime(now, end);
+  const passedMs = end - start;
   const tolerance = Math.min(Math.max(before.unit, now.unit), Math.max(MINUTE, passedMs));
   return Math.abs(Math.abs(now.ms - before.ms) - passedMs) <= tolerance;
+}
+
+/** Returns the only whole number in a word, such as the one in "(1,204)". */
+const readCount = (word: string): number =>
+  Number(/^\D*(\d+)\D*$/.exec(word.replace(/(?<=\d)[.,](?=\d{3}(?!\d))/g, ''))?.[1]);
+
+/** Whether a number has changed as a counter does, such as how many letters are unread: by a little. */
+export function hasCounted(word: string, other: string): boolean {
+  if (word === NOW) return true;
+  const [before, now] = [readCount(word), readCount(other)];
+  return Math.abs(now - before) <= Math.max(1, before / 4);
 }
 
 interface Options {
   /** What stood there a moment later, so that numbers that go on by themselves differ. */
   later?: string;
-  /** Whether numbers do not matter that are no sums or times, such as how many letters are unread. */
-  ignoresNumbers?: boolean;
+  /** Whether a number that is no sum or time of day may have become another one, or gone. */
+  isCounter?: (word: string, other: string) => boolean;
   /** Whether nothing may have been added either. */
   isWhole?: boolean;
 }
@@ -100,23 +125,23 @@ interface Options {
 export function holdsWords(
   now: Reading,
   before: Reading,
-  { later = now.text, ignoresNumbers = false, isWhole = false }: Options = {},
+  { later = now.text, isCounter = () => false, isWhole = false }: Options = {},
 ): boolean {
-  const passedMs = now.at - before.at;
   const [earlier, words] = [splitWords(before), splitWords(now)];
   if (isWhole && words.length !== earlier.length) return false;
   const next = splitWords({ text: later, at: now.at });
   const goesOn = (index: number) => next.length === words.length && next[index] !== words[index];
   const withoutNumbers = (word: string) => word.replace(/\d[\d.,]*/g, '');
   const inSums = new Set(before.text.match(sums)?.flatMap((sum) => sum.split(/\s/)));
-  const isCount = (word: string) => ignoresNumbers && !readTime(word)?.isClock && !inSums.has(word);
+  const isCount = (word: string, other: string) =>
+    isCounter(word, other) && !readTime(word)?.isClock && !inSums.has(word);
   const isSame = (word: string, other: string, index: number) =>
     word === other ||
-    ((isCount(word) || goesOn(index)) && withoutNumbers(word) === withoutNumbers(other)) ||
-    hasPassed(readTime(word), readTime(other), passedMs);
+    ((goesOn(index) || isCount(word, other)) && withoutNumbers(word) === withoutNumbers(other)) ||
+    hasPassed(readTime(word), readTime(other), [before.at, now.at]);
   // "…" stands for what a card has left out.
   const expected = earlier.filter(
-    (word) => word !== '…' && !(isCount(word) && withoutNumbers(word) === ''),
+    (word) => word !== '…' && !(withoutNumbers(word) === '' && isCount(word, '')),
   );
   return holdsAll(words, expected, isSame);
 }

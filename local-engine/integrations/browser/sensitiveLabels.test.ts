@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isSensitiveLabel, isSignInLabel, onlyShows } from './sensitiveLabels';
+import { isSensitiveLabel, isSignInHeading, isSignInLabel, onlyShows } from './sensitiveLabels';
 
 test.each([
   'Buy now',
@@ -153,4 +153,23 @@ test.each([
   ['Close account', false],
 ])('“%s” can be the button that signs in: %s', (label, isSigningIn) => {
   expect(isSignInLabel(label)).toBe(isSigningIn);
+});
+
+test.each([
+  ['Sign in to your account', true],
+  ['Tea Bank', true],
+  ['Welcome back!', true],
+  ['2-Step Verification', true],
+  ['Melden Sie sich an', true],
+  ['Connexion à votre compte', true],
+  ['Iniciar sesión', true],
+  ['Добро пожаловать', true],
+  ['Delete your account', false],
+  ['Log in to join Eve’s team', false],
+  ['Mailfox wants to access your account', false],
+  ['Connect a TV', false],
+  ['Turn off two-factor authentication', false],
+  ['Confirm that it is you', false],
+])('a page of Tea Bank with the heading “%s” only signs in: %s', (heading, expected) => {
+  expect(isSignInHeading(heading, new URL('https://login.teabank.example/'))).toBe(expected);
 });

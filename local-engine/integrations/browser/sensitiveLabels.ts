@@ -1,6 +1,7 @@
 import {
   agreement,
   answerWords,
+  confirmWords,
   deedVerbs,
   deedWords,
   endWords,
@@ -10,11 +11,20 @@ import {
   readOnlyWords,
   showWords,
   signInButtons,
+  signInHeadings,
   signInWords,
   smallWords,
   viewWords,
 } from './labelWords';
-import { matchOnly, matchStart, matchVerb, matchWhole, matchWords, toPattern } from './matchWords';
+import {
+  matchOnly,
+  matchStart,
+  matchVerb,
+  matchWhole,
+  matchWords,
+  removeWords,
+  toPattern,
+} from './matchWords';
 
 const saysOrder = matchWords(orderWords);
 const saysDeed = matchWords(deedWords);
@@ -101,6 +111,9 @@ export const isEndingLabel = (label: string): boolean => saysEnd.test(label);
 
 /** Whether a label only says that it shows something. */
 export const saysToShow = matchOnly([showWords], smallWords);
+/** Returns what a question says besides whether something shall really be deleted or cancelled. */
+export const removeConfirmWords = removeWords(confirmWords);
+
 /** Such as "Tuesday" or "14 января". */
 const dateWords = new RegExp(`(?<!\\p{L})(?:${listDateWords().join('|')})(?!\\p{L})`, 'giu');
 
@@ -125,6 +138,15 @@ const signInText = matchWords(signInWords);
 
 /** Whether a title or label is about signing in. */
 export const saysSignIn = (text: string): boolean => signInText.test(text);
+
+const saysToSignIn = matchOnly([signInHeadings], smallWords);
+
+/** Whether a heading says nothing but that somebody signs in on this site. It may only name the site. */
+export function isSignInHeading(heading: string, { hostname }: URL): boolean {
+  const words = heading.toLowerCase().match(/\p{L}+/gu) ?? [];
+  const others = words.filter((word) => !hostname.includes(word));
+  return others.length === 0 || saysToSignIn(others.join(' '));
+}
 
 const signInAddress =
   /^auth\.|(?:^|[./_-])(?:log[-_]?[io]n|sign[-_]?in|sessions?|sso)(?:[./_-]|$)/i;

@@ -86,6 +86,10 @@ interface PressOptions {
   linkTo?: string;
 }
 
+/** Whether a script asks before it lets a link be followed, as only those need that change something. */
+const asksFirst = ({ attributes }: Element): boolean =>
+  [...attributes].some(({ name, value }) => /confirm/i.test(name === 'onclick' ? value : name));
+
 /** Returns the address of a link that needs no script, else an empty text. */
 function readLink(pressed: Element): string {
   // With a method, a link sends a form.
@@ -93,6 +97,7 @@ function readLink(pressed: Element): string {
   const { href = '' } = pressed as HTMLAnchorElement;
   const isLink =
     pressed.matches(`a[href]:not(${needsScript})`) &&
+    !asksFirst(pressed) &&
     /^https?:/.test(href) &&
     href.replace(/#.*/, '') !== location.href.replace(/#.*/, '');
   return isLink ? href : '';
@@ -103,7 +108,9 @@ function readHeadings(pressed: Element): string[] {
   const above = [...document.querySelectorAll('h1, h2, h3')].filter(
     (one) => one.compareDocumentPosition(pressed) & Node.DOCUMENT_POSITION_FOLLOWING,
   );
-  return [above[0], above.at(-1)].map((one) => getText(one ?? null));
+  // Notes about cookies and menus may have headings, too.
+  const title = above.find((one) => one.localName === 'h1') ?? above[0];
+  return [title, above.at(-1)].map((one) => getText(one ?? null));
 }
 
 /** A frame without an address of its own, such as `about:srcdoc`, belongs to the page around it. */
