@@ -129,7 +129,7 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
   const length = entries.reduce((sum, { written }) => sum + written.length, 0);
   const chosen = entries.map((entry, index) => readChosen(entry, presses[index] as Press));
   // Without a form, Enter can take what the page suggests.
-  const isUnsaid = isEnter && press?.labels.length === 0;
+  const isUnsaid = isEnter && press?.labels.length === 0 && !entries[0]?.isInForm;
   const question = [...chosen, isUnsaid ? entries[0]?.name : ''].filter(Boolean).join(', ');
   return {
     deed: loginPart ? 'login' : findDeed(press, entries, isLookup),

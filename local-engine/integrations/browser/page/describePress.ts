@@ -65,6 +65,8 @@ export interface Press {
     option: string;
     isSearch: boolean;
     isQuestion: boolean;
+    /** Whether the browser itself sends what is typed there, and not a script. */
+    isInForm: boolean;
     /** Whether it gets a code that somebody was sent, or one digit of it. */
     isForCode: boolean;
   } | null;
@@ -152,6 +154,7 @@ const readTypedField = ({ pressed, search, reader }: Parts): Press['typedField']
   kind: getKind(pressed),
   option: reader.getOption(pressed),
   isSearch: saysSearch(pressed),
+  isInForm: Boolean(pressed.form),
   isQuestion: search.isQuestion || search.isLookup(pressed),
   isForCode: pressed.matches('[maxlength="1"], [autocomplete=one-time-code]'),
 });
