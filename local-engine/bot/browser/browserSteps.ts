@@ -1,7 +1,4 @@
-import { once } from 'node:events';
 import { stripVTControlCharacters } from 'node:util';
-import type { Dialog } from 'playwright-core';
-import { anySignal } from '../../base/anySignal';
 import { ApiError } from '../../base/http/apiError';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import { translate } from '../../base/texts/language';
@@ -21,6 +18,7 @@ import type { Turn } from '../turn/turn';
 import { formatBrowserAction } from './browserActionTexts';
 import { formatPage } from './formatPage';
 import { noteToldAddresses } from './ownAddresses';
+import { type Progress, runOnPage } from './runOnPage';
 
 export const OPEN_TIMEOUT = scaleTimeout(30_000);
 const LOAD_TIMEOUT = 5000;
@@ -37,44 +35,6 @@ const HAS_NOT_ANSWERED = `${IS_DONE} The page has not answered yet: read it agai
 
 export const getBrowser = ({ w, botId }: Turn) => w.browsers.getOrCreate(w, botId);
 
-/** Whether a page asks if it may be left, because of a text that is not saved. */
-export const isLeaveQuestion = (dialog: Dialog): boolean => dialog.type() === 'beforeunload';
-
-export const IS_UNSAVED = 'The page stays open, because it holds a text that is not saved.';
-
-const isQuestion = (dialog: Dialog): boolean => /^(confirm|prompt)$/.test(dialog.type());
-
-/**
- * Runs an action on the page. It ends early if the page opens a confirm or prompt dialog, so that
- * nothing is pressed once that has an answer. Alerts are accepted, and their texts are returned.
- */
-async function runOnPage(
-  page: Tab['page'],
-  work: (signal: AbortSignal) => Promise<unknown>,
-  { signal, progress }: RunningStep,
-): Promise<string[]> {
-  const messages: string[] = [];
-  const question = new AbortController();
-  const isAsked = once(question.signal, 'abort');
-  const handleDialog = (dialog: Dialog) => {
-    if (isQuestion(dialog)) return question.abort();
-    // A press sends the text. Else it would be lost, and a person may have written it.
-    if (isLeaveQuestion(dialog) && !progress.isDone) {
-      messages.push(IS_UNSAVED);
-      return void dialog.dismiss().catch(() => {});
-    }
-    if (dialog.type() === 'alert') messages.push(`The page says: “${dialog.message()}”`);
-    void dialog.accept().catch(() => {});
-  };
-  page.on('dialog', handleDialog);
-  try {
-    await Promise.race([work(anySignal(signal, question.signal)), isAsked]);
-  } finally {
-    page.off('dialog', handleDialog);
-  }
-  return messages;
-}
-
 /**
  * The errors of Playwright list every attempt, with the text that was typed. The model only needs
  * the reason.
@@ -90,16 +50,6 @@ function shortenError(error: unknown, hide: (text: string) => string): unknown {
       hide(stripVTControlCharacters(error.message)),
     ) ?? [];
   return new Error(`Nothing was done: ${reason.replace(/^\W+/, '')}. Read the page again.`);
-}
-
-/** What has happened so far in a step that may be interrupted. */
-export interface Progress {
-  /** The action as the user reads it. */
-  text?: string;
-  /** Whether it has reached the page, so that it must not be repeated. */
-  isDone?: boolean;
-  /** Whether the user has agreed to have it done once. */
-  isOnce?: boolean;
 }
 
 interface BrowserStep {

@@ -1,7 +1,7 @@
 import type { Dialog } from 'playwright-core';
 import type { OpenBrowser } from '../../integrations/browser/openBrowser';
 import type { Tab } from '../../integrations/browser/tab';
-import { IS_UNSAVED, isLeaveQuestion } from './browserSteps';
+import { IS_UNSAVED, isLeaveQuestion } from './runOnPage';
 
 const HAS_QUESTION =
   'The tab stays open, because its page asks something. Show the tab and answer it first.';

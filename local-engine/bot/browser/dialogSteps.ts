@@ -5,9 +5,9 @@ import type { Tab } from '../../integrations/browser/tab';
 import type { Turn } from '../turn/turn';
 import { isAlreadyAgreed } from './agreedQuestion';
 import type { PageStep } from './browserApprovals';
-import { isLeaveQuestion } from './browserSteps';
 import { look } from './pageSteps';
 import { listReceivers } from './pressDetails';
+import { isLeaveQuestion } from './runOnPage';
 
 /** Whether a page only asks once more about what the user has just agreed to. */
 export const isAgreedQuestion = (

@@ -15,13 +15,8 @@ import {
   prepareStep,
   requestStepApproval,
 } from './browserApprovals';
-import {
-  getBrowser,
-  type Progress,
-  reloadPage,
-  runBrowserStep,
-  type SeenPage,
-} from './browserSteps';
+import { getBrowser, reloadPage, runBrowserStep, type SeenPage } from './browserSteps';
+import type { Progress } from './runOnPage';
 import type { StepFacts } from './samePlace';
 
 const ACTION_TIMEOUT = scaleTimeout(8000);

@@ -9,7 +9,7 @@ import type { StepResult } from '../turn/steps';
 import type { Answer, Turn } from '../turn/turn';
 import { formatBrowserAction } from './browserActionTexts';
 import { isUserKnown, type PageStep, requestStepApproval } from './browserApprovals';
-import { getBrowser, isLeaveQuestion, OPEN_TIMEOUT, runBrowserStep } from './browserSteps';
+import { getBrowser, OPEN_TIMEOUT, runBrowserStep } from './browserSteps';
 import {
   findOwnAddresses,
   isOwnLink,
@@ -17,6 +17,7 @@ import {
   isTypedAddress,
   noteToldAddresses,
 } from './ownAddresses';
+import { isLeaveQuestion } from './runOnPage';
 import { addToldLength } from './toldLength';
 
 /** Returns what a link of the open page to this address says, or null if there is none. */

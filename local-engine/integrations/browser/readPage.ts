@@ -3,7 +3,7 @@ import { letOthersPass } from '../../base/letOthersPass';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import type { Workspace } from '../../context';
 import { evaluateIsolated, type PageScript } from './evaluateIsolated';
-import { fieldRoles, formatPage, type PageNode } from './formatPage';
+import { fieldRoles, formatNodes, type PageNode } from './formatNodes';
 import { readPdfPage } from './readPdfPage';
 import { isSecretField } from './secretFields';
 import { listElements } from './seenElements';
@@ -87,5 +87,5 @@ export async function readPage(w: Workspace, tab: Tab, signal: AbortSignal): Pro
   const { documentId } = tab;
   const parts = await readPageNodes(tab.page, signal);
   tab.setRead(listElements(parts), documentId);
-  return formatPage(parts) || ((await readPdfPage(w, tab.page, signal)) ?? '');
+  return formatNodes(parts) || ((await readPdfPage(w, tab.page, signal)) ?? '');
 }

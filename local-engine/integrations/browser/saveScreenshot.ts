@@ -2,7 +2,7 @@ import type { Workspace } from '../../context';
 import type { AttachmentRecord } from '../../wire';
 import { addFile, toAttachment } from '../../workspaces/files/files';
 import { createVaultMask } from '../../workspaces/vault/secrets';
-import type { PageNode } from './formatPage';
+import type { PageNode } from './formatNodes';
 import { HIDDEN, readPageNodes } from './readPage';
 import type { Tab } from './tab';
 

@@ -1,4 +1,4 @@
-import { fieldRoles, type PageNode } from './formatPage';
+import { fieldRoles, type PageNode } from './formatNodes';
 import { holdsWords } from './sameWords';
 
 /** What a bot has read of an element that it can use. */

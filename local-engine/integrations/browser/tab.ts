@@ -64,7 +64,7 @@ export class Tab {
   /** The document in which it has read them. */
   private seenDocumentId = '';
   /** What it reads with its next request. Until then, its calls still speak of the page before. */
-  private unread: { elements: Map<string, SeenElement>; documentId: string } | null = null;
+  private nextSeen: { elements: Map<string, SeenElement>; documentId: string } | null = null;
   /**
    * The press that the user has just agreed to. The page may ask once more, until the bot or a person
    * does something else.
@@ -141,14 +141,14 @@ export class Tab {
   }
 
   setRead(elements: Map<string, SeenElement>, documentId: string): void {
-    this.unread = { elements, documentId };
+    this.nextSeen = { elements, documentId };
   }
 
   /** Call it when the model gets what the last steps have read. */
   markSeen(): void {
-    if (!this.unread) return;
-    ({ elements: this.seen, documentId: this.seenDocumentId } = this.unread);
-    this.unread = null;
+    if (!this.nextSeen) return;
+    ({ elements: this.seen, documentId: this.seenDocumentId } = this.nextSeen);
+    this.nextSeen = null;
   }
 
   async findElement(ref: unknown): Promise<FoundElement> {

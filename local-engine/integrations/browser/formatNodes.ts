@@ -92,7 +92,7 @@ function formatPart(part: Part): string {
 }
 
 /** Formats a page as text. Usable elements are in brackets, with their reference first. */
-export const formatPage = (parts: Part[]): string =>
+export const formatNodes = (parts: Part[]): string =>
   parts
     .map(formatPart)
     .join('\n')
