@@ -72,8 +72,8 @@ test('a card says what is chosen in a dialog, and not what its other buttons do'
     const others = `<div role="toolbar">${button('Bold')}</div><div>${button('Cancel')}${button('Save')}</div>`;
     await bot.visit({ '/': `<div role="dialog">${chosen}${calendar}${others}</div>` }, true);
     await bot.act([open('/'), press('Save')]);
-    const words = 'Tuesday, 5 January public January 2027';
-    expect((await bot.findCard())?.subtitle?.split('\n')).toContain(words);
+    const words = 'Tuesday, 5 January public\n│ January 2027';
+    expect((await bot.findCard())?.subtitle?.split(/\n(?!│)/)).toContain(words);
   }));
 
 /** What an editor holds has more line breaks than what was typed. */

@@ -1,5 +1,6 @@
 import type { Locator } from 'playwright-core';
 import type { Press } from '../../integrations/browser/page/describePress';
+import { normalizeSpaces } from '../../integrations/browser/page/dom';
 import { mayOrder } from '../../integrations/browser/press';
 import { readPrices } from '../../integrations/browser/prices';
 import { isOrderLabel } from '../../integrations/browser/sensitiveLabels';
@@ -13,8 +14,8 @@ export function describePlace({ place }: Press, isBuying = false) {
   return {
     lines: shown ? [shown, ...summary] : summary,
     compared: [],
-    place: [...pictures, text, ...summary].join(' '),
-    shownPlace: [...pictures, shown, ...summary].join(' '),
+    place: normalizeSpaces([...pictures, text, ...summary].join(' ')),
+    shownPlace: normalizeSpaces([...pictures, shown, ...summary].join(' ')),
     isEntry,
   };
 }

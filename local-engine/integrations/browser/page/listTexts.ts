@@ -69,8 +69,26 @@ export function listTexts(
     .filter(({ words }) => words !== '');
 }
 
+const removePressed = (texts: Text[]): Text[] => texts.filter(({ words }) => words !== PRESSED);
+
 export const joinTexts = (texts: Text[]): string =>
-  texts
-    .filter(({ words }) => words !== PRESSED)
+  removePressed(texts)
     .map(({ words }) => words)
     .join(' ');
+
+function listLines(node: Node): DOMRect[] {
+  const range = document.createRange();
+  range.selectNode(node);
+  return [...range.getClientRects()];
+}
+
+/** Like `joinTexts()`, but what stands below something else begins a new line. */
+export const joinLines = (texts: Text[]): string =>
+  removePressed(texts)
+    .map(({ node, words }, index, all) => {
+      const last = index > 0 ? listLines((all[index - 1] as Text).node).at(-1) : undefined;
+      const isBelow = last !== undefined && (listLines(node)[0]?.top ?? 0) >= last.bottom - 1;
+      return `${isBelow ? '\n' : ' '}${words}`;
+    })
+    .join('')
+    .trim();

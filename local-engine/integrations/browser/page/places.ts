@@ -3,7 +3,7 @@ import { amount, has } from './amounts';
 import { controls, findPressed, isCommand } from './controls';
 import { getText, isInside, listAll, listBoxes, normalizeSpaces } from './dom';
 import { dialogs, type findLayer } from './layers';
-import { joinTexts, listTexts, PRESSED, type Text } from './listTexts';
+import { joinLines, joinTexts, listTexts, PRESSED, type Text } from './listTexts';
 import { shortenTexts } from './shortenTexts';
 import { type Twin, Twins } from './twins';
 
@@ -92,7 +92,7 @@ export class Surroundings {
     const text = joinTexts(texts) || this.read(box, control) || readRow(control);
     if (!text) return null;
     // An entry and a dialog begin with what they are about, like a heading.
-    const shown = shortenTexts(texts, MAX_SHOWN, () => true) || text;
+    const shown = joinLines(shortenTexts(texts, MAX_SHOWN, () => true)) || text;
     return { box, text, shown, isEntry: true };
   }
 
@@ -163,7 +163,7 @@ export class Surroundings {
     return {
       box: boxes.at(end < 0 ? -1 : Math.max(0, end - 1)) ?? control,
       text: joinTexts(texts),
-      shown: shortenTexts(texts, MAX_SHOWN_OF_PAGE, isHeading),
+      shown: joinLines(shortenTexts(texts, MAX_SHOWN_OF_PAGE, isHeading)),
       isEntry: false,
     };
   }
@@ -196,7 +196,7 @@ export function readSummary(pressed: Element): string {
   });
   const leavesOut = (node: Node) => node instanceof Element && isCommand(node);
   const texts = summary ? listTexts([summary], pressed, leavesOut) : [];
-  return shortenTexts(texts, MAX_SHOWN_OF_PAGE, () => false);
+  return joinLines(shortenTexts(texts, MAX_SHOWN_OF_PAGE, () => false));
 }
 
 /** Reads what stands around a frame. */

@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest';
-import { PRESSED } from './listTexts';
+import { joinTexts, PRESSED } from './listTexts';
 import { shortenTexts } from './shortenTexts';
 
 const shorten = (texts: string[], maxLength: number, heading = '') =>
-  shortenTexts(
-    texts.map((words) => ({ node: null as unknown as Node, words })),
-    maxLength,
-    ({ words }) => words === heading,
+  joinTexts(
+    shortenTexts(
+      texts.map((words) => ({ node: null as unknown as Node, words })),
+      maxLength,
+      ({ words }) => words === heading,
+    ),
   );
 /** A text of 120 characters. */
 const terms = `${'You agree. '.repeat(10)}Thank you.`;

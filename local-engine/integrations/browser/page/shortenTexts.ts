@@ -38,9 +38,8 @@ export function shortenTexts(
   texts: Text[],
   maxLength: number,
   isHeading: (text: Text) => boolean,
-): string {
-  const whole = joinTexts(texts);
-  if (whole.length <= maxLength) return whole;
+): Text[] {
+  if (joinTexts(texts).length <= maxLength) return texts;
   const shown = new Map<Text, string>();
   let length = 0;
   for (const text of sortByDistance(texts, isHeading)) {
@@ -55,10 +54,10 @@ export function shortenTexts(
     if (length > maxLength) break;
     shown.set(text, text.words);
   }
-  return texts
-    .map((text) => (text.words === PRESSED ? '' : (shown.get(text) ?? '…')))
-    .join(' ')
-    .replace(/…(?: +…)+/g, '…')
-    .replace(/ +/g, ' ')
-    .trim();
+  const shortened = texts
+    .filter(({ words }) => words !== PRESSED)
+    .map((text) => ({ ...text, words: shown.get(text) ?? '…' }));
+  return shortened.filter(
+    ({ words }, index) => words !== '…' || !shortened[index - 1]?.words.endsWith('…'),
+  );
 }
