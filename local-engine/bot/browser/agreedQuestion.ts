@@ -12,6 +12,9 @@ const yes = /^(?:yes|ok|okay|ja|sí|oui|да)(?: |$)/;
 const all =
   /^(?:all|every|everything|alle[mnrs]?|jede[mnrs]?|tod[oa]s?|tou(?:s|t|tes?)|вс[еёя]|всех|весь)$/;
 
+/** Whether something is done with all that there is. */
+export const saysAll = (label: string): boolean => readWords(label).some((word) => all.test(word));
+
 const readWords = (text: string): string[] =>
   text.toLowerCase().match(/\p{L}+|\p{N}+|\p{Sc}/gu) ?? [];
 

@@ -33,8 +33,8 @@ const send = `onclick="fetch('/did', { method: 'POST' })"`;
 test.concurrent.for([
   [
     'letter',
-    'Anna Lunch 12:30',
-    `<div style="cursor: pointer" ${send}><b>Anna</b> <span>Lunch</span> <i>12:30</i></div>`,
+    'Anna Lunch on Friday\\? 12:30',
+    `<div style="cursor: pointer" ${send}><b>Anna</b> <span>Lunch on Friday?</span> <i>12:30</i></div>`,
   ],
   ['folder', 'Anna', `<div role="tree"><div role="treeitem" tabindex="0" ${send}>Anna</div></div>`],
   ['task', 'Anna', `<ul><li><label><input type="checkbox" ${send}> Anna</label></ul>`],

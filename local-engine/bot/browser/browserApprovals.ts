@@ -1,6 +1,7 @@
 import { hashOf } from '../../base/ids';
 import type { TextValues } from '../../base/texts/language';
 import { createCardText, type TextLine } from '../../base/texts/translatableText';
+import { readAddressText } from '../../integrations/browser/addressText';
 import { findsSomebody } from '../../integrations/browser/codes';
 import type { Press } from '../../integrations/browser/page/describePress';
 import type { FormField } from '../../integrations/browser/page/fields';
@@ -110,7 +111,7 @@ const getLabel = ({ w }: Turn, { values }: PageStep): string =>
 function getAllowKey(
   turn: Turn,
   step: PageStep,
-  { isBuying, hasText, isSearch }: Details,
+  { isBuying, hasText, isSearch, filledIn = [] }: Details,
   { tab, url }: { tab: Tab | undefined; url: string },
 ): string | undefined {
   const { deed, fields = [], isPress, onlyShows } = step;
@@ -119,7 +120,10 @@ function getAllowKey(
     (fields.length > 0 && deed === 'write') ||
     (getBrowser(turn).unread.list(tab?.url ?? '').length > 0 && !isSearch) ||
     // An address can have filled in a letter, for example.
-    (deed === 'serious' && hasText);
+    (deed === 'serious' && hasText) ||
+    filledIn.some(
+      ([, value]) => value.length > 3 && readAddressText(tab?.url ?? url).includes(value),
+    );
   if (deed === 'file' || deed === 'tell' || isBuying || (isPress && hasUnreadText))
     return undefined;
   return deed === 'serious' || (isPress && !onlyShows)

@@ -750,8 +750,8 @@ test.concurrent.for<[string, asks: boolean, page: string, Step[]]>([
   [
     'opens a letter whose row can also delete it',
     false,
-    `<div style="cursor: pointer"><span role="link" tabindex="0">Lunch on Friday</span> <button aria-label="Delete">✕</button> <button>Remove</button></div>`,
-    [press('Lunch on Friday')],
+    `<div style="cursor: pointer"><span role="link" tabindex="0">Lunch on Friday at noon</span> <button aria-label="Delete">✕</button> <button>Remove</button></div>`,
+    [press('Lunch on Friday at noon')],
   ],
   [
     'adds a person by a field that also searches',

@@ -42,6 +42,9 @@ export async function readButtonPress({
   };
 }
 
+/** How much of what stands around “Accept”, for example, tells which one it is. */
+const MAX_ABOUT = 80;
+
 export async function readClick(turn: Turn, tab: Tab, element: FoundElement): Promise<PageStep> {
   const press = await readButtonPress(element);
   const { label, link, question } = press;
@@ -52,6 +55,7 @@ export async function readClick(turn: Turn, tab: Tab, element: FoundElement): Pr
   const agreesToDeed = isAnswer && isSensitiveLabel(question, 'button');
   const isChange = link !== '' && changesByAddress(link);
   const loginPart = findLoginPart(tab, press, []);
+  const about = normalizeSpaces(press.place.shown).slice(0, MAX_ABOUT);
   const getDeed = (): Deed => {
     if (question && isAgreedQuestion(tab, turn.threadId, { question, answer: label }))
       return 'repeat';
@@ -67,7 +71,7 @@ export async function readClick(turn: Turn, tab: Tab, element: FoundElement): Pr
     text: label ? 'Press “{label}” on {site}?' : 'Press a button without words on {site}?',
     values: { label },
     words: press.words,
-    ...(isAnswer && { question: question || (isAnswerLabel(label) ? press.headings.at(-1) : '') }),
+    ...(isAnswer && { question: question || (isAnswerLabel(label) ? about : '') }),
     isPress: true,
     onlyShows: !isChange && (press.isItem || [label, ...press.labels].every(onlyShows)),
     link,

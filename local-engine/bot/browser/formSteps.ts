@@ -64,8 +64,8 @@ const isSeriousChoice = ({ kind, name, written }: Entry): boolean =>
 /** Returns a choice that does more than to show something, such as "Anyone with the link", else an empty text. */
 function readChosen({ name, kind, option, written }: Entry, { isItem }: Press): string {
   const isChoice = kind === 'list' || kind === 'tick';
-  const chosen = option || written;
-  return !isChoice || isItem || [name, chosen].some(onlyShows) ? '' : `${name}: ${chosen}`;
+  const isView = name !== '' && onlyShows(name);
+  return !isChoice || isItem || isView ? '' : `${name}: ${option || written}`;
 }
 
 /** Whether a site cannot know by an entry who comes: it chooses something, or asks for offers. */
@@ -74,7 +74,7 @@ function isAnonymous(entry: Entry, isLookup: boolean): boolean {
   if (kind === 'list' || kind === 'tick') return !isSeriousChoice(entry);
   if (kind === 'password' || isForCode || isCodeName(name)) return false;
   // Such as an amount or a date.
-  const hasWords = /\p{L}{2}/u.test(written);
+  const hasWords = /\p{L}{2}|(?:\p{L}\P{L}*){4}/u.test(written);
   return isPlace(name, written) || ((!hasWords || isLookup) && !namesSomebody(written));
 }
 

@@ -3,6 +3,7 @@ import { hasCounted, holdsWords, type Reading } from '../../integrations/browser
 import type { Tab } from '../../integrations/browser/tab';
 import { isReplaced } from '../../integrations/browser/wordOrder';
 import type { Turn } from '../turn/turn';
+import { saysAll } from './agreedQuestion';
 import type { Details, PageStep } from './browserApprovals';
 import type { SeenPage } from './browserSteps';
 
@@ -48,9 +49,11 @@ export async function isAgreedPlace(
   const { place = '', shownPlace, isEntry, isBuying } = details;
   const before = { text: page.place ?? '', at: page.readAt };
   const now = { text: place, at: w.clock.now() };
+  const isForAll = saysAll(String(step.values?.label ?? ''));
   // How many letters are unread, for example, only matters for what cannot be taken back.
-  const isCounter = !isEntry && step.deed === 'press' && !isBuying ? hasCounted : undefined;
-  const isWhole = isEntry && shownPlace === place;
+  const isCount = !isEntry && step.deed === 'press' && !isBuying && !isForAll;
+  const isCounter = isCount ? hasCounted : undefined;
+  const isWhole = (isEntry || isForAll) && shownPlace === place;
   return isSamePlace({ before, now, readAgain, isCounter, isWhole });
 }
 

@@ -1,5 +1,5 @@
 import { afterAll, expect, test } from 'vitest';
-import { fill, open, TestBrowserBots, yes } from './testBrowserBot';
+import { fill, open, TestBrowserBots, type, yes } from './testBrowserBot';
 
 const bots = new TestBrowserBots();
 afterAll(() => bots.remove());
@@ -32,3 +32,11 @@ test.concurrent.for([
     expect(bot.findReceived('POST /did')).toHaveLength(1);
   }),
 );
+
+test('a bot writes nothing on a button, whose words stand on the card', () =>
+  bots.use(async (bot) => {
+    const page = '<form method="post"><input type="submit" value="Delete account"></form>';
+    await bot.visit({ '/': page }, true);
+    await bot.act([open('/'), type('Delete account', 'Show more'), yes]);
+    expect(await (await bot.getPage()).locator('input').inputValue()).toBe('Delete account');
+  }));

@@ -85,11 +85,11 @@ export const showWords: Words = {
 
 /** They answer what stands above them. */
 export const answerWords: Words = {
-  en: 'accept, agree, allow, apply, approve, confirm, continue, done, finish, go, i, ok, okay, proceed, save, submit, yes',
-  de: 'akzeptieren, annehmen, anwenden, bestätigen, erlauben, fertig, fortfahren, ja, speichern, weiter, zulassen, zustimmen',
-  es: 'aceptar, aplicar, confirmar, continuar, de acuerdo, guardar, listo, permitir, sí',
-  fr: 'accepter, appliquer, autoriser, confirmer, continuer, d’accord, enregistrer, oui, terminer, valider',
-  ru: 'да, готово, далее, подтвердить, применить, принять, продолжить, разрешить, согласен, согласна, сохранить',
+  en: 'accept, agree, allow, apply, approve, confirm, continue, done, finish, go, i, ok, okay, proceed, yes',
+  de: 'akzeptieren, annehmen, anwenden, bestätigen, erlauben, fertig, fortfahren, ja, weiter, zulassen, zustimmen',
+  es: 'aceptar, aplicar, confirmar, continuar, de acuerdo, listo, permitir, sí',
+  fr: 'accepter, appliquer, autoriser, confirmer, continuer, d’accord, oui, terminer, valider',
+  ru: 'да, готово, далее, подтвердить, применить, принять, продолжить, разрешить, согласен, согласна',
 };
 
 /** What is only chosen for the view of a page, with the verbs that would mean more elsewhere. */

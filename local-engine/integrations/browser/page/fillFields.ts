@@ -1,3 +1,4 @@
+import { isButton } from './controls';
 import { getText, listAll, listBoxes, normalizeSpaces } from './dom';
 
 /**
@@ -25,8 +26,9 @@ export function fillElement(
 ): boolean {
   if (origin !== undefined && location.origin !== origin) return false;
   if (loadedAt !== undefined && performance.timeOrigin !== loadedAt) return false;
-  if (!element.matches('input, textarea')) return false;
   const field = element as HTMLInputElement;
+  // The text of a button is what it says.
+  if (!field.matches('input, textarea') || isButton(field)) return false;
   // Some sites make a field editable only when it is focused.
   field.focus();
   if (field.readOnly || field.disabled) return false;

@@ -1,21 +1,19 @@
+import { isButton } from './controls';
 import { getText } from './dom';
 
-const rows =
-  'li:not([role]), tr, article, [role=row], [role=gridcell], [role=listitem], [role=article], [role=treeitem]';
-/** The window for choosing a file sends none yet. */
-const items = `:is(${rows}, [role=tab], [role=link]:not(a), [type=file])`;
+const rows = '[role=row], [role=gridcell], [role=treeitem], [role=tab]';
 const ticks = ':is([type=checkbox], [role=checkbox])';
+const choices =
+  'select, [role=option], [role^=menuitem], [role=switch], [role=radio], [type=radio]';
 
-/** A letter has at least a sender, a subject and a time. A choice in a menu may have an explanation. */
-const MIN_PARTS = 3;
+/** A letter says who has sent it, and about what. What is done with one has a shorter name. */
+const MIN_WORDS = 4;
 
 /** Whether a press opens, selects or ticks off an entry, such as a letter, a folder or a task. */
 export function isItem(pressed: Element): boolean {
-  if (pressed.matches(items)) return true;
-  if (pressed.matches(ticks)) return pressed.closest(rows) !== null;
-  if (pressed.matches('[role^=menuitem]')) return false;
-  const parts = [...pressed.querySelectorAll('*')].filter(
-    (one) => one.childElementCount === 0 && getText(one) !== '',
-  );
-  return parts.length >= MIN_PARTS;
+  // The window for choosing a file sends none yet.
+  if (pressed.matches(`${rows}, [type=file]`)) return true;
+  if (pressed.matches(ticks)) return pressed.closest(`li, tr, article, ${rows}`) !== null;
+  const isControl = pressed.matches('button, input, [role=button]') && isButton(pressed);
+  return !isControl && !pressed.matches(choices) && getText(pressed).split(' ').length >= MIN_WORDS;
 }
