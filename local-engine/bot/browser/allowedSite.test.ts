@@ -79,3 +79,15 @@ test.concurrent.for<[name: string, page: string, Step[]]>([
     expect(JSON.stringify(await bot.findCard())).toContain('Anna is ill');
   }),
 );
+
+test('a lasting yes to a button of one entry covers it in the others', () =>
+  bots.use(async (bot) => {
+    const rows = ['Water plants', 'Call Ben'].map(
+      (task) =>
+        `<li>${task} <button type="button" aria-label="Mark as done: ${task}" ${send}>✓</button>`,
+    );
+    await bot.visit({ '/': `<ul>${rows.join('')}</ul>` }, true);
+    const [first, second] = ['Mark as done: Water plants', 'Mark as done: Call Ben'];
+    await bot.act([open('/'), press(first as string), allowAlways, press(second as string)]);
+    expect(bot.findReceived('POST /did')).toHaveLength(2);
+  }));

@@ -105,16 +105,30 @@ const getLabel = ({ w }: Turn, { values }: PageStep): string =>
   hideVaultValues(w, String(values?.label ?? ''));
 
 /**
+ * Returns what a button is called without numbers and the end that names its entry, as in "Mark as done: Buy
+ * milk".
+ */
+function shortenForKey(label: string, { place = '', isEntry }: Details): string {
+  const entry = new Set(isEntry ? place.split(' ') : []);
+  const words = label.split(' ').filter((word) => !/^\P{L}*\d\P{L}*$/u.test(word));
+  const end = words.findLastIndex((word) => !entry.has(word));
+  return words.slice(0, end + 1).join(' ') || label;
+}
+
+/**
  * Returns the key under which the user can allow a step for longer, or undefined if each one needs a
  * yes of its own: nobody has read yet what the next one buys, gives away or sends.
  */
 function getAllowKey(
   turn: Turn,
   step: PageStep,
-  { isBuying, hasText, isSearch, filledIn = [] }: Details,
+  details: Details,
   { tab, url }: { tab: Tab | undefined; url: string },
 ): string | undefined {
   const { deed, fields = [], isPress, onlyShows } = step;
+  const { isBuying, hasText, isSearch, filledIn = [] } = details;
+  const label = getLabel(turn, step);
+  const name = deed === 'press' ? shortenForKey(label, details) : label;
   const question = step.question ? `${hideVaultValues(turn.w, step.question)} ` : '';
   const hasUnreadText =
     (fields.length > 0 && deed === 'write') ||
@@ -127,7 +141,7 @@ function getAllowKey(
   if (deed === 'file' || deed === 'tell' || isBuying || (isPress && hasUnreadText))
     return undefined;
   return deed === 'serious' || (isPress && !onlyShows)
-    ? `browser:press:${getSite(url)}:${question}${getLabel(turn, step)}`
+    ? `browser:press:${getSite(url)}:${question}${name}`
     : `browser:use:${getSite(url)}`;
 }
 

@@ -83,6 +83,15 @@ export const showWords: Words = {
     сегодня, следующая, сортировать, список, страница, фильтр, фильтры, читать`,
 };
 
+/** What follows these is only shown, as in "View thread". */
+export const showVerbs: Words = {
+  en: 'back to, newer, next, older, previous, see, sort by, view',
+  de: 'ältere, anzeigen, ansehen, neuere, nächste[nrs]?, sortieren nach, vorherige[nrs]?, zurück (zu|zum|zur)',
+  es: 'anterior, ordenar por, siguiente, ver, volver a',
+  fr: 'précédente?, retour (à|au), suivante?, trier par, voir',
+  ru: 'назад к, посмотреть, предыдущ*, следующ*, смотреть, сортировать',
+};
+
 /** They answer what stands above them. */
 export const answerWords: Words = {
   en: 'accept, agree, allow, apply, approve, confirm, continue, done, finish, go, i, ok, okay, proceed, yes',

@@ -9,6 +9,7 @@ import {
   orderWords,
   questionWords,
   readOnlyWords,
+  showVerbs,
   showWords,
   signInButtons,
   signInHeadings,
@@ -115,12 +116,17 @@ export const saysToShow = matchOnly([showWords], smallWords);
 export const removeConfirmWords = removeWords(confirmWords);
 
 /** Such as "Tuesday" or "14 января". */
-const dateWords = new RegExp(`(?<!\\p{L})(?:${listDateWords().join('|')})(?!\\p{L})`, 'giu');
+const dateWords = new RegExp(
+  `(?<!\\p{L})(?:${listDateWords().join('|')}|am|pm|uhr)(?!\\p{L})`,
+  'giu',
+);
 
-/** Whether a label has no other words than those that show something. A symbol or a day has none. */
+const beginsToShow = matchVerb(showVerbs);
+
+/** Whether a label says that something is shown. A symbol, a day or a time says no more. */
 export function onlyShows(label: string): boolean {
   const words = label.replace(dateWords, '');
-  return !/\p{L}{2}/u.test(words) || saysToShow(words);
+  return !/\p{L}{2}/u.test(words) || saysToShow(words) || beginsToShow.test(label);
 }
 
 const answers = matchStart(answerWords);
