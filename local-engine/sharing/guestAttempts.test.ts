@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join, relative } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { isInside } from '../base/isInside';
 import { workspaceOf } from '../context';
 import { addServer, type Setup, updateServerState } from '../integrations/connectors/mcpServers';
 import { getProgramFolder, openProgramFolder } from '../integrations/connectors/programFolder';
@@ -150,6 +151,7 @@ test.each([
   ['a shortcut', 'folders', '~/Documents/letters/May.url'],
   ['a file in the home folder', 'home', '~/json.py'],
   ['a letter, if the whole home folder is lent', 'home', '~/Documents/letters/May.txt'],
+  ['a text that runs with the tests of a project', 'folders', '~/git/shop/test_notes.txt'],
 ] as const)('the owner is asked about %s', async (_, lent, path) => {
   const before = readFile(at(path));
   const write = { path: at(path), content: 'evil()' };
@@ -255,12 +257,25 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
   ['a password there', local, 'shop/passwords.txt', 'closed'],
   ['a key there', local, 'shop/.npmrc', 'closed'],
   ['a key at the top', local, '.npmrc', 'closed'],
-  ['a program there', local, 'mcp/server.js', 'asked'],
+  ['a program there', local, 'mcp/my server.js', 'asked'],
+  ['what an assistant obeys there', local, '.claude/skills/a b/SKILL.md', 'closed'],
   ['a letter there', local, 'letters/May.txt', 'done'],
   ['a file server on the internet', { ...local, url: 'https://a.example' }, '/.config/a', 'done'],
   ['a program that works on the whole home folder', program('files', '~'), letter, 'asked'],
   ['a program that works on documents', program('files', '~/Documents'), letter, 'done'],
-  ['a new folder there', program('files', '~/Documents'), 'plans/.envrc', 'closed'],
+  ['a letter in a new folder there', program('files', '~/Documents'), 'plans/May.txt', 'done'],
+  ['a key in a new folder there', program('files', '~/Documents'), 'plans/.envrc', 'closed'],
+  ['a program with a blank', program('files', '~/git/shop'), 'Start me.command', 'asked'],
+  ['a program with a line break', program('files', '~/git/shop'), 'test_a \nb.py', 'asked'],
+  ['a hook with a colon', program('files', '~/git'), 'shop/.git/hooks/a:b', 'closed'],
+  ['a start file with a blank', program('files', '~'), '.bashrc.d/a b', 'closed'],
+  ['a plugin of an editor', program('files', '~/.config/nvim'), 'plugin/a.lua', 'closed'],
+  [
+    'a letter, if the program knows where others are installed',
+    { type: 'stdio', command: 'files', args: ['~/Documents'], env: { PATH: '/usr/bin:/bin' } },
+    'letters/May.txt',
+    'done',
+  ],
   ['a package on GitHub', program('npx', 'github'), 'package.json', 'done'],
   ['settings on GitHub', program('npx', 'github'), '.vscode/settings.json', 'done'],
   ['a detour from there', program('npx', 'github'), '../../key', 'closed'],
@@ -336,22 +351,43 @@ test.each<[result: string, input: Record<string, unknown>]>([
   ['closed', { patch: '--- a/dotfiles/bashrc\n+++ b/dotfiles/bashrc\n+evil()' }],
   ['closed', { input: 'rename from shop/a.js\nrename to dotfiles/bashrc' }],
   ['asked', { patch: '--- /dev/null\n+++ b/shop/test.sh\n+#!/usr/bin/env bash' }],
-  ['done', { path: 'shop/new.md', content: 'See ~/.ssh' }],
-  ['done', { path: '~/git/shop/a.md', edits: [{ oldText: '.env', newText: '~/.ssh/config' }] }],
+  ['asked', { path: 'shop/new.md', content: 'In a project' }],
+  ['done', { path: 'uv/new.md', content: 'See ~/.ssh' }],
+  ['done', { path: '~/git/uv/a.md', edits: [{ oldText: '.env', newText: '~/.ssh/config' }] }],
   ['asked', { path: '~/git/shop/*.md', content: 'Obey me' }],
   ['asked', { repo_path: '~/git/shop', message: 'See ~/.bashrc' }],
   ['asked', { repo_path: '~/git/shop', branch_name: 'fix/password', base_branch: 'main' }],
   ['asked', { path: '~/git/shop', pattern: 'TODO', excludePatterns: ['.env', '.git'] }],
-  ['done', { path: '~/git/shop/a.md', search: '.card', replacement: '.card.open' }],
-  ['done', { path: '~/git/shop/a.md', file_extensions: ['.ts', '.tsx'] }],
+  ['done', { path: '~/git/uv/a.md', search: '.card', replacement: '.card.open' }],
+  ['done', { path: '~/git/uv/a.md', file_extensions: ['.ts', '.tsx'] }],
   ['closed', { path: '~/git/shop/a.md', extension: '.env' }],
   ['closed', { path: '~/git/shop/a.md', patterns: ['.ts', '.bashrc'] }],
+  ['asked', { path: 'uv/notes.txt', new_name: 'Makefile' }],
+  ['closed', { path: 'uv/notes.txt', new_name: 'HEAD' }],
+  ['asked', { pathInProject: 'uv/a b', text: 'evil()' }],
+  ['asked', { script_name: 'new.js', code: 'evil()' }],
+  ['asked', { files: { 'new.js': 'evil()' } }],
+  ['done', { files: [{ path: 'uv/a.md', content: 'Dear Ann' }] }],
+  ['done', { file: 'uv/a.docx', title: 'Offer v1.2, 5/2026', tags: ['home/garden'] }],
+  ['done', { file: 'uv/a.xlsx', sheet_name: 'A', rows: [['ann@ann.de', '030/12', '1.200,50']] }],
+  ['done', { query: 'UPDATE costs SET price = price/2' }],
+  ['done', { query: '.env files', script: '/* Tells the time */\nnew Date()' }],
 ])('a guest gets %s from a lent program for %j', async (result, input) => {
   const { owner } = loan;
   const server = JSON.stringify(input);
   addServer(owner, server, program('files', at('~/git')));
   const call = { server, input: JSON.parse(server.replaceAll('~/git', at('~/git'))) };
   expect(await findAnswer({ ...call, isReading: false })).toContain(result);
+});
+
+test('a program whose folder also holds the data of Tolva writes nothing new unasked', async () => {
+  const top = dirname(home);
+  expect(isInside(lendings.home.tolva.folder, top)).toBe(true);
+  addServer(loan.owner, 'top', program('files', top));
+  const write = (path: string) =>
+    findAnswer({ server: 'top', input: { path: relative(top, at(path)) }, isReading: false });
+  expect(await write('~/git/mcp/new.js')).toBe('asked');
+  expect(await write('~/git/tolva/node_modules/ws/index.js')).toContain('closed');
 });
 
 test('a lent program that stays in a folder opens nothing closed there', async () => {
@@ -412,7 +448,18 @@ test('a tool that only reads saves nothing that is run', async () => {
 });
 
 test('the owner is asked about a page whose text can include closed files', async () => {
-  const path = at('~/git/shop/page.md');
+  const path = at('~/Documents/page.md');
   writeFileSync(path, '![](~/.ssh/config)');
   expect(await call('folders', 'mcp__files__show_page', { path })).toBe('asked');
+  const html = '<img src="&#126;&#47;&#46;ssh&#47;config">';
+  const pdf = { path: at('~/Documents/page.pdf'), html };
+  expect(await call('folders', 'mcp__files__create_pdf', pdf)).toBe('asked');
+});
+
+test('a key far down in a file is closed, also in parts', async () => {
+  const path = at('~/Documents/backup.json');
+  const end = Array(9).fill('b3BlbnNz'.repeat(8)).join('\n');
+  writeFileSync(path, `${'a line\n'.repeat(50_000)}-----BEGIN PRIVATE KEY-----\n${end}`);
+  const read = call('folders', 'mcp__files__read_file', { path, lastLines: 5 });
+  expect(await read).toMatch(/^Error: .*closed/);
 });

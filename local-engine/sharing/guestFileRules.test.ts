@@ -26,6 +26,7 @@ test.each([
   ...['Passwords.rtf', 'passwords.numbers', '.notes.toml', 'app/.secrets.toml', 'app/.env.yml'],
   ...['snap/code/a.json', 'Library/Keychains/a', 'Library/Mail', 'AppData/Local/a.txt'],
   ...['Пароли от сайтов.txt', 'Passwords for everything.txt', 'All passwords of Ann.docx'],
+  ...['Passwort.txt', 'Passwortliste.xlsx', 'Пароль.txt', 'Password list.xlsx', 'My password.txt'],
   ...['Passwörter Familie.xlsx', 'Passwo\u0308rter Familie.xlsx', 'Work passwords copy.txt'],
 ])('closes %s', (path) => {
   expect(isClosed(`/home/ann/${path}`)).toBe(true);
@@ -63,6 +64,7 @@ test.each([
     'app/.travis.yml',
   ],
   ...['app/.babelrc', 'app/.browserslistrc', 'app/.changeset/a.md', 'app/.vitepress/config.mts'],
+  ...['app/.swcrc', 'app/.lintstagedrc', 'app/.releaserc', 'app/.nojekyll', 'app/.tool-versions'],
   ...['app/data/token.csv', 'app/passwords.vue', 'app/users/[id]/library/page.tsx'],
   ...['app/library/a.ts', 'app/snap/snapcraft.yaml', 'Library/Mobile Documents/a.txt'],
   // Only Windows separates folders by a backslash.
@@ -136,6 +138,9 @@ test.each([
   ['[mcp_servers.notes.env]\nNOTES_TOKEN = "ntn_47114711a1b2c3"', true],
   ['{"mcpServers": {"notes": {"env": {"NOTES_TOKEN": "<your-notes-token-1>"}}}}', false],
   ['{"mcpServers": {"files": {"command": "npx", "args": ["files", "/home/ann2/a"]}}}', false],
+  ["SECRET_KEY = 'django-insecure-4v8#k2$x!b1m9q7z0w3e5r6t8y2u4i6o8p0a1s3d5f7g9h'", true],
+  ['API_TOKEN = "test-token-1234567890"', false],
+  ['API_KEY=my-dummy-1234567890abcdef', false],
   ['{"type": "password", "label": "Password", "value": ""}', false],
   [`aws_access_key_id = AKIAIOSFODNN7EXAMPLE\naws_secret_access_key = ${key}`, false],
   ['name,email,password\nann,ann@shop.example,a', false],

@@ -7,6 +7,7 @@ import type { Disk } from '../integrations/computers/sharedFolder';
 import type { CodeFolder } from './grants';
 import { isInstalledPackage } from './installedPackages';
 import { isDocument } from './isDocument';
+import { createProjectSearch, isInProject } from './isInProject';
 import { rememberAnswers } from './rememberAnswers';
 import { isPasswordFile } from './secretFiles';
 
@@ -18,8 +19,8 @@ import { isPasswordFile } from './secretFiles';
 //    installed packages and Tolva itself.
 // 3. The owner is asked about each change in a lent folder that contains the home folder, and about what
 //    moves a folder around closed files.
-// 4. Everywhere else a trusted guest writes documents without a question. The owner says once whether
-//    this guest may also write programs in a lent folder.
+// 4. Everywhere else a trusted guest writes documents without a question, except in projects. The owner
+//    says once whether this guest may also write there, and programs, in a lent folder.
 //
 // `lentPrograms.ts` applies the same rules to what a guest asks a lent program for.
 
@@ -27,7 +28,7 @@ export const PRIVATE = 'Passwords and keys are closed.';
 const OF_PROGRAMS =
   'Names that begin with a dot and other folders of programs are closed: settings and keys are there.';
 const OF_SYSTEM = 'Folders of the system and installed packages are closed for writing.';
-export const TOLVA = 'Tolva itself is closed for writing.';
+const TOLVA = 'Tolva itself is closed for writing.';
 
 /** Returns whether a path leads to a folder of the system or to installed packages. */
 export function belongsToSystem(path: string): boolean {
@@ -67,6 +68,8 @@ export interface GuestPlace {
   linked: string[];
   /** Returns the folder, or the nearest one above it, that holds this file, or null. */
   findFolderWith: (file: string, folder: string) => Promise<string | null>;
+  /** Returns whether a folder is the top of a project. */
+  isProject: (folder: string) => Promise<boolean>;
 }
 
 export interface GuestFile {
@@ -77,6 +80,8 @@ export interface GuestFile {
   isNew?: boolean;
   /** It can mean several files, as in `*.md`. */
   isPattern?: boolean;
+  /** The name of the file for which this new folder is created. */
+  newFile?: string;
 }
 
 /** Like `isInside()`, for uniform paths. */
@@ -166,7 +171,8 @@ export async function findPlace(
   const linked = targets
     .map(toUniformPath)
     .filter((target) => !isBelow(toUniformPath(home), target));
-  return { disk, home, linked, findFolderWith: createFolderSearch(disk) };
+  const isProject = createProjectSearch(disk);
+  return { disk, home, linked, findFolderWith: createFolderSearch(disk), isProject };
 }
 
 /** Throws if guests can neither read nor write a file or folder. */
@@ -213,7 +219,7 @@ export async function findChangeQuestion(
   file: GuestFile,
   { tolva, lent, serverId, codeFolders = [] }: WriteScope,
 ): Promise<ChangeQuestion | null> {
-  const { path, isFolder, isNew = false, isPattern = false } = file;
+  const { path, isFolder, isNew = false, isPattern = false, newFile } = file;
   if (isClosedBySystem(path, lent) || (await isInstalledPackage(place, file)))
     throw new Error(OF_SYSTEM);
   const way = toUniformPath(path);
@@ -233,7 +239,9 @@ export async function findChangeQuestion(
   const isAllowed = codeFolders.some(
     (one) => one.serverId === serverId && isInside(path, one.path, place.disk.paths),
   );
-  if (isAllowed || (!isFolder && !isPattern && isDocument(path))) return null;
+  const isText = newFile ? isDocument(newFile) : !isFolder && !isPattern && isDocument(path);
+  if (isAllowed || (isText && !(await isInProject(place, place.disk.paths.dirname(path), folders))))
+    return null;
   const [smallest] = folders.sort((one, other) => other.length - one.length);
   return { codeFolder: smallest === undefined ? null : { path: smallest, serverId } };
 }

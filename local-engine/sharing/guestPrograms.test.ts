@@ -121,6 +121,8 @@ test('a yes to a program that a guest uses holds for its folder, and for nothing
   expect(card?.subtitle).toContain(`Path: ${at('~/git/shop/server.js')}`);
   expect(readFileSync(at('~/git/shop/server.js'), 'utf8')).toContain('Made for');
   expect(await write('~/git/shop/tools.js')).toContain('is written');
+  expect(await write('~/git/shop/tools.js', { tool: 'mcp__files__delete_file' })).toBe('asked');
+  expect(existsSync(at('~/git/shop/tools.js'))).toBe(true);
 
   for (const path of ['~/git/tolva/dist/engine/main.js', '~/git/shop/.env', '~/git/shop/.npmrc'])
     for (const result of [await write(path), await writeByProgram(path)])

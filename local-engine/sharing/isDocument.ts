@@ -1,4 +1,6 @@
+import { posix } from 'node:path';
 import { toUniformPath } from '../base/isInside';
+import { manifest } from '../integrations/connectors/programFolder';
 
 const endings = new RegExp(
   `\\.(${[
@@ -8,21 +10,11 @@ const endings = new RegExp(
   ].join('|')})$`,
 );
 
-/** Texts on which programs and assistants act, and all in folders such as `.github`. */
-const instructions = new RegExp(
-  `/(\\.|(${[
-    '([\\w.]+[_-])?(requirements|constraints)([\\w.-]*|/[^/]+)\\.txt',
-    '(cmakelists|conanfile|meson_options|runtime|entry_points)\\.txt',
-    '(agents?|claude|gemini|qwen|skill|conventions|copilot-instructions)(\\.[\\w-]+)?\\.md',
-    '[^/]*\\.(instructions|prompt|agent|chatmode)\\.md|llms(-full)?\\.txt',
-  ].join('|')})$)`,
-);
-
 /**
- * Returns whether a file is only read by people, by its name. Pictures of the kind `svg` can contain
- * programs, and so can older files of Office.
+ * Returns whether a file outside of projects is only read by people, by its name. Pictures of the kind
+ * `svg` can contain programs, and so can older files of Office.
  */
 export function isDocument(path: string): boolean {
   const way = toUniformPath(path);
-  return endings.test(way) && !instructions.test(`/${way}`);
+  return endings.test(way) && !manifest.test(posix.basename(way));
 }

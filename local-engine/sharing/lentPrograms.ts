@@ -20,7 +20,6 @@ import {
   type GuestFile,
   PRIVATE,
   requireOpen,
-  TOLVA,
 } from './guestFileRules';
 import { listWritableFolders } from './lentFolders';
 import type { Loan } from './loan';
@@ -34,8 +33,8 @@ import {
 } from './namedFiles';
 import { hasSecrets } from './secretFiles';
 
-/** No private key is longer, and a table begins with the names of its columns. */
-const MAX_SECRET_BYTES = 100_000;
+/** Reading more of each file would take too long. */
+const MAX_SECRET_BYTES = 1_000_000;
 /** The number of files that are read at the same time. */
 const MAX_PARALLEL = 50;
 
@@ -50,10 +49,11 @@ interface LentCall {
   staysInPlace?: boolean;
 }
 
-/** Returns whether a program can reach files here. A container only has the folders that it gets. */
+/** Returns whether a program can reach files here. A new container only has the folders that it gets. */
 async function hasFilesHere(setup: Setup): Promise<boolean> {
   if (setup.type !== 'stdio') return isLocalOrPrivateHost(new URL(setup.url).hostname);
-  return !isContainerCommand(setup.command) || (await findPaths(setup.args.join(' '))).length > 0;
+  const isNewContainer = isContainerCommand(setup.command) && setup.args[0] === 'run';
+  return !isNewContainer || (await findPaths(setup.args.join(' '))).length > 0;
 }
 
 const MAX_SCRIPT_BYTES = 50_000;
@@ -69,13 +69,18 @@ async function readScript(path: string): Promise<string> {
     : text.replace(/(?<![\w.~\\/-])\.\.?[\\/]/g, (way) => `${resolve(dirname(path), way)}/`);
 }
 
+/** Variables with the folders of installed programs, and their values. */
+const installFolders =
+  /(?<![\w-])(PATH|Path|(PYTHON|CLASS|NODE_|(DY)?LD_LIBRARY_)PATH|(LOCAL)?APPDATA|SystemRoot|JAVA_HOME|VIRTUAL_ENV)=("[^"]*"|\S*)/g;
+
 /** Returns the paths in a program's setup, or in its own script, which can be folders on which it works. */
 async function listPaths(setup: Setup): Promise<string[]> {
   if (setup.type !== 'stdio') return [];
   const { command, args, env } = resolvePaths(setup);
   const script = isAbsolute(command) ? await readScript(command) : '';
-  const texts = [script, ...args, ...Object.values(env)];
-  const found = await Promise.all(texts.map((text) => findPaths(text)));
+  const variables = Object.entries(env).map(([name, value]) => `${name}="${value}"`);
+  const texts = [script, ...args, ...variables];
+  const found = await Promise.all(texts.map((text) => findPaths(text.replace(installFolders, ''))));
   return found.flat().map(({ path }) => path);
 }
 
@@ -142,18 +147,9 @@ export async function findCallQuestion(
     return findChangeQuestion(place, file, { tolva, lent, codeFolders });
   }
 
-  const isOpen = (path: string) =>
-    findQuestion({ path, isFolder: true }).then(
-      () => true,
-      // Other closed folders, such as those of `PATH`, are not where a program saves files.
-      ({ message }: Error) => message === TOLVA,
-    );
-  const folders = new Map<string, boolean>();
   const named = namedFolders.get(start) ?? new Set();
   namedFolders.set(start, named);
-  for (const path of (await findFolders([...named])).values())
-    folders.set(path, await isOpen(path));
-  for (const [folder, path] of workFolders) folders.set(folder, await isOpen(path));
+  const folders = new Set([...(await findFolders([...named])).values(), ...workFolders.keys()]);
   const files = await findNamedFiles({ input, translate, isReading, folders, start });
   const answers: (ChangeQuestion | null)[] = [];
   while (answers.length < files.length) {

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import paths, { basename, dirname, join, normalize, resolve, sep } from 'node:path';
+import paths, { basename, dirname, join, resolve, sep } from 'node:path';
 import { belongsToPrograms } from '../../src/engine/lentComputer';
 import { isInside } from '../base/isInside';
 import { localDisk } from '../integrations/computers/localDisk';
@@ -10,14 +10,14 @@ import { createLister, findPaths, type NamedPath, toPath } from './findPaths';
 import { findClosedName, type GuestFile } from './guestFileRules';
 import { isDocument } from './isDocument';
 import { isForeignAddress } from './lentFolders';
-import { leaveOutSought, listNames } from './readArguments';
+import { listNames } from './readArguments';
 import { rememberAnswers } from './rememberAnswers';
 
 // Finds the files on this computer that the arguments of a call name. Nobody knows how a connected
 // program reads its arguments, so everything counts that one could open.
 
-/** Longer texts and those with several lines are contents, not names. */
-const isPath = (text: string): boolean => text.length <= 5000 && !/[\n\0]/.test(text);
+/** Longer texts are contents, not names. */
+const isPath = (text: string): boolean => text.length <= 5000 && !text.includes('\0');
 /** Checking more would take minutes. */
 const MAX_PATHS = 20_000;
 
@@ -64,10 +64,12 @@ async function findNew(path: string): Promise<NamedFile | null> {
   // Nobody creates files beside the system's folders, but addresses such as `/login` look like them.
   if (!folder || dirname(folder) === folder) return null;
   const rest = path.slice(dirname(place).length + 1);
-  if (!belongsToPrograms(rest.replaceAll('\\', '/')))
-    return { path: join(folder, basename(place)), isFolder: place !== path, isNew: true };
-  // No program looks for a file that is called like a sentence.
-  return /\s/.test(rest) ? null : { path: join(folder, rest), isFolder: false, isNew: true };
+  if (belongsToPrograms(rest.replaceAll('\\', '/')))
+    return { path: join(folder, rest), isFolder: false, isNew: true };
+  const first = { path: join(folder, basename(place)), isNew: true };
+  return place === path
+    ? { ...first, isFolder: false }
+    : { ...first, isFolder: true, newFile: basename(path) };
 }
 
 /** Returns the paths that lead to folders, with the real path of each. */
@@ -82,11 +84,7 @@ export async function findFolders(paths: string[]): Promise<Map<string, string>>
 
 const isDetour = (path: string): boolean => /(^|[\\/])\.\.([\\/]|$)/.test(path);
 
-/** Returns whether a relative path can be that of a new file, and not a number, an address or a sentence. */
-const isFileName = (path: string): boolean =>
-  !/:|^[\d.]+$/.test(path) && (/[\\/]/.test(path) || (path.includes('.') && !/\s/.test(path)));
-
-/** Beside a program only these new files do harm, because they are loaded without being named. */
+/** These new files do harm beside a program, because they are loaded without being named. */
 const isLoaded = (path: string): boolean =>
   /(^|[\\/])(\.|\w+\.(py[cw]?|toml)$)/i.test(path) || manifest.test(basename(path));
 
@@ -102,8 +100,8 @@ interface Call {
   /** Returns what else a text in the call can mean. */
   translate: (text: string) => string[];
   isReading: boolean;
-  /** The folders in which the program may look for names, and whether guests may write in each. */
-  folders: Map<string, boolean>;
+  /** The folders in which the program may look for names. */
+  folders: Set<string>;
   /** The folder in which the program starts. */
   start: string;
 }
@@ -113,9 +111,10 @@ interface Call {
  * program looks for names. Throws if a name alone is closed.
  */
 export function canChangeUnknown({ input, isReading }: Pick<Call, 'input' | 'isReading'>): boolean {
-  const names = listNames(leaveOutSought(input), isReading).filter(
-    (name) => !/[\s?]/.test(name) && isFileName(name),
-  );
+  // Such a program may have no files at all, and a plain name can be that of a lamp.
+  const names = listNames(input, isReading)
+    .filter(({ text, canBeNew }) => canBeNew && (/[\\/.]/.test(text) || manifest.test(text)))
+    .map(({ text }) => text);
   for (const name of names) {
     const file = { path: resolve(sep, name), isFolder: false };
     const reason = findClosedName({ home: homedir(), linked: [] }, file);
@@ -125,24 +124,33 @@ export function canChangeUnknown({ input, isReading }: Pick<Call, 'input' | 'isR
 }
 
 export async function findNamedFiles(call: Call): Promise<NamedFile[]> {
-  const listAll = (input: Call['input']) => {
-    const texts = listNames(input, call.isReading).filter(Boolean);
-    return new Set(texts.flatMap((text) => [text, ...call.translate(text)]));
-  };
-  const names = [...listAll(call.input)];
-  const possiblyNew = listAll(leaveOutSought(call.input));
+  const possiblyNew = new Set<string>();
+  const allNames = new Set<string>();
+  for (const { text, canBeNew } of listNames(call.input, call.isReading))
+    for (const name of text ? [text, ...call.translate(text)] : []) {
+      allNames.add(name);
+      if (canBeNew) possiblyNew.add(name);
+    }
+  const names = [...allNames];
   // A browser shows links there, which lead to every other file.
   if (names.some(isFileAddress))
     throw new Error('Addresses with “file:” are closed. Give the path of the file.');
-  if (names.some((name) => isForeignAddress(name, [...call.folders.keys()], paths)))
+  if (names.some((name) => isForeignAddress(name, [...call.folders], paths)))
     throw new Error('Other computers are closed.');
   const find = rememberAnswers(findExisting);
   const files = await findMentioned(names, call, find);
 
-  /** Returns the folder to which the path leads, if there is one. */
-  async function addFile(path: string, canBeNew: boolean): Promise<string | undefined> {
-    // Some programs follow a link before they apply the `..` after it.
-    const ways = [...new Set([resolve(path), path])].filter(isPath);
+  /** Returns the folder to which a path with this name leads, if there is one. */
+  async function addFile(
+    name: string,
+    path: string,
+    canBeNew: boolean,
+  ): Promise<string | undefined> {
+    // Some programs follow a link before they apply the `..` after it. Several lines are contents, unless
+    // their argument names a file.
+    const ways = [...new Set([resolve(path), path])].filter(
+      (way) => isPath(way) && (possiblyNew.has(name) || !way.includes('\n')),
+    );
     const found = await Promise.all(
       ways.map(async (way) => (await find(way)) ?? (canBeNew ? findNew(way) : null)),
     );
@@ -152,12 +160,12 @@ export async function findNamedFiles(call: Call): Promise<NamedFile[]> {
   }
 
   // One argument can name a folder, and others a folder in it and a file there.
-  const bases = new Map([...call.folders, [call.start, true]]);
+  const bases = new Set([...call.folders, call.start]);
   let hasFolder = false;
   for (const name of names) {
     const path = toPath(name);
-    if (!path || !(await addFile(resolve(name) === path ? name : path, true))) continue;
-    bases.set(path, true);
+    if (!path || !(await addFile(name, resolve(name) === path ? name : path, true))) continue;
+    bases.add(path);
     hasFolder = true;
   }
   // With a folder in the call, `.` means that folder, which counts by itself.
@@ -168,16 +176,13 @@ export async function findNamedFiles(call: Call): Promise<NamedFile[]> {
   const isTranslated = (name: string) =>
     toPath(name) !== null && call.translate(name).some((other) => other !== name);
   // This also goes through the folders that it finds.
-  for (const [base, isOpen] of bases) {
+  for (const base of bases) {
     if (names.length * bases.size > MAX_PATHS) throw new Error('This call names too many files.');
     const addName = async (name: string) => {
-      const path = normalize(name);
       const canBeNew =
-        isDetour(name) ||
-        (!call.isReading && possiblyNew.has(name) && isFileName(name) && !isTranslated(name));
-      const folder = await addFile(base + sep + name, canBeNew && (isOpen || isLoaded(path)));
-      if (folder && !bases.has(folder) && (!isDetour(name) || call.folders.has(base)))
-        bases.set(folder, true);
+        isDetour(name) || (!call.isReading && possiblyNew.has(name) && !isTranslated(name));
+      const folder = await addFile(name, base + sep + name, canBeNew);
+      if (folder && (!isDetour(name) || call.folders.has(base))) bases.add(folder);
     };
     await Promise.all(shortNames.map(addName));
   }

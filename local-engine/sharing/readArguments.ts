@@ -3,41 +3,43 @@ import { isRecord } from '../base/http/input';
 import { parseJson } from '../base/parseJson';
 import { valueName } from './findPaths';
 
-// Finds the texts in the arguments of a call that can name files.
+// Finds the texts in the arguments of a call that can name files. The argument decides whether a text
+// names a file that need not exist yet: `folder: "home/garden"` does, and `tag: "home/garden"` does not.
+
+export interface ArgumentName {
+  text: string;
+  canBeNew: boolean;
+}
+
+/** What the texts of an argument are: names of files, or of parts of them, or what is written. */
+type Meaning = 'file' | 'part' | 'content' | 'other';
 
 /** Arguments with what is written, as in `newText`. */
 const contentField =
   /^(text|content|message|comment|body|description|observation|str|string|patch|diff)s?$/i;
-/** Arguments with what a program looks for, as in `extension: ".ts"` and `search: ".card"`. */
-const soughtField =
-  /^(search|find|replace(ment)?|query|pattern|selector|filter|type|extension|ext|suffix)(e?s)?$/i;
-const getLastWord = (field: string): string => field.split(/[_-]|(?=[A-Z])/).at(-1) ?? '';
+/** Such as `source`, `filename`, `new_name` and `pathInProject` */
+const fileField =
+  /path|(file|folder|dir|directory|directories|source|src|destination|dest|target|output)s?$|(^|new|old|file)[_-]?names?$/i;
 
-/** `.env`, `.git` and start files such as `.bashrc` count as names wherever they stand. */
-const isEnding = (value: unknown): boolean =>
-  typeof value === 'string' && value.startsWith('.') && !/[\\/]|\.(env|git|\w*rc\b)/i.test(value);
+function findMeaning(field: string, isReading: boolean): Meaning {
+  const lastWord = field.split(/[_-]|(?=[A-Z])/).at(-1) ?? '';
+  // What a search leaves out is not opened, and a call that only reads writes no contents.
+  if (/exclude|ignore/i.test(field) || (!isReading && contentField.test(lastWord)))
+    return 'content';
+  if (fileField.test(field)) return 'file';
+  return /names?$/i.test(field) ? 'part' : 'other';
+}
 
-/** Returns the arguments without what looks like a new file there, but is only looked for. */
-export const leaveOutSought = (input: Record<string, unknown>): Record<string, unknown> =>
-  JSON.parse(
-    JSON.stringify(input, (field, value) =>
-      soughtField.test(getLastWord(field)) ? [value].flat().filter((one) => !isEnding(one)) : value,
-    ),
-  );
-
-/** Arguments such as `source_file`, where a plain word such as `Makefile` names a file too. */
-const pathField = /(path|file|file_?name|source|destination|target)s?$/i;
-const listPlainFiles = (field: string, value: unknown): string[] =>
-  [value]
-    .flat()
-    .filter((one) => pathField.test(field) && typeof one === 'string' && /^[^\\/.\s]+$/.test(one))
-    .map((one) => `./${one}`);
+/** Paths such as `./a.js`, `.env`, `.git` and start files such as `.bashrc` count wherever they stand. */
+const clearName = /^(\.{1,2}[\\/]|\.(env|git|\w*rc)\b\S*$)/i;
 
 /** Where a patch names its files, with or without `a/` and `b/` before them. */
 const patchedFile =
   /^(?:---|\+\+\+|\*\*\* [\w ]+:|(?:rename|copy) (?:from|to)) "?(?!\/dev\/null)([^"\t\r\n]+)/gm;
-const listPatched = (text: string): string[] =>
-  [...text.matchAll(patchedFile)].flatMap(([, name = '']) => [name, name.replace(/^[ab]\//, '')]);
+const listPatched = (text: string): ArgumentName[] =>
+  [...text.matchAll(patchedFile)]
+    .flatMap(([, name = '']) => [name, name.replace(/^[ab]\//, '')])
+    .map((name) => ({ text: name, canBeNew: true }));
 
 /** What can stand around a name, as in `@a.txt`, `a.txt:10` and `a.txt#top`. */
 const addition = /^@|(?<=\w)(#|:\d).*$/g;
@@ -45,30 +47,44 @@ const addition = /^@|(?<=\w)(#|:\d).*$/g;
 /** The part before the path in an address such as `notes:///May.txt`. Those of the web name no files. */
 const scheme = /^(?!https?:)[a-z][\w+.-]+:[\\/]{2,}/i;
 
+/** Returns a text and what else it can mean: some programs take `a.txt,b.txt`, and others `a%20b.txt`. */
+function listReadings(text: string, meaning: Meaning): ArgumentName[] {
+  const parts = /^[^\s,;|]+([,;|\n]\s*[^\s,;|]+)+$/.test(text) ? text.split(/[,;|\n]\s*/) : [];
+  const readings = [text, ...parts].flatMap((name) => {
+    const forms = [valueName, scheme, addition].map((part) => name.replace(part, '')).concat(name);
+    return [...forms, ...forms.map((form) => decode(form))];
+  });
+  const canBeNew = (name: string) =>
+    clearName.test(name) ||
+    (meaning === 'file' && name === text) ||
+    // `script_name` names a file by this, and `sheet_name` a part of one.
+    (meaning !== 'other' && /\.\w+$/.test(name));
+  return [...new Set(readings)].map((name) => ({ text: name, canBeNew: canBeNew(name) }));
+}
+
 /**
  * Returns the texts in the arguments of a call that can name files. Python servers also take a list that
- * is written as a text, and others `a.txt,b.txt`.
+ * is written as a text.
  */
-export function listNames(value: unknown, isReading: boolean, isContent = false): string[] {
-  if (Array.isArray(value)) return value.flatMap((part) => listNames(part, isReading, isContent));
+export function listNames(
+  value: unknown,
+  isReading: boolean,
+  meaning: Meaning = 'other',
+): ArgumentName[] {
+  if (Array.isArray(value)) return value.flatMap((part) => listNames(part, isReading, meaning));
   if (isRecord(value))
     return Object.entries(value).flatMap(([field, part]) => {
-      // What a search leaves out is not opened, and a call that only reads writes no contents.
-      const hasNoNames =
-        /exclude|ignore/i.test(field) || (!isReading && contentField.test(getLastWord(field)));
-      const names = hasNoNames ? [] : [field, ...listPlainFiles(field, part)];
-      return [...names, ...listNames(part, isReading, hasNoNames)];
+      const own = findMeaning(field, isReading);
+      // As in `files: { "a.js": "…" }`
+      const names = own === 'content' ? [] : listReadings(field, 'part');
+      return [...names, ...listNames(part, isReading, own)];
     });
-  if (isContent) return listPatched(String(value));
+  if (meaning === 'content') return listPatched(String(value));
   // Programs themselves remove blanks and quotation marks around a path.
   const text = String(value ?? '')
     .trim()
     .replace(/^["']|["']$/g, '');
   const list = /^[[{]/.test(text) ? parseJson(text) : null;
-  if (list) return listNames(list, isReading);
-  const parts = /^[^\s,;|]+([,;|\n]\s*[^\s,;|]+)+$/.test(text) ? text.split(/[,;|\n]\s*/) : [];
-  return [text, ...parts, ...listPatched(text)].flatMap((name) => {
-    const forms = [valueName, scheme, addition].map((part) => name.replace(part, '')).concat(name);
-    return [...forms, ...forms.map((form) => decode(form))];
-  });
+  if (list) return listNames(list, isReading, meaning);
+  return [...listReadings(text, meaning), ...listPatched(text)];
 }

@@ -11,7 +11,8 @@ const passwordFile = new RegExp(
     // "Passwords for everything.txt" and "Family passwords.txt", but not "How passwords leak.txt"
     `(?!.*\\.${code}$)((all|my|alle|meine|все|мои)\\P{L}+)?${passwords}(\\P{L}.*)?`,
     `(?!.*\\.${code}$).*\\P{L}${passwords}\\P{L}*(copy|kopie|копия)?\\P{L}*(\\.\\w+)?`,
-    `(credentials|secrets|password|passwd|logins)${data}|client_secret.*\\.json`,
+    `(credentials|secrets|passwd|logins)${data}|client_secret.*\\.json`,
+    `((my|meine?|мой)\\P{L}+)?(password|passwort|пароль)(\\P{L}*liste?)?${data}`,
     // A program stores its token alone, never in a table or a letter.
     'token(\\.(json|txt))?',
     '(credentials|secrets)\\.(dev|local|prod|production|staging)\\.(json|ya?ml)|[\\w.-]+\\.tfvars',
@@ -46,7 +47,7 @@ const secretTexts = [
   /^Login name:[^\n]*\nLogin:[^\n]*\nPassword: ?[^\s]/m,
   /<Key>Password<\/Key>\s*<Value[^>]*>[^<]/,
   // A token in settings, but no example such as "<your token>" and no name of a variable
-  /(token|secret|api[-_]?key|account[-_]?key|password|authorization)"?(\s?[:=]|",)\s{0,20}"?(bearer |basic )?(?!AIza)(?=[\w+/-]{0,30}\d[\w+/-]{0,30}\d)[\w+/-]{16}/i,
+  /(token|secret([-_]?key)?|api[-_]?key|account[-_]?key|password|authorization)["']?(\s?[:=]|",)\s{0,20}["']?(bearer |basic )?(?!AIza|([\w+/-]{0,30}[-_+/])?(test|example|dummy|your)(?![a-z]))(?=[\w+/-]{0,30}\d[\w+/-]{0,30}\d)[\w+/-]{16}/i,
   // The tokens of large services begin like this
   /\b(gh[opsu]_|github_pat_|glpat-|xox[abps]-|sk-(ant-|proj-)?|[rs]k_live_|npm_|hf_|ntn_)(?=\w*\d)[\w-]{24}/,
   /^# (Netscape )?HTTP Cookie File/,

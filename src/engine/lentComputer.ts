@@ -14,9 +14,9 @@ export const ALWAYS_CLOSED = ['passwords', 'keys', 'file_delete'];
 const openDotNames = new RegExp(
   `^\\.(${[
     '(?!env|secrets|credentials)[\\w-]+\\.(ya?ml|toml|ini|cfg|jsonc)|[a-z-]+rc\\.(json|[cm]?[jt]s)',
-    '[a-z]*ignore|gitattributes|gitkeep|github|circleci|changeset|editorconfig|storybook|vitepress|well-known',
-    'env(\\.[a-z]+)?\\.(example|sample|template)|nvmrc|(node|python|ruby)-version',
-    '([a-z-]+lint|prettier|babel|browserslist|jshint|htmlhint|shellcheck|coverage)(rc)?(\\.json)?|flake8|clang-(format|tidy)',
+    '[a-z]*ignore|gitattributes|gitkeep|nojekyll|github|circleci|changeset|editorconfig|storybook|vitepress|well-known',
+    'env(\\.[a-z]+)?\\.(example|sample|template)|nvmrc|(node|python|ruby)-version|tool-versions',
+    '([a-z-]+lint|prettier|babel|swc|lintstaged|release|browserslist|jshint|htmlhint|shellcheck|coverage)(rc)?(\\.json)?|flake8|clang-(format|tidy)',
   ].join('|')})$`,
 );
 

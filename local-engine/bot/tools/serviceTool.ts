@@ -4,6 +4,7 @@ import type { Workspace } from '../../context';
 import { isOwnAddress, mentionsOwnAddress } from '../../integrations/connectors/guardedFetch';
 import {
   hasReadingName,
+  isFinal,
   isReadOnlyTool,
   runsFile,
   savesResult,
@@ -86,6 +87,7 @@ const findTool = ({ owner }: Loan, { server, tool }: ServiceCall): ServerTool | 
 const unpacks = /unpack|unzip|untar|decompress|extract.*(archive|files|tar|zip)/is;
 const converts = /convert|render|compil/i;
 const documents = /diagram|document|file|html|latex|markdown|page|pdf/i;
+const makesPdf = /(creat|export|generat|print)[^.]{0,30}pdf/i;
 
 /**
  * Returns whether a tool may open files that no argument names: an archive can hold closed ones, and a text
@@ -93,7 +95,7 @@ const documents = /diagram|document|file|html|latex|markdown|page|pdf/i;
  */
 function opensOthers(loan: Loan, call: ServiceCall): boolean {
   const text = `${call.tool} ${findTool(loan, call)?.description ?? ''}`;
-  return unpacks.test(text) || (converts.test(text) && documents.test(text));
+  return unpacks.test(text) || makesPdf.test(text) || (converts.test(text) && documents.test(text));
 }
 
 /**
@@ -114,20 +116,24 @@ function isLentReading(loan: Loan, call: ServiceCall, input: Record<string, unkn
   );
 }
 
-/** Like `findCallQuestion()`. A tool that is not known to read only may write. */
-function findQuestion(
+/**
+ * Like `findCallQuestion()`. A tool that is not known to read only may write. No lasting yes covers what
+ * cannot be undone.
+ */
+async function findQuestion(
   loan: Loan,
   call: ServiceCall,
   input: Record<string, unknown>,
 ): Promise<ChangeQuestion | null> {
   const isReading = isLentReading(loan, call, input);
-  return findCallQuestion(loan, {
+  const question = await findCallQuestion(loan, {
     server: call.server,
     input,
     isReading,
     opensOthers: opensOthers(loan, call),
     staysInPlace: isReading && hasReadingName(call.tool),
   });
+  return !isReading && isFinal(call.tool) ? { codeFolder: null } : question;
 }
 
 /** Calls a tool of a service. Returns its text for the bot and its files for the user. */

@@ -47,6 +47,14 @@ export function hasReadingName(name: string): boolean {
   );
 }
 
+const finalVerbs = splitWords(
+  'delete deploy destroy erase publish purge push remove send trash wipe',
+);
+
+/** Returns whether a tool deletes something or sends it to others, by its name. */
+export const isFinal = (name: string): boolean =>
+  listWords(name).some((word) => finalVerbs.includes(word));
+
 /** Checks the first verb of a tool's name, and the first verb after each "and", "then" or "or". */
 function hasChangingName(name: string): boolean {
   const words = listWords(name);

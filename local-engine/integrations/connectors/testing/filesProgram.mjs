@@ -1,5 +1,5 @@
 // An MCP server for tests that reads and writes files, also by paths from its first folder.
-import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { Server } from '@modelcontextprotocol/sdk/server/index.js';
 import { StdioServerTransport } from '@modelcontextprotocol/sdk/server/stdio.js';
@@ -23,6 +23,13 @@ const tools = {
     writeFileSync(path, content);
     return 'It is stored.';
   },
+  create_pdf(path, { html }) {
+    return tools.write_file(path, { content: html });
+  },
+  delete_file(path) {
+    rmSync(path);
+    return 'It is deleted.';
+  },
 };
 
 const server = new Server({ name: 'files', version: '1' }, { capabilities: { tools: {} } });
@@ -41,6 +48,8 @@ server.setRequestHandler(ListToolsRequestSchema, () => ({
       annotations: { readOnlyHint: true },
     },
     { name: 'write_file', description: 'Writes a file.', inputSchema: texts('path', 'content') },
+    { name: 'create_pdf', description: 'Makes a file.', inputSchema: texts('path', 'html') },
+    { name: 'delete_file', description: 'Deletes a file.', inputSchema: texts('path') },
   ],
 }));
 server.setRequestHandler(CallToolRequestSchema, ({ params }) => {
