@@ -336,7 +336,7 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
   const withHome = <Value>(value: Value): Value =>
     JSON.parse(JSON.stringify(value).replaceAll('~', home));
   addServer(owner, what, withHome(setup));
-  await openProgramFolder(owner, what);
+  if (setup.type === 'stdio') await openProgramFolder(owner, what);
   const call = { server: what, input: { path: withHome(path) }, isReading: false };
   expect(await findAnswer(call)).toContain(result);
 });

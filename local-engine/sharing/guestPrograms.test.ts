@@ -96,7 +96,7 @@ test('a guest writes letters without a question, and after one yes a whole proje
   expect(card?.title).toBe(`Write programs in ${at('~/git')}, for good?`);
   expect(card?.subtitle).toBe(
     [
-      'They may run on this computer, also in programs that are connected to Tolva.',
+      'They may run there, also in programs that are connected to Tolva.',
       `Write the file ${at('~/git/shop/src/index.ts')}?`,
       'Made for ~/git/shop/src/index.ts',
     ].join('\n'),

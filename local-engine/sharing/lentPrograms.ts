@@ -149,8 +149,9 @@ export async function findCallQuestion(
 
   const named = namedFolders.get(start) ?? new Set();
   namedFolders.set(start, named);
-  const folders = new Set([...(await findFolders([...named])).values(), ...workFolders.keys()]);
-  const files = await findNamedFiles({ input, translate, isReading, folders, start });
+  const places = new Set([...(await findFolders([...named])).values(), ...workFolders.keys()]);
+  if (setup.type === 'stdio') places.add(start);
+  const files = await findNamedFiles({ input, translate, isReading, folders: places, start });
   const answers: (ChangeQuestion | null)[] = [];
   while (answers.length < files.length) {
     const next = files.slice(answers.length, answers.length + MAX_PARALLEL);
@@ -161,7 +162,9 @@ export async function findCallQuestion(
   if (isUnknown || opensOthers) return { codeFolder: null };
   const questions = answers.filter((question) => question !== null);
   if (isReading && questions.length > 0) throw new Error('There is no such file.');
-  return questions.find(({ codeFolder }) => codeFolder === null) ?? questions[0] ?? null;
+  const folders = new Set(questions.map(({ codeFolder }) => codeFolder?.path));
+  // A yes for good can only name one folder.
+  return folders.size > 1 ? { codeFolder: null } : (questions[0] ?? null);
 }
 
 /** Throws if a lent program has returned keys or saved passwords. */

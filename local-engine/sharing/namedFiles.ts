@@ -160,7 +160,7 @@ export async function findNamedFiles(call: Call): Promise<NamedFile[]> {
   }
 
   // One argument can name a folder, and others a folder in it and a file there.
-  const bases = new Set([...call.folders, call.start]);
+  const bases = new Set(call.folders);
   let hasFolder = false;
   for (const name of names) {
     const path = toPath(name);

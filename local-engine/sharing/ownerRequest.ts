@@ -146,7 +146,7 @@ function withCodeFolder(action: GuestAction, codeFolder: CodeFolder): GuestActio
     values: { folder: codeFolder.path },
   };
   const risk = {
-    text: 'They may run on this computer, also in programs that are connected to Tolva.',
+    text: 'They may run there, also in programs that are connected to Tolva.',
   };
   return { ...action, codeFolder, words: { head: title, lines: [risk, head, ...lines] } };
 }

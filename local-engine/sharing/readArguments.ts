@@ -18,15 +18,16 @@ type Meaning = 'file' | 'part' | 'content' | 'other';
 const contentField =
   /^(text|content|message|comment|body|description|observation|str|string|patch|diff)s?$/i;
 /** Such as `source`, `filename`, `new_name` and `pathInProject` */
-const fileField =
-  /path|(file|folder|dir|directory|directories|source|src|destination|dest|target|output)s?$|(^|new|old|file)[_-]?names?$/i;
+const fileWord =
+  /^((file|folder|dir|directory|source|src|destination|dest|target|output)s?|directories|filenames?)$/i;
+const fileField = /(?<!x)path|(^|new|old|file)[_-]?names?$/i;
 
 function findMeaning(field: string, isReading: boolean): Meaning {
   const lastWord = field.split(/[_-]|(?=[A-Z])/).at(-1) ?? '';
   // What a search leaves out is not opened, and a call that only reads writes no contents.
   if (/exclude|ignore/i.test(field) || (!isReading && contentField.test(lastWord)))
     return 'content';
-  if (fileField.test(field)) return 'file';
+  if (fileWord.test(lastWord) || fileField.test(field)) return 'file';
   return /names?$/i.test(field) ? 'part' : 'other';
 }
 

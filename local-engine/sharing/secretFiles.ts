@@ -46,8 +46,8 @@ const secretTexts = [
   /"sensitive": ?1,\s*"type": ?"password"[^{}]{0,300}"value": ?"[^"]/,
   /^Login name:[^\n]*\nLogin:[^\n]*\nPassword: ?[^\s]/m,
   /<Key>Password<\/Key>\s*<Value[^>]*>[^<]/,
-  // A token in settings, but no example such as "<your token>" and no name of a variable
-  /(token|secret([-_]?key)?|api[-_]?key|account[-_]?key|password|authorization)["']?(\s?[:=]|",)\s{0,20}["']?(bearer |basic )?(?!AIza|([\w+/-]{0,30}[-_+/])?(test|example|dummy|your)(?![a-z]))(?=[\w+/-]{0,30}\d[\w+/-]{0,30}\d)[\w+/-]{16}/i,
+  // A token in settings, but no example such as "<your token>" and no name of a variable or page
+  /((?<!(page|sync|continuation)[-_]?)token|secret([-_]?key)?|api[-_]?key|account[-_]?key|password|authorization)["']?(\s?[:=]|",)\s{0,20}["']?(bearer |basic )?(?!AIza|([\w+/-]{0,30}[-_+/])?(test|example|dummy|your)(?![a-z]))(?=[\w+/-]{0,30}\d[\w+/-]{0,30}\d)[\w+/-]{16}/i,
   // The tokens of large services begin like this
   /\b(gh[opsu]_|github_pat_|glpat-|xox[abps]-|sk-(ant-|proj-)?|[rs]k_live_|npm_|hf_|ntn_)(?=\w*\d)[\w-]{24}/,
   /^# (Netscape )?HTTP Cookie File/,

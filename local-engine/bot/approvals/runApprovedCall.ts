@@ -16,8 +16,6 @@ import type { StepOptions } from '../turn/steps';
 import type { Turn } from '../turn/turn';
 
 interface ApprovedServiceCall extends ServiceCall {
-  /** Where the guest may write programs from now on. */
-  codeFolder?: CodeFolder | undefined;
   /**
    * The address or command of the service at the time of the question. Used to detect that
    * another service has taken the same name since.
@@ -27,8 +25,8 @@ interface ApprovedServiceCall extends ServiceCall {
 
 function makeServiceStep(
   turn: Turn,
-  { server, tool, place, loan, codeFolder }: ApprovedServiceCall,
-  call: ToolCall,
+  { server, tool, place, loan }: ApprovedServiceCall,
+  { call, codeFolder }: { call: ToolCall; codeFolder: CodeFolder | undefined },
 ): StepOptions {
   return {
     name: getModelToolName(server, tool),
@@ -36,7 +34,9 @@ function makeServiceStep(
     work() {
       if (getSetupTarget(findServer(loan?.owner ?? turn.w, server).setup) === place) {
         if (loan && codeFolder) allowPrograms(loan, codeFolder);
-        return callServiceTool(turn, { server, tool, loan, isAgreed: true }, call.input);
+        // A yes for a folder covers the call only if its files are still there.
+        const isAgreed = codeFolder === undefined;
+        return callServiceTool(turn, { server, tool, loan, isAgreed }, call.input);
       }
       throw new Error(`Another service has taken the name ${server} since the user was asked.`);
     },
@@ -55,7 +55,7 @@ function makeStep(turn: Turn, card: CardRecord, call: ToolCall): StepOptions {
   if (card.serviceCall && isStillLent) {
     const serviceCall = card.serviceCall as ApprovedServiceCall;
     const codeFolder = card.codeFolder as CodeFolder | undefined;
-    return makeServiceStep(turn, { ...serviceCall, loan, codeFolder }, call);
+    return makeServiceStep(turn, { ...serviceCall, loan }, { call, codeFolder });
   }
   const tool = listTools(turn, card).find(({ name }) => name === call.name);
   return {

@@ -84,18 +84,20 @@ function findCallBlock(turn: Turn, { server, tool, loan }: ServiceCall) {
 const findTool = ({ owner }: Loan, { server, tool }: ServiceCall): ServerTool | undefined =>
   findServer(owner, server).tools?.find(({ name }) => name === tool);
 
-const unpacks = /unpack|unzip|untar|decompress|extract.*(archive|files|tar|zip)/is;
-const converts = /convert|render|compil/i;
-const documents = /diagram|document|file|html|latex|markdown|page|pdf/i;
-const makesPdf = /(creat|export|generat|print)[^.]{0,30}pdf/i;
+const unpacks = /unpack|unzip|untar|decompress|\bextract.*\b(archive|files|tar|zip)\b/i;
+const converts =
+  /^(?=.*(convert|render|compil)).*\b(diagram|document|file|html|latex|markdown|page|pdf)/i;
+const makesPdf = /(creat|export|generat|print).*pdf/i;
 
 /**
  * Returns whether a tool may open files that no argument names: an archive can hold closed ones, and a text
  * can include them in its page, as in `![](~/.ssh/id_rsa)`.
  */
 function opensOthers(loan: Loan, call: ServiceCall): boolean {
-  const text = `${call.tool} ${findTool(loan, call)?.description ?? ''}`;
-  return unpacks.test(text) || makesPdf.test(text) || (converts.test(text) && documents.test(text));
+  const { description = '' } = findTool(loan, call) ?? {};
+  return [call.tool.replaceAll('_', ' '), ...description.split(/[.\n]/)].some((sentence) =>
+    [unpacks, converts, makesPdf].some((one) => one.test(sentence)),
+  );
 }
 
 /**

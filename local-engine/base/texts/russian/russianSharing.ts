@@ -39,6 +39,6 @@ export const russianSharing: Record<string, string> = {
   'Open the file {path} for good?': 'Открыть навсегда файл {path}?',
   'Write the file {path}?': 'Записать файл {path}?',
   'Write programs in {folder}, for good?': 'Разрешить навсегда писать программы в папке {folder}?',
-  'They may run on this computer, also in programs that are connected to Tolva.':
-    'Они могут запускаться на этом компьютере, в том числе в программах, подключённых к Tolva.',
+  'They may run there, also in programs that are connected to Tolva.':
+    'Они могут запускаться там, в том числе в программах, подключённых к Tolva.',
 };
