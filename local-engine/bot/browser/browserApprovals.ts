@@ -135,9 +135,10 @@ function getAllowKey(
     (getBrowser(turn).unread.list(tab?.url ?? '').length > 0 && !isSearch) ||
     // An address can have filled in a letter, for example.
     (deed === 'serious' && hasText) ||
-    filledIn.some(
-      ([, value]) => value.length > 3 && readAddressText(tab?.url ?? url).includes(value),
-    );
+    (!isSearch &&
+      filledIn.some(
+        ([, value]) => value.length > 3 && readAddressText(tab?.url ?? url).includes(value),
+      ));
   if (deed === 'file' || deed === 'tell' || isBuying || (isPress && hasUnreadText))
     return undefined;
   return deed === 'serious' || (isPress && !onlyShows)

@@ -55,7 +55,7 @@ export async function readClick(turn: Turn, tab: Tab, element: FoundElement): Pr
   const agreesToDeed = isAnswer && isSensitiveLabel(question, 'button');
   const isChange = link !== '' && changesByAddress(link);
   const loginPart = findLoginPart(tab, press, []);
-  const about = normalizeSpaces(press.place.shown).slice(0, MAX_ABOUT);
+  const about = normalizeSpaces(press.place.shown.replace(/\d+/g, '')).slice(0, MAX_ABOUT);
   const getDeed = (): Deed => {
     if (question && isAgreedQuestion(tab, turn.threadId, { question, answer: label }))
       return 'repeat';

@@ -27,10 +27,9 @@ export async function closeTab(
     page.on('dialog', keep);
   });
   const isClosed = page.waitForEvent('close', options);
-  try {
-    await Promise.all([page.close({ runBeforeUnload: true }), Promise.race([isKept, isClosed])]);
-  } finally {
-    if (!page.isClosed()) await spare?.page.close();
-  }
-  if (!page.isClosed()) throw new Error(IS_UNSAVED);
+  await page.close({ runBeforeUnload: true });
+  await Promise.race([isKept, isClosed]);
+  if (page.isClosed()) return;
+  await spare?.page.close();
+  throw new Error(IS_UNSAVED);
 }

@@ -10,6 +10,7 @@ import {
   isOrderLabel,
   isSensitiveLabel,
   onlyShows,
+  saysToShow,
 } from '../../integrations/browser/sensitiveLabels';
 import { getSite } from '../../integrations/browser/site';
 import type { FoundElement, Tab } from '../../integrations/browser/tab';
@@ -64,7 +65,7 @@ const isSeriousChoice = ({ kind, name, written }: Entry): boolean =>
 /** Returns a choice that does more than to show something, such as "Anyone with the link", else an empty text. */
 function readChosen({ name, kind, option, written }: Entry, { isItem }: Press): string {
   const isChoice = kind === 'list' || kind === 'tick';
-  const isView = name !== '' && onlyShows(name);
+  const isView = saysToShow(name);
   return !isChoice || isItem || isView ? '' : `${name}: ${option || written}`;
 }
 
@@ -144,7 +145,7 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
     isLookup: isLookup && !(press && isSerious(press)),
     question,
     isPress: pressed !== undefined || question !== '' || entries.some(isSeriousChoice),
-    onlyShows: question === '' && (press?.labels ?? []).every(onlyShows),
+    onlyShows: !isUnsaid && question === '' && (press?.labels ?? []).every(onlyShows),
     name: isEnter || !pressed ? (fields[0]?.[0] ?? '') : label,
     readDetails: async (): Promise<Details> => {
       const ids = changed.map(({ id }) => id);

@@ -137,7 +137,8 @@ export const makeBrowserTool = ({
         });
         progress.isDone = true;
         // Showing more sends no text yet.
-        if (agreed && step.isPress && !saysToShow(label)) getBrowser(turn).unread.remove(url);
+        if (agreed && step.deed === 'search') getBrowser(turn).unread.remove(url, step.fields);
+        else if (agreed && step.isPress && !saysToShow(label)) getBrowser(turn).unread.remove(url);
         if (step.deed === 'repeat') active.agreed = null;
         if (step.isPress) active.sentLoginPart = step.loginPart;
       },

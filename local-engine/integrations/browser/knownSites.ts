@@ -14,7 +14,7 @@ const ALL = '*';
 
 /** What stands beside a code for a phone, but neither "Scandinavia" nor "point and shoot camera". */
 const phoneCode =
-  /\bQR|(?:scan|скан)(?![dд])|(?:point your|richte|apunt|pointez|навед)[\p{L}’' ]{1,30}(?:camera|kamera|c[áa]mara|caméra|appareil|камер)/iu;
+  /\bQR|(?<!\p{L})(?:e?scan(?!d|ia)|скан(?!д)|отскан)|(?:point your|richte|apunt|pointez|навед)[\p{L}’' ]{1,30}(?:camera|kamera|c[áa]mara|caméra|appareil|камер)/iu;
 
 /**
  * The sites on which the user of a browser may be known, for example because they have signed in.

@@ -15,7 +15,9 @@ export function isSerious({ labels, link, form }: Press, isUserKnown = false): b
   return labels.some((label) => isSensitiveLabel(label, kind, isUserKnown));
 }
 
-const forgeryCodes = /nonce|csrf|xsrf|sesskey|token|tok$|authenticator|(?:form|post)_?key|^auth$/i;
+/** But not `pageToken`, which leads to the next page. */
+const forgeryCodes =
+  /nonce|csrf|xsrf|sesskey|(?<!(?:continuation|next|page|sync)[-_]?)token|tok$|authenticator|(?:form|post)_?key|^auth$/i;
 
 /**
  * Whether an address changes something although it is opened like a page. Sites protect such links
@@ -80,7 +82,8 @@ export async function readFileField(field: ElementHandle<Element>): Promise<Pres
   const isDrawn = await field.evaluate((one) => one.isConnected);
   const press =
     !isDrawn && frame && (await read(frame.locator(':root'), { isOpener: true, isReached: true }));
-  return press || readPress(field, true);
+  if (!press) return readPress(field, true);
+  return press.isInFrame ? addFrames(field, press) : press;
 }
 
 /** Returns what a click on a link to this address would do, or null if the page has none. */

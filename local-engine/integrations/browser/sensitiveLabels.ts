@@ -125,8 +125,10 @@ const beginsToShow = matchVerb(showVerbs);
 
 /** Whether a label says that something is shown. A symbol, a day or a time says no more. */
 export function onlyShows(label: string): boolean {
-  const words = label.replace(dateWords, '');
-  return !/\p{L}{2}/u.test(words) || saysToShow(words) || beginsToShow.test(label);
+  // "April" alone may be a person.
+  const words = /\d/.test(label) ? label.replace(dateWords, '') : label;
+  const isOneThing = !/ (?:&|and|und|y|et|и) /i.test(label);
+  return !/\p{L}{2}/u.test(words) || saysToShow(words) || (isOneThing && beginsToShow.test(label));
 }
 
 const answers = matchStart(answerWords);
@@ -150,8 +152,9 @@ const saysToSignIn = matchOnly([signInHeadings], smallWords);
 /** Whether a heading says nothing but that somebody signs in on this site. It may only name the site. */
 export function isSignInHeading(heading: string, { hostname }: URL): boolean {
   const words = heading.toLowerCase().match(/\p{L}+/gu) ?? [];
-  const others = words.filter((word) => !hostname.includes(word));
-  return others.length === 0 || saysToSignIn(others.join(' '));
+  const others = words.filter((word) => !saysToSignIn(`login ${word}`));
+  const names = hostname.split(/[.-]/);
+  return names.includes(others.join('')) || others.every((word) => names.includes(word));
 }
 
 const signInAddress =
