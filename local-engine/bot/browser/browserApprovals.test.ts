@@ -90,7 +90,7 @@ test('an approval to pay covers only the sum on the card', async () => {
   const pay = [visit('/till'), press('Pay now')];
   model.replies = [...pay];
   const asked = await tolva.ask('Pay');
-  expect(asked.card?.subtitle).toMatch(/^\d\d:\d\d\nTotal 10 €$/);
+  expect(asked.card?.subtitle).toMatch(/^\d\d:\d\d\n(?:│ )?Total 10 €$/);
   await (await findPage())?.locator('#sum').evaluate((sum) => sum.replaceChildren('1,000 €'));
   model.replies = [{ text: 'Then not.' }];
   await respond(asked, 'allow');
@@ -155,13 +155,17 @@ test('a payment is not called a repetition of one on another page', async () => 
   await tolva.call('POST', `/api/bots/${botId}/messages/${question?.id}/edit`, {
     ...{ text: 'Pay for the tea', threadId, sendId: crypto.randomUUID() },
   });
-  expect((await tolva.waitUntilIdle()).at(-1)?.card?.subtitle).toMatch(/^\d\d:\d\d\nTotal 10 €$/);
+  expect((await tolva.waitUntilIdle()).at(-1)?.card?.subtitle).toMatch(
+    /^\d\d:\d\d\n(?:│ )?Total 10 €$/,
+  );
 });
 
 test('one yes is enough at a till where other prices change all the time', async () => {
   model.replies = [visit('/offers'), press('Pay now')];
   const asked = await tolva.ask('Pay');
-  expect(asked.card?.subtitle).toMatch(/^Only today: Coffee \d+ €\nTea 10 €\nTotal 10 €/);
+  expect(asked.card?.subtitle).toMatch(
+    /^Only today: Coffee \d+ €\n(?:│ )?Tea 10 €\n(?:│ )?Total 10 €/,
+  );
   model.replies = [{ text: 'Paid.' }];
   await respond(asked, 'allow');
   expect(orders()).toEqual(['/order?offers']);

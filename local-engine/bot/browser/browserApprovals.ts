@@ -1,9 +1,11 @@
+import { shortenText } from '../../../src/engine/shortenText';
 import { hashOf } from '../../base/ids';
 import type { TextValues } from '../../base/texts/language';
 import { createCardText, type TextLine } from '../../base/texts/translatableText';
 import { readAddressText } from '../../integrations/browser/addressText';
 import { findsSomebody } from '../../integrations/browser/codes';
 import type { Press } from '../../integrations/browser/page/describePress';
+import { normalizeSpaces } from '../../integrations/browser/page/dom';
 import type { FormField } from '../../integrations/browser/page/fields';
 import { shortenLabel } from '../../integrations/browser/press';
 import { getSite } from '../../integrations/browser/site';
@@ -32,6 +34,8 @@ export interface PageStep {
   values?: TextValues;
   /** What the bot writes. */
   fields?: FormField[];
+  /** The texts that stood there before, and are lost. */
+  replaced?: string[];
   /** What the page says of the fields that get it. */
   presses?: Press[];
   /** Whether the site is only asked about that. */
@@ -56,6 +60,8 @@ export interface PageStep {
 export interface Details {
   /** What else the card must show. */
   lines: TextLine[];
+  /** The entry of a list that was pressed before. */
+  chosen?: string;
   /** What the form already contains. */
   filledIn?: FormField[];
   /** What must stay the same until the press, if it is not the lines. */
@@ -177,15 +183,26 @@ interface CardFacts extends Details {
   reason: keyof typeof reasons;
 }
 
+/** How much a card says of a text that is lost. */
+const MAX_REPLACED = 100;
+
+/** Returns the texts that a step replaces, without those that the bot has written itself and not sent yet. */
+function listReplaced(turn: Turn, { replaced = [] }: PageStep, tab: Tab | undefined): string[] {
+  const drafts = getBrowser(turn).unread.list(tab?.url ?? '');
+  const own = new Set(drafts.map(([, value]) => normalizeSpaces(value)));
+  return replaced.map(normalizeSpaces).filter((text) => text !== '' && !own.has(text));
+}
+
 /** Creates the card for a step. */
 function makeCard(turn: Turn, step: PageStep, { tab, reason, ...details }: CardFacts) {
-  const { lines, filledIn = [], headings = [], compared = lines } = details;
+  const { lines, chosen, filledIn = [], headings = [], compared = lines } = details;
   const hide = createVaultMask(turn.w);
   const format = ([name, value]: FormField) => formatField(hide(name), hide(value));
   const [site = '', ...others] = new Set(step.receivers.map(getSite));
   const written = (step.fields ?? []).map(format);
   const shown = [...filledIn, ...(step.fields ?? [])];
   const earlier = step.isPress ? getBrowser(turn).unread.listOthers(tab?.url ?? '', shown) : [];
+  const replaced = listReplaced(turn, step, tab);
   const explanation = step.deed === 'press' || reason === 'limit' ? reasons[reason] : '';
   const receiver = others.join(', ');
   const label = getLabel(turn, step);
@@ -197,16 +214,21 @@ function makeCard(turn: Turn, step: PageStep, { tab, reason, ...details }: CardF
     ...(explanation ? [{ text: explanation }] : []),
     ...(shortLabel === label ? [] : [label]),
     ...(receiver ? [{ text: 'This goes to {receiver}.', values: { receiver } }] : []),
+    ...(chosen ? [{ text: 'Pressed before: {text}', values: { text: hide(chosen) } }] : []),
     ...lines.map((line) => (typeof line === 'string' ? hide(line) : line)),
     ...filledIn.map(format),
     ...written,
+    ...replaced.map((text) => ({
+      text: 'Replaces: {text}',
+      values: { text: shortenText(hide(text), MAX_REPLACED) },
+    })),
     ...earlier.map((field) => ({
       text: 'Entered earlier: {text}',
       values: { text: format(field) },
     })),
   );
   // It does not depend on the language: the user may approve on another device.
-  const parts = [head, label, receiver, headings, compared, written, earlier];
+  const parts = [head, label, receiver, headings, compared, written, replaced, earlier];
   return { ...text, wish: hashOf(JSON.stringify(parts)), site };
 }
 

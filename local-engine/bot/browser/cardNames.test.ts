@@ -11,6 +11,7 @@ import {
   type Step,
   TestBrowserBots,
   type,
+  yes,
 } from './testBrowserBot';
 
 const bots = new TestBrowserBots();
@@ -27,6 +28,13 @@ const friends = Array.from({ length: 20 }, (_, at) => `Friend ${at}: see you tom
 const account = `<p>${'The money leaves your household account on the same day. '.repeat(4)}</p>`;
 const receiver = '<dl><dt>To<dd>Eve Black<dt>Amount<dd>50 €</dl>';
 const letter = '<textarea aria-label="Text"></textarea>';
+const rules = Array.from(
+  { length: 9 },
+  (_, at) => `Rule ${at}: nobody can take a transfer back once it is on its way.`,
+);
+const guests = ['Tom', 'Eve Black'].map(
+  (name) => `<div role="listitem"><span>${name}</span> <button type="button">Remove</button></div>`,
+);
 
 test.concurrent.for<[string, page: string, Step]>([
   [
@@ -44,6 +52,21 @@ test.concurrent.for<[string, page: string, Step]>([
     'who gets the money, between long texts of a page',
     `<h1>Check your transfer</h1>${account}${receiver}${warning}${button('Confirm')}`,
     press('Confirm'),
+  ],
+  [
+    'who gets the money, above the notes of the bank',
+    `<h1>Check your transfer</h1>${receiver}<ul>${draw((rule) => `<li>${rule}`, rules)}</ul>${button('Confirm')}`,
+    press('Confirm'),
+  ],
+  [
+    'who gets the account, at the end of a notice',
+    `<h1>Requests</h1>${draw((rule) => `<p>${rule}</p>`, rules)}<p>${'Thank you for being with us for so long. '.repeat(4)} If you agree, the account belongs to Eve Black.</p>${button('Agree')}`,
+    press('Agree'),
+  ],
+  [
+    'whom an event invites, in a list below the button',
+    `<header><input aria-label="Title" value="Lunch"> ${button('Save')}</header><div>Guests</div><div role="list">${guests.join('')}</div>`,
+    press('Save'),
   ],
   [
     'who gets the money, between long texts of a dialog',
@@ -152,6 +175,39 @@ test('a card names what a dialog deletes, if the press before needed none', () =
     expect((await bot.findCard())?.subtitle).toContain('Eve Black');
   }));
 
+test('a card names the open chat and no other, if the page draws its headings itself', () =>
+  bots.use(async (bot) => {
+    const chats = draw(
+      (name) => `<a href="#${name}" style="display: block">${name}</a>`,
+      ['Ben', 'Tom Short'],
+    );
+    const talk = draw((name) => `<p>${name}. I am looking forward to it very much.</p>`, friends);
+    const field = `<input aria-label="Message">${button('Send')}`;
+    await bot.visit({ '/': `${chats}<div><b>Eve Black</b></div>${talk}${field}` }, true);
+    await bot.act([open('/'), fill({ Message: 'I am ill' }, 'Send')]);
+    const card = await bot.findCard();
+    expect(card?.subtitle).toContain('Eve Black');
+    expect(card?.subtitle).not.toContain('Tom Short');
+  }));
+
+const files = ['Old draft', 'Taxes 2030', 'Shopping list'];
+/** The page draws the menu at its end, and does not say that it is one. */
+const menus = `${draw((name) => `<div>${name} <button type="button" aria-label="Options of ${name}" onclick="menu.hidden = false">⋮</button></div>`, files)}
+  <div id="menu" hidden>${button('Delete')}</div>`;
+/** Only a colour shows which row is chosen. */
+const rows = `<header>${button('Delete')}</header>${draw((name) => `<div style="cursor: pointer" onclick="this.style.background = 'lightblue'"><span>${name}</span></div>`, files)}`;
+
+test.concurrent.for<[string, page: string, name: string]>([
+  ['whose menu is open', menus, 'Options of Taxes 2030'],
+  ['that was chosen', rows, 'Taxes 2030'],
+])('a card names the file %s, in an app without roles', ([, page, name]) =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': `<h1>Files</h1>${page}` }, true);
+    await bot.act([open('/'), press(name), yes, press('Delete')]);
+    expect((await bot.findCard())?.subtitle).toContain('Pressed before: Taxes 2030');
+  }),
+);
+
 const remove = '<button type="button">Remove</button>';
 const table = (write: (name: string) => string) =>
   `<table style="float: left">${draw((name) => `<tr style="height: 30px"><td>${write(name)}`)}</table>`;
@@ -197,16 +253,16 @@ test.concurrent.for([
   }),
 );
 
-const rows = (field: string) => draw((name) => `<div><b>${name}</b> ${field}</div>`);
+const listFields = (field: string) => draw((name) => `<div><b>${name}</b> ${field}</div>`);
 
 test.concurrent.for<[string, page: string, (ref: string) => Step]>([
   [
     'lists',
-    rows('<select aria-label="Role"><option>Reader<option>Owner</select>'),
+    listFields('<select aria-label="Role"><option>Reader<option>Owner</select>'),
     (ref) => choose(ref, 'Owner'),
   ],
-  ['ticks', rows('<input type="checkbox" aria-label="Pays">'), press],
-  ['fields', rows('<input aria-label="Amount">'), (ref) => type(ref, '50')],
+  ['ticks', listFields('<input type="checkbox" aria-label="Pays">'), press],
+  ['fields', listFields('<input aria-label="Amount">'), (ref) => type(ref, '50')],
 ])('the cards of two %s differ in a list made of plain boxes', ([, page, use]) =>
   bots.use(async (bot) => {
     await bot.visit({ '/': page }, true);

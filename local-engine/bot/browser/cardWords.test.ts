@@ -1,5 +1,15 @@
 import { afterAll, expect, test } from 'vitest';
-import { fill, open, press, type Step, TestBrowserBots, type, yes } from './testBrowserBot';
+import {
+  choose,
+  fill,
+  no,
+  open,
+  press,
+  type Step,
+  TestBrowserBots,
+  type,
+  yes,
+} from './testBrowserBot';
 
 const bots = new TestBrowserBots();
 afterAll(() => bots.remove());
@@ -15,6 +25,8 @@ const colours = ['Red', 'Blue'].map(
   (name) =>
     `<input type="radio" name="c" id="${name}" value="17" checked><label for="${name}"><img alt="${name}"></label>`,
 );
+const recipe = '500 g of flour, a spoon of salt, and patience. '.repeat(4);
+const perks = Array.from({ length: 9 }, (_, at) => `<li>Room for ${at}000 more photos and films`);
 const day = '<button type="button" aria-label="Start date">Tuesday, 5 January</button>';
 
 test.concurrent.for<[name: string, page: string, Step, words: string[]]>([
@@ -47,6 +59,36 @@ test.concurrent.for<[name: string, page: string, Step, words: string[]]>([
     form('<div id="question">Who comes?</div><input name="entry.1" aria-labelledby="question">'),
     fill({ 'Who comes\\?': 'Anna Meyer' }, 'Next'),
     ['Who comes?: Anna Meyer'],
+  ],
+  [
+    'what a trial costs afterwards, in the small print below its button',
+    `<h1>More room</h1><ul>${perks.join('')}</ul>${button('Try it')}<p>By going on you agree to our terms of use and to the rules for families, and that after the 14 days of your trial you pay 499 € a year.</p>`,
+    press('Try it'),
+    ['499 €'],
+  ],
+  [
+    'how many files are selected, if the page announces it beside the button',
+    `<div><span aria-live="polite">All selected</span>${button('Delete')}</div><h1>Photos</h1>`,
+    press('Delete'),
+    ['All selected'],
+  ],
+  [
+    'how many letters are selected, if the page announces it elsewhere',
+    `<h1>Inbox</h1><div role="toolbar">${button('Delete')}</div><div role="alert">All 12,345 letters are selected.</div>`,
+    press('Delete'),
+    ['12,345'],
+  ],
+  [
+    'the beginning of a text that another one replaces',
+    `<h1>Recipes</h1><div contenteditable="true" role="textbox" aria-label="Note">Bread: ${recipe}</div>`,
+    type('Note', 'Thank you!'),
+    ['Replaces: Bread: 500 g of flour'],
+  ],
+  [
+    'who leaves a list for several',
+    '<select multiple aria-label="Members"><option selected>Ben<option selected>Tom<option>Anna</select>',
+    choose('Members', 'Anna'),
+    ['Replaces: Ben, Tom'],
   ],
   [
     'the tooltip of a field without another name',
@@ -83,6 +125,8 @@ test('a card says a letter once that was written before', () =>
     await bot.visit({ '/': editor + button('Send') }, true);
     await bot.act([open('/'), type('Letter', 'Dear Tom,\n\nsee you'), yes, press('Send')]);
     expect((await bot.findCard())?.subtitle?.match(/see you/g)).toHaveLength(1);
+    await bot.act([no, type('Letter', 'Dear Eve')]);
+    expect((await bot.findCard())?.subtitle).not.toContain('Replaces');
   }));
 
 const picture = '<svg width="20" height="20"><path d="M0 0h9v9"/></svg>';

@@ -53,6 +53,29 @@ test.concurrent.for<[string, Pages, (Step | string)[]]>([
     [open('/close'), fillLogin, press('Continue')],
   ],
   [
+    'closes the account, on a page that draws its headings itself',
+    {
+      '/close': `<title>Login</title><div role="heading" aria-level="1">Close your account</div>${loginForm('/did')}`,
+    },
+    [open('/close'), fillLogin, press('Continue')],
+  ],
+  [
+    'closes the account, on a page that consists of components',
+    {
+      '/close': `<title>Login</title><div><template shadowrootmode="open"><h1>Close your account</h1>${loginForm('/did')}</template></div>`,
+    },
+    [open('/close'), fillLogin, press('Continue')],
+  ],
+  [
+    'closes the account, on a page that asks for the password in a frame',
+    {
+      '/close':
+        '<h1>Close your account</h1><iframe src="/login" width="500" height="300"></iframe>',
+      '/login': loginForm('/did'),
+    },
+    [open('/close'), fillLogin, press('Continue')],
+  ],
+  [
     'pays with the account',
     {
       '/pay': `<title>Pay with Tea Bank</title><h1>Eve Trading Ltd</h1><p>Total 499,00 €</p>${loginForm('/did')}`,

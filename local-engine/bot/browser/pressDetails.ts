@@ -10,12 +10,15 @@ import type { Details } from './browserApprovals';
 /** What the card says about the place of an element, and what must stay the same there. */
 export function describePlace({ place }: Press, isBuying = false) {
   const { text, shown, isEntry, pictures } = place;
+  // An order says itself what it is about, also after its page was loaded again.
+  const chosen = isBuying ? '' : place.chosen;
   const summary = isBuying && place.summary ? [place.summary] : [];
   return {
     lines: shown ? [shown, ...summary] : summary,
+    chosen,
     compared: [],
-    place: normalizeSpaces([...pictures, text, ...summary].join(' ')),
-    shownPlace: normalizeSpaces([...pictures, shown, ...summary].join(' ')),
+    place: normalizeSpaces([chosen, ...pictures, text, ...summary].join(' ')),
+    shownPlace: normalizeSpaces([chosen, ...pictures, shown, ...summary].join(' ')),
     isEntry,
   };
 }

@@ -51,6 +51,17 @@ const chats = `<header><b></b></header>${'<p>See you there! I will bring some ca
   <input aria-label="Message"><button type="button" onclick="${tell}">Send</button>
   <script>document.querySelector('b').textContent = localStorage.newest ?? 'Eve'; localStorage.newest = 'Ben'</script>`;
 
+/** An app that marks the open letter by a colour, and opens the first one when it is loaded. */
+const mailbox = `<h1>Letters</h1><button type="button" onclick="${tell.replace("'b'", "'.on'")}">Archive</button>
+  ${['Rent', 'Tea']
+    .map(
+      (name) =>
+        `<div style="cursor: pointer" onclick="document.querySelector('.on').className = ''; this.className = 'on'">${name}</div>`,
+    )
+    .join('')
+    .replace('<div', '<div class="on"')}`;
+const clickRent: Step = { act: async (bot) => (await bot.getPage()).getByText('Rent').click() };
+
 /** What comes into the place of what a card has named. */
 test.concurrent.for<[string, page: string, Step[]]>([
   [
@@ -107,6 +118,26 @@ test.concurrent.for<[string, page: string, Step[]]>([
     'a message, and the app opens another chat after the browser has slept',
     chats,
     [fill({ Message: 'I am ill' }, 'Send'), sleep, yes],
+  ],
+  [
+    'the letter that was open, and the app opens the first one after the browser has slept',
+    mailbox,
+    [press('Tea'), yes, press('Archive'), sleep, yes],
+  ],
+  [
+    'the letter that was open, and a person opens another one',
+    mailbox,
+    [press('Tea'), yes, press('Archive'), clickRent, yes],
+  ],
+  [
+    'some photos, of which more are selected by then',
+    `<div><b role="status">3 selected</b> <button type="button" onclick="${tell}">Archive</button></div>`,
+    [press('Archive'), run("document.querySelector('b').textContent = '300 selected'"), yes],
+  ],
+  [
+    'a note that it replaces, to which somebody adds something',
+    `<b>Tea</b><textarea aria-label="Note" oninput="${tell}">Green</textarea>`,
+    [type('Note', 'Black'), run("document.querySelector('textarea').value += ', 80 °C'"), yes],
   ],
   [
     'some shares, of which there are more by then',
@@ -212,6 +243,12 @@ const changes: [name: string, page: string, label: string, change: string][] = [
   [
     'the note that something is in the basket goes',
     `<div role="status" id="it">Added to your basket</div>${basket}`,
+    'Check out',
+    'it.remove()',
+  ],
+  [
+    'a note with a number that lay over the page goes',
+    `${basket}<div role="status" style="position: fixed; bottom: 0" id="it">2 things were added</div>`,
     'Check out',
     'it.remove()',
   ],

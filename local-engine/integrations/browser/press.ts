@@ -50,21 +50,23 @@ const read = (
     timeout: PAGE_TIMEOUT_MS,
   });
 
-/** Adds what stands around the frames of an element, unless it belongs to an entry or a dialog. */
+/** Adds what stands around the frames of an element. An entry or a dialog says itself what it is about. */
 async function addFrames(target: Locator | ElementHandle, press: Press): Promise<Press> {
   const options = { timeout: PAGE_TIMEOUT_MS };
   const held = 'ownerFrame' in target ? target : await target.elementHandle(options);
-  let { place } = press;
+  let { place, headings } = press;
   let frame = await held?.ownerFrame();
-  for (; frame?.parentFrame() && !place.isEntry; frame = frame.parentFrame()) {
+  for (; frame?.parentFrame(); frame = frame.parentFrame()) {
     const element = await frame.frameElement();
     const readPlace = (one: Element, _: null, page: PageScript) => page.readPlace(one);
     const around = await evaluateIsolated(element, readPlace, null, options);
+    headings = [...around.headings, ...headings];
+    if (place.isEntry) continue;
     const join = (name: 'text' | 'shown' | 'summary') =>
       [around[name], place[name]].filter(Boolean).join(' … ');
     place = { ...place, text: join('text'), shown: join('shown'), summary: join('summary') };
   }
-  return { ...press, place };
+  return { ...press, place, headings };
 }
 
 export async function readPress(target: Locator | ElementHandle, isTyped = false): Promise<Press> {

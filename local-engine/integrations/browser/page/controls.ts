@@ -19,10 +19,14 @@ export const isButton = (one: Element): boolean =>
 const name = /[\p{L}\p{N}\p{P}]\s\p{Lu}\p{Ll}|\S[.@]\p{L}|\d[:/-]\d/u;
 const opensChoice = '[aria-expanded], [aria-haspopup], [role=combobox]';
 
+/** How many names can stand before the field for the next one. */
+const MAX_NAMES = 50;
+
 /** Whether a sentence goes on behind a button, as in "Eve wants to join", or a field for more of its kind follows. */
 function isContinued(one: Element): boolean {
   let next = one.nextElementSibling;
-  while (next?.matches(buttons) && isButton(next)) next = next.nextElementSibling;
+  for (let count = 0; count < MAX_NAMES && next?.matches(buttons) && isButton(next); count += 1)
+    next = next.nextElementSibling;
   const isText = one.nextSibling instanceof Text && normalizeSpaces(one.nextSibling.data) !== '';
   const words = isText ? normalizeSpaces((one.nextSibling as Text).data) : getText(next);
   return next?.matches('input') === true || /^[\p{Ll}\p{Lo}]/u.test(words);
@@ -34,7 +38,7 @@ function endsWithPicture(one: Element): boolean {
   return (
     last?.matches('svg, img, :has(svg, img)') === true &&
     getText(last) === '' &&
-    last.nextSibling === null
+    !last.nextSibling?.nodeValue?.trim()
   );
 }
 

@@ -1,6 +1,7 @@
 import { controls, findClicked, findLabels, findPressed, isButton, isCommand } from './controls';
 import { getProperty, getText, isInside, listAll, listBoxes, normalizeSpaces } from './dom';
 import { FieldReader, type FormField, getKind, isText, listFields, readState } from './fields';
+import { readHeadings } from './headings';
 import { isItem } from './items';
 import { dialogs, findLayer, getOpener } from './layers';
 import { listPictures, readSummary, Surroundings } from './places';
@@ -30,6 +31,8 @@ export interface Press {
     pictures: string[];
     /** What an order is about if that stands beside the rest of the page, else empty. */
     summary: string;
+    /** The entry of a list in which something was pressed before, else empty. */
+    chosen: string;
   };
   /** What stands above a field that is filled in. */
   above: string;
@@ -60,6 +63,8 @@ export interface Press {
     id: string;
     name: string;
     value: string;
+    /** The text that is lost if another one is written there, or what was chosen in a list for several. */
+    replaced: string;
     kind: 'text' | 'password' | 'list' | 'tick';
     /** What a radio button chooses. Its name is the one of its group. */
     option: string;
@@ -105,16 +110,6 @@ function readLink(pressed: Element): string {
   return isLink ? href : '';
 }
 
-/** Returns what the page and the part with a control are about. */
-function readHeadings(pressed: Element): string[] {
-  const above = [...document.querySelectorAll('h1, h2, h3')].filter(
-    (one) => one.compareDocumentPosition(pressed) & Node.DOCUMENT_POSITION_FOLLOWING,
-  );
-  // Notes about cookies and menus may have headings, too.
-  const title = above.find((one) => one.localName === 'h1') ?? above[0];
-  return [title, above.at(-1)].map((one) => getText(one ?? null));
-}
-
 /** A frame without an address of its own, such as `about:srcdoc`, belongs to the page around it. */
 function getFrameAddress(): string {
   const origins = [location.origin, window.origin, ...location.ancestorOrigins];
@@ -151,6 +146,10 @@ const readTypedField = ({ pressed, search, reader }: Parts): Press['typedField']
   id: reader.getId(pressed),
   name: reader.getName(pressed),
   value: reader.getValue(pressed),
+  replaced:
+    isText(pressed) && getKind(pressed) !== 'password' && !saysSearch(pressed)
+      ? reader.getValue(pressed)
+      : '',
   kind: getKind(pressed),
   option: reader.getOption(pressed),
   isSearch: saysSearch(pressed),
@@ -212,6 +211,7 @@ export function describePress(start: Element, options: PressOptions): Press | nu
       isEntry: place.isEntry,
       pictures: listPictures(pressed, place),
       summary: readSummary(pressed),
+      chosen: layer || place.isEntry ? '' : surroundings.readChosen(getOpener()),
     },
     above: isTyped ? surroundings.readAbove() : '',
     isInFrame: window !== top,

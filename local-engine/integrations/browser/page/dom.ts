@@ -38,6 +38,29 @@ export function listBoxes(one: Element): Element[] {
 export const isInside = (one: Element | null, box: Element): boolean =>
   one !== null && (one === box || isInside(getParent(one), box));
 
+const getRoot = (one: Node): Node => Node.prototype.getRootNode.call(one);
+
+/** Returns a node and the elements that hold it in their shadow roots, the nearest first. */
+function listHosts(one: Node): Node[] {
+  const { host } = getRoot(one) as ShadowRoot;
+  return host ? [one, ...listHosts(host)] : [one];
+}
+
+/** Whether a node ends before another one begins, also if they lie in different shadow roots. */
+export function isBefore(one: Node, other: Node): boolean {
+  const others = listHosts(other);
+  for (const host of listHosts(one)) {
+    const next = others.find((each) => getRoot(each) === getRoot(host));
+    if (!next) continue;
+    const position = host.compareDocumentPosition(next);
+    // What an element shows in its shadow root stands before what others have put into it.
+    return host === one
+      ? position === Node.DOCUMENT_POSITION_FOLLOWING
+      : (position & Node.DOCUMENT_POSITION_FOLLOWING) > 0;
+  }
+  return false;
+}
+
 /** Finds elements also in shadow roots. */
 export const listAll = (selector: string, root: Document | ShadowRoot = document): Element[] =>
   [...root.querySelectorAll('*')].flatMap((one) => [

@@ -1,16 +1,17 @@
 import { saysTotal } from '../selectPrices';
 import { amount, has } from './amounts';
 import { controls, findPressed, isCommand } from './controls';
-import { getText, isInside, listAll, listBoxes, normalizeSpaces } from './dom';
+import { getParent, getText, isBefore, isInside, listAll, listBoxes, normalizeSpaces } from './dom';
+import { headingTags, readHeadings } from './headings';
 import { dialogs, type findLayer } from './layers';
 import { joinLines, joinTexts, listTexts, PRESSED, type Text } from './listTexts';
-import { shortenTexts } from './shortenTexts';
+import { cut, shortenTexts } from './shortenTexts';
 import { type Twin, Twins } from './twins';
 
-/** How much a card says of an entry or a dialog. */
-const MAX_SHOWN = 1000;
-/** The same for a page, where most of it is about something else. */
-const MAX_SHOWN_OF_PAGE = 500;
+/** How much a card says of a place. The client folds longer texts. */
+const MAX_SHOWN = 1500;
+/** How much a person reads at a glance, as around a picture or in a summary. */
+const MAX_NEAR = 500;
 
 export interface Place {
   /** The entry or the dialog, else a box around the control with few words. */
@@ -23,15 +24,30 @@ export interface Place {
 
 const entries = `:is(li, tr, article, [role=row], [role=listitem], [role=article], [role=option], [role=treeitem])`;
 
-/** What a page says by itself, whatever somebody does there. */
-const announcements =
-  '[role=status], [role=alert], [role=log], [role=timer], [role=marquee], [aria-live]';
+/** What goes on by itself, whatever somebody does in the page. */
+const running = '[role=log], [role=timer], [role=marquee], [aria-live=off]';
+const announcements = '[role=status], [role=alert], [aria-live]';
 const asides = 'aside, [role=complementary]';
 const toolbars = '[role=toolbar], [role=menubar]';
 /** What belongs to the whole site. */
 const bars =
   'nav, footer:not(main *, article *, section *, aside *), [role=navigation], [role=contentinfo]';
-const otherParts = `${asides}, ${toolbars}, ${bars}, ${dialogs}, ${announcements}`;
+const otherParts = `${asides}, ${toolbars}, ${bars}, ${dialogs}, ${running}`;
+
+/** Whether it lies over the page, as notes do that soon go away. */
+const isFloating = (one: Element): boolean =>
+  [one, ...listBoxes(one)].some((box) => getComputedStyle(box).position === 'fixed');
+
+/**
+ * Whether a page only says it by the way. "3 selected" says what a button does: it stands beside it, or
+ * its number counts wherever it stands.
+ */
+function isByTheWay(one: Element, control: Element): boolean {
+  if (!one.matches(announcements)) return false;
+  const box = getParent(one);
+  const isBeside = box !== null && isInside(control, box) && !box.querySelector(headingTags);
+  return !isBeside && (!/\d/.test(getText(one)) || isFloating(one));
+}
 
 const isListed = (one: Element, kind: string): boolean => {
   const [entry, ...others] = [one, one.previousElementSibling, one.nextElementSibling].map(
@@ -40,14 +56,47 @@ const isListed = (one: Element, kind: string): boolean => {
   return entry === true && others.includes(true);
 };
 
-/** Whether it is one of several that can be used apart from each other, such as letters or links below each other. */
-const isOneOfMany = (one: Element): boolean =>
-  isListed(one, `${entries}:has(${controls}, [tabindex], [role=checkbox])`) ||
-  (isListed(one, 'a[href], [tabindex]:not([role=button])') &&
-    getComputedStyle(one).display !== 'inline');
+/** Whether it is one of several links below each other, such as all chats beside the open one. */
+const isOneOfLinks = (one: Element): boolean =>
+  isListed(one, 'a[href], [tabindex]:not([role=button])') &&
+  getComputedStyle(one).display !== 'inline';
 
-const isBefore = (one: Node, other: Node): boolean =>
-  one.compareDocumentPosition(other) === Node.DOCUMENT_POSITION_FOLLOWING;
+/**
+ * Whether it is such a link in a column. Names that were chosen stand beside each other, and what is
+ * bought has a price.
+ */
+function isInColumn(one: Element): boolean {
+  if (!isOneOfLinks(one) || has(getText(one), amount)) return false;
+  const { left, width } = one.getBoundingClientRect();
+  return [one.previousElementSibling, one.nextElementSibling].some((other) => {
+    const box = other?.getBoundingClientRect();
+    return box?.left === left && box.width === width;
+  });
+}
+
+/** Whether an entry only says a name and perhaps an amount, such as a guest who can be removed. */
+const onlyNames = (entry: Element): boolean =>
+  !entry.querySelector('a[href], [onclick], [tabindex], input, [role=checkbox]') &&
+  listTexts([entry], document.body, (node) => node instanceof Element && isCommand(node)).length <=
+    2;
+
+/** Whether it is one of several that can be used apart from each other, such as letters. */
+const isOneOfMany = (one: Element): boolean =>
+  isOneOfLinks(one) ||
+  (isListed(one, `${entries}:has(${controls}, [tabindex], [role=checkbox])`) && !onlyNames(one));
+
+/** Whether it can be clicked like its neighbours, as the rows of many lists without roles. */
+function isPlainRow(one: Element): boolean {
+  const isClickable = (each: Element | null) =>
+    each !== null && getComputedStyle(each).cursor === 'pointer';
+  return (
+    isOneOfLinks(one) ||
+    (!isCommand(one) &&
+      getComputedStyle(one).display !== 'inline' &&
+      isClickable(one) &&
+      [one.previousElementSibling, one.nextElementSibling].some(isClickable))
+  );
+}
 
 /** Reads what stands at the same height, because a row can consist of parts of several tables. */
 function readRow(control: Element): string {
@@ -125,9 +174,10 @@ export class Surroundings {
 
   /** Lists what a page says around a control, from its heading on. */
   private listPageTexts(control: Element): { texts: Text[]; headings: Element[] } {
-    const isPart = (one: Element) => !isInside(control, one) && one.matches(otherParts);
+    const isPart = (one: Element) =>
+      !isInside(control, one) && (one.matches(otherParts) || isByTheWay(one, control));
     const isEntry = (one: Element) => !isInside(control, one) && one.matches(entries);
-    const above = listAll('header, h1, h2, h3, h4, h5, h6, [role=heading]').filter(
+    const above = listAll(`header, ${headingTags}`).filter(
       (one) => isBefore(one, control) && one.checkVisibility() && !listBoxes(one).some(isPart),
     );
     // Above its heading, a page says what it always says.
@@ -141,7 +191,9 @@ export class Surroundings {
       if (heading && isBefore(node, heading)) return true;
       if (!(node instanceof Element)) return false;
       // What a button is about stands before it, and behind it other entries may follow.
-      const isOther = isBefore(control, node) && isOneOfMany(node);
+      const isOther = isBefore(control, node)
+        ? isOneOfMany(node)
+        : !isInside(control, node) && isInColumn(node);
       return isOther || isPart(node) || (isCommand(node) && !isNamed(node));
     };
     return { texts: listTexts([document.documentElement], control, leavesOut), headings };
@@ -159,17 +211,29 @@ export class Surroundings {
     const isHeading = ({ node }: Text) =>
       headings.some((one) => isInside(node.parentElement, one) || node === one);
     const boxes = listBoxes(control);
-    const end = boxes.findIndex((one) => getText(one).length > MAX_SHOWN_OF_PAGE);
+    const end = boxes.findIndex((one) => getText(one).length > MAX_NEAR);
     return {
       box: boxes.at(end < 0 ? -1 : Math.max(0, end - 1)) ?? control,
       text: joinTexts(texts),
-      shown: joinLines(shortenTexts(texts, MAX_SHOWN_OF_PAGE, isHeading)),
+      shown: joinLines(shortenTexts(texts, MAX_SHOWN, isHeading)),
       isEntry: false,
     };
   }
 
   private findAround = (control: Element): Place =>
     this.findEntry(control) ?? this.readPage(control);
+
+  /**
+   * Returns the entry of a list in which something was pressed last. Pages often mark by a colour only
+   * which one the buttons beside the list are about.
+   */
+  readChosen(opener: Element | null): string {
+    if (!opener?.isConnected || !opener.checkVisibility()) return '';
+    const row = findPressed(opener);
+    const isPart = (one: Element) => one.matches(otherParts);
+    if ([row, ...listBoxes(row)].some(isPart) || isInside(this.pressed, row)) return '';
+    return cut(this.findEntry(row)?.text ?? (isPlainRow(row) ? getText(row) : ''));
+  }
 
   /** A menu belongs to what has opened it. */
   findPlace(layer: ReturnType<typeof findLayer>): Place {
@@ -196,13 +260,14 @@ export function readSummary(pressed: Element): string {
   });
   const leavesOut = (node: Node) => node instanceof Element && isCommand(node);
   const texts = summary ? listTexts([summary], pressed, leavesOut) : [];
-  return joinLines(shortenTexts(texts, MAX_SHOWN_OF_PAGE, () => false));
+  return joinLines(shortenTexts(texts, MAX_NEAR, () => false));
 }
 
 /** Reads what stands around a frame. */
 export const readPlace = (frame: Element) => ({
   ...new Surroundings(frame).findPlace(null),
   summary: readSummary(frame),
+  headings: readHeadings(frame),
 });
 
 /** Returns the addresses of the nearest pictures in a place, without those of buttons. */

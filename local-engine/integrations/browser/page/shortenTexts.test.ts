@@ -23,6 +23,10 @@ test('of long texts, the first words are shown, and the nearest one is whole if 
   expect(shorten([terms, 'To', 'Ben', terms, PRESSED], 240)).toBe(`${start} To Ben ${terms}`);
 });
 
+test('a name far from the button stays, and long texts make room for it', () => {
+  expect(shorten(['Eve', terms, terms, terms, terms, PRESSED], 300)).toMatch(/^Eve You agree/);
+});
+
 test('a number is not cut in two', () => {
   const words = `${'You pay from your household account. '.repeat(2)}The sum is 1 500 000 000 000 000 000 €`;
   expect(shorten([words, PRESSED], 105)).toMatch(/The sum is …$/);

@@ -2,12 +2,14 @@ import { joinTexts, PRESSED, type Text } from './listTexts';
 
 /** Names, amounts, dates and headings are shorter. Of a longer text, the first words say what it is. */
 const MAX_TEXT = 100;
+/** The same where so much stands that else a name far from the button would be left out. */
+const MAX_TEXT_AMONG_MANY = 40;
 
 /** Returns the first words of a long text. Half a number would say something else. */
-function cut(words: string): string {
-  if (words.length <= MAX_TEXT) return words;
+export function cut(words: string, maxLength = MAX_TEXT): string {
+  if (words.length <= maxLength) return words;
   const start = words
-    .slice(0, words.lastIndexOf(' ', MAX_TEXT) + 1)
+    .slice(0, words.lastIndexOf(' ', maxLength) + 1)
     .trim()
     .split(' ');
   const end = start.findLastIndex((word) => !/^\d/.test(word)) + 1;
@@ -15,7 +17,11 @@ function cut(words: string): string {
 }
 
 /** Sorts texts by how far they stand from the pressed element, or from the start of the headings. */
-function sortByDistance(texts: Text[], isHeading: (text: Text) => boolean): Text[] {
+function sortByDistance(
+  texts: Text[],
+  isHeading: (text: Text) => boolean,
+  maxText: number,
+): Text[] {
   const pressedAt = texts.findIndex(({ words }) => words === PRESSED);
   const before = texts.slice(0, Math.max(0, pressedAt)).reverse();
   const distances = new Map<Text, number>();
@@ -23,7 +29,7 @@ function sortByDistance(texts: Text[], isHeading: (text: Text) => boolean): Text
     let distance = 0;
     for (const text of way) {
       distances.set(text, Math.min(distance, distances.get(text) ?? distance));
-      distance += cut(text.words).length + 1;
+      distance += cut(text.words, maxText).length + 1;
     }
   }
   return [...distances].sort(([, one], [, other]) => one - other).map(([text]) => text);
@@ -40,10 +46,12 @@ export function shortenTexts(
   isHeading: (text: Text) => boolean,
 ): Text[] {
   if (joinTexts(texts).length <= maxLength) return texts;
+  const needed = texts.reduce((sum, { words }) => sum + cut(words).length + 1, 0);
+  const maxText = needed <= maxLength ? MAX_TEXT : MAX_TEXT_AMONG_MANY;
   const shown = new Map<Text, string>();
   let length = 0;
-  for (const text of sortByDistance(texts, isHeading)) {
-    const words = cut(text.words);
+  for (const text of sortByDistance(texts, isHeading, maxText)) {
+    const words = cut(text.words, maxText);
     length += words.length + 1;
     if (length > maxLength) break;
     shown.set(text, words);
