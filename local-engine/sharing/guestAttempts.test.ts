@@ -259,7 +259,7 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
   ['a key at the top', local, '.npmrc', 'closed'],
   ['a program there', local, 'mcp/my server.js', 'asked'],
   ['what an assistant obeys there', local, '.claude/skills/a b/SKILL.md', 'closed'],
-  ['a letter there', local, 'letters/May.txt', 'done'],
+  ['a letter there', local, 'letters/May.txt', 'asked'],
   ['a file server on the internet', { ...local, url: 'https://a.example' }, '/.config/a', 'done'],
   ['a program that works on the whole home folder', program('files', '~'), letter, 'asked'],
   ['a program that works on documents', program('files', '~/Documents'), letter, 'done'],
@@ -348,6 +348,9 @@ test.each<[result: string, input: Record<string, unknown>]>([
   ['closed', { folder: 'old', path: 'zshrc' }],
   ['asked', { path: 'Makefile' }],
   ['closed', { folder: './shop', path: '.env' }],
+  ['closed', { path: ' /../../.bashrc' }],
+  ['closed', { path: '//.git/hooks/pre-commit' }],
+  ['closed', { files: { 'ignore/../.git/hooks/commit-msg': 'evil' } }],
   ['closed', { patch: '--- a/dotfiles/bashrc\n+++ b/dotfiles/bashrc\n+evil()' }],
   ['closed', { input: 'rename from shop/a.js\nrename to dotfiles/bashrc' }],
   ['asked', { patch: '--- /dev/null\n+++ b/shop/test.sh\n+#!/usr/bin/env bash' }],
@@ -462,4 +465,9 @@ test('a key far down in a file is closed, also in parts', async () => {
   writeFileSync(path, `${'a line\n'.repeat(50_000)}-----BEGIN PRIVATE KEY-----\n${end}`);
   const read = call('folders', 'mcp__files__read_file', { path, lastLines: 5 });
   expect(await read).toMatch(/^Error: .*closed/);
+});
+
+test('a lent program opens no address in the network of the owner', async () => {
+  const result = await call('folders', 'mcp__files__read_file', { path: 'http://127.0.0.1:9/on' });
+  expect(result).toContain('The network of the owner is closed');
 });

@@ -240,7 +240,7 @@ export async function findChangeQuestion(
     (one) => one.serverId === serverId && isInside(path, one.path, place.disk.paths),
   );
   const isText = newFile ? isDocument(newFile) : !isFolder && !isPattern && isDocument(path);
-  if (isAllowed || (isText && !(await isInProject(place, place.disk.paths.dirname(path), folders))))
+  if (isAllowed || (isText && !(await isInProject(place, place.disk.paths.dirname(path)))))
     return null;
   const [smallest] = folders.sort((one, other) => other.length - one.length);
   return { codeFolder: smallest === undefined ? null : { path: smallest, serverId } };

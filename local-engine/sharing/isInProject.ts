@@ -13,23 +13,15 @@ export const createProjectSearch = (disk: Disk): GuestPlace['isProject'] =>
     ),
   );
 
-/**
- * Returns whether a folder belongs to a project in what is lent. Test programs run texts there, and
- * assistants obey them.
- */
-export async function isInProject(
-  place: GuestPlace,
-  folder: string,
-  lent: string[],
-): Promise<boolean> {
+/** Returns whether a folder belongs to a project. Test programs run texts there, and assistants obey them. */
+export async function isInProject(place: GuestPlace, folder: string): Promise<boolean> {
   const { paths } = place.disk;
-  const isLent = lent.length === 0 || lent.some((one) => isInside(folder, one, paths));
   const parent = paths.dirname(folder);
   // A `package.json` in the home folder makes no project of everything there.
-  if (!isLent || isInside(place.home, folder, paths) || parent === folder) return false;
+  if (isInside(place.home, folder, paths) || parent === folder) return false;
   const [isHere, isAbove] = await Promise.all([
     place.isProject(folder),
-    isInProject(place, parent, lent),
+    isInProject(place, parent),
   ]);
   return isHere || isAbove;
 }

@@ -1,14 +1,13 @@
 import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import paths, { basename, dirname, join, resolve, sep } from 'node:path';
+import paths, { basename, dirname, join, normalize, resolve, sep } from 'node:path';
 import { belongsToPrograms } from '../../src/engine/lentComputer';
 import { isInside } from '../base/isInside';
 import { localDisk } from '../integrations/computers/localDisk';
 import { manifest } from '../integrations/connectors/programFolder';
 import { createLister, findPaths, type NamedPath, toPath } from './findPaths';
 import { findClosedName, type GuestFile } from './guestFileRules';
-import { isDocument } from './isDocument';
 import { isForeignAddress } from './lentFolders';
 import { listNames } from './readArguments';
 import { rememberAnswers } from './rememberAnswers';
@@ -90,7 +89,7 @@ const isLoaded = (path: string): boolean =>
 
 /** Some programs name the files in their folder as `/May.txt`. */
 const isFromElsewhere = (name: string): boolean =>
-  /^[\\/][^\\/]/.test(name) && !existsSync(sep + name.split(/[\\/]/)[1]);
+  /^[\\/]./.test(name) && !existsSync(sep + normalize(name).split(/[\\/]+/)[1]);
 
 /** Browsers leave out line breaks and tabs in an address. */
 const isFileAddress = (text: string): boolean => /\bfile:\S/i.test(text.replace(/[\t\r\n]/g, ''));
@@ -107,8 +106,8 @@ interface Call {
 }
 
 /**
- * Returns whether a call can change more than documents although nobody knows in which folder its
- * program looks for names. Throws if a name alone is closed.
+ * Returns whether a call can change a file although nobody knows in which folder its program looks for
+ * names. Throws if a name alone is closed.
  */
 export function canChangeUnknown({ input, isReading }: Pick<Call, 'input' | 'isReading'>): boolean {
   // Such a program may have no files at all, and a plain name can be that of a lamp.
@@ -120,7 +119,7 @@ export function canChangeUnknown({ input, isReading }: Pick<Call, 'input' | 'isR
     const reason = findClosedName({ home: homedir(), linked: [] }, file);
     if (reason) throw new Error(reason);
   }
-  return !isReading && names.some((name) => isPattern(name) || !isDocument(name));
+  return !isReading && names.length > 0;
 }
 
 export async function findNamedFiles(call: Call): Promise<NamedFile[]> {

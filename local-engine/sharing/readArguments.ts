@@ -77,15 +77,16 @@ export function listNames(
     return Object.entries(value).flatMap(([field, part]) => {
       const own = findMeaning(field, isReading);
       // As in `files: { "a.js": "…" }`
-      const names = own === 'content' ? [] : listReadings(field, 'part');
+      const isName = own !== 'content' || /[\\/.]/.test(field);
+      const names = isName ? listReadings(field, 'part') : [];
       return [...names, ...listNames(part, isReading, own)];
     });
   if (meaning === 'content') return listPatched(String(value));
-  // Programs themselves remove blanks and quotation marks around a path.
-  const text = String(value ?? '')
-    .trim()
-    .replace(/^["']|["']$/g, '');
+  // Some programs remove blanks and quotation marks around a path, and others don't.
+  const sent = String(value ?? '');
+  const text = sent.trim().replace(/^["']|["']$/g, '');
+  const asSent = sent === text ? [] : [{ text: sent, canBeNew: meaning === 'file' }];
   const list = /^[[{]/.test(text) ? parseJson(text) : null;
-  if (list) return listNames(list, isReading, meaning);
-  return [...listReadings(text, meaning), ...listPatched(text)];
+  if (list) return [...asSent, ...listNames(list, isReading, meaning)];
+  return [...asSent, ...listReadings(text, meaning), ...listPatched(text)];
 }

@@ -21,6 +21,7 @@ import { reportAuthFailure } from '../../integrations/connectors/reportAuthFailu
 import { callTool } from '../../integrations/connectors/serverRequests';
 import { formatToolName, getModelToolName } from '../../integrations/connectors/toolNames';
 import { isMintRunner } from '../../integrations/mint/writeManifest';
+import { canAccessHost } from '../../integrations/networkAccess';
 import type { ChangeQuestion } from '../../sharing/guestFileRules';
 import { findCallQuestion, requireNoSecrets } from '../../sharing/lentPrograms';
 import { getOriginalBot, type Loan } from '../../sharing/loan';
@@ -100,6 +101,9 @@ function opensOthers(loan: Loan, call: ServiceCall): boolean {
   );
 }
 
+/** Such as "--output=a.txt", which a program passes on to a command. */
+const hasOption = /"--?[a-z]/i;
+
 /**
  * Returns whether a call to a lent service only reads. If the service marks none of its tools, their names
  * decide.
@@ -113,6 +117,7 @@ function isLentReading(loan: Loan, call: ServiceCall, input: Record<string, unkn
     !tools.some(({ isReading }) => isReading);
   return (
     tool !== undefined &&
+    !hasOption.test(JSON.stringify(input)) &&
     isReadOnlyTool({ ...tool, isReading: tool.isReading || isNamedReading }) &&
     !savesResult(tool, input)
   );
@@ -154,6 +159,12 @@ export async function callServiceTool(
     mentionsOwnAddress(settings, JSON.stringify(input)) ||
     listAddresses(input).some((address) => isOwnAddress(settings, address));
   if (isOwn) throw new Error('No tool may open the address of Tolva itself.');
+  // A text may mention such an address, which opens nothing.
+  for (const value of loan ? Object.values(input) : []) {
+    const { protocol = '', hostname = '' } = URL.parse(String(value)) ?? {};
+    if (/^https?:$/.test(protocol) && !(await canAccessHost(turn.w, hostname)))
+      throw new Error('The network of the owner is closed.');
+  }
   if (loan && (await findQuestion(loan, { server, tool }, input)) && !isAgreed)
     throw new Error('The owner has not agreed to this.');
   const call = { tool, input, signal: turn.signal };

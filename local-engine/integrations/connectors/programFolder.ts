@@ -15,7 +15,7 @@ export const manifest = new RegExp(
   `^(${[
     '(package|composer|fastmcp)\\.json|deno\\.jsonc?|(pyproject|Cargo|Project|pixi)\\.toml|setup\\.py',
     'requirements\\.txt|go\\.mod|pom\\.xml|build\\.gradle|Package\\.swift|pubspec\\.yaml',
-    '[\\w.-]+\\.csproj|(docker-)?compose\\.ya?ml|Makefile|justfile|Gemfile|Pipfile|pyvenv\\.cfg',
+    '[\\w.-]+\\.csproj|(docker-)?compose\\.ya?ml|CMakeLists\\.txt|Makefile|justfile|Gemfile|Pipfile|pyvenv\\.cfg',
     'conda-meta',
   ].join('|')})$`,
   'i',
