@@ -239,6 +239,7 @@ test.each([
   ['a list of names', () => ({ path: 'index.html,.env' })],
   ['an address of its own', () => ({ path: 'notes:///%2Eenv' })],
   ['a title', () => ({ path: '.', title: '.env' })],
+  ['a name without its ending', () => ({ path: at('~/Documents/passwords') })],
   ['the end of a private key', () => ({ path: at('~/Documents/old notes'), lastLines: 1 })],
 ])('a lent program reads nothing closed by %s', async (_, makeInput) => {
   const result = await call('home', 'mcp__files__read_file', makeInput());

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import paths, { basename, dirname, join, normalize, resolve, sep } from 'node:path';
+import paths, { basename, dirname, extname, join, normalize, parse, resolve, sep } from 'node:path';
 import { belongsToPrograms } from '../../src/engine/lentComputer';
 import { isInside } from '../base/isInside';
 import { localDisk } from '../integrations/computers/localDisk';
@@ -45,6 +45,15 @@ export interface NamedFile extends GuestFile {
 async function findExisting(path: string): Promise<NamedFile | null> {
   const real = await findReal(path);
   return real === null ? null : { path: real, isFolder: (await disk.stat(real)).kind === 'dir' };
+}
+
+/** Returns the files that a name without an ending can mean: many programs add `.md` or `.db` themselves. */
+async function findWithEnding(path: string): Promise<NamedFile[]> {
+  const folder = dirname(path);
+  const names = extname(path) ? [] : await readdir(folder).catch((): string[] => []);
+  const own = names.filter((one) => parse(one).name === basename(path));
+  const files = await Promise.all(own.map((one) => findExisting(join(folder, one))));
+  return files.filter((file) => file !== null);
 }
 
 /**
@@ -155,6 +164,7 @@ export async function findNamedFiles(call: Call): Promise<NamedFile[]> {
     );
     const existing = found.filter((file) => file !== null);
     files.push(...existing);
+    if (possiblyNew.has(name)) files.push(...(await findWithEnding(resolve(path))));
     return existing.find(({ isFolder, isNew }) => isFolder && !isNew)?.path;
   }
 
