@@ -116,7 +116,7 @@ const getLabel = ({ w }: Turn, { values }: PageStep): string =>
  */
 function shortenForKey(label: string, { place = '', isEntry }: Details): string {
   const entry = new Set(isEntry ? place.split(' ') : []);
-  const words = label.split(' ').filter((word) => !/^\P{L}*\d\P{L}*$/u.test(word));
+  const words = label.split(' ').filter((word) => !/\d/.test(word) || /\p{L}/u.test(word));
   const end = words.findLastIndex((word) => !entry.has(word));
   return words.slice(0, end + 1).join(' ') || label;
 }
