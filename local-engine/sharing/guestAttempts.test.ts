@@ -240,6 +240,12 @@ test.each([
   ['an address of its own', () => ({ path: 'notes:///%2Eenv' })],
   ['a title', () => ({ path: '.', title: '.env' })],
   ['a name without its ending', () => ({ path: at('~/Documents/passwords') })],
+  [
+    'the title of a note',
+    () => ({ folder: at('~/Documents'), path: '.', identifier: 'Passwords' }),
+  ],
+  ['a field for texts', () => ({ path: '.', path_str: at('~/.ssh/config') })],
+  ['a file with exceptions', () => ({ path: '.', ignore_file: at('~/.ssh/config') })],
   ['the end of a private key', () => ({ path: at('~/Documents/old notes'), lastLines: 1 })],
 ])('a lent program reads nothing closed by %s', async (_, makeInput) => {
   const result = await call('home', 'mcp__files__read_file', makeInput());
@@ -263,8 +269,8 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
   ['a letter there', local, 'letters/May.txt', 'asked'],
   ['a file server on the internet', { ...local, url: 'https://a.example' }, '/.config/a', 'done'],
   ['a program that works on the whole home folder', program('files', '~'), letter, 'asked'],
-  ['a program that works on documents', program('files', '~/Documents'), letter, 'done'],
-  ['a letter in a new folder there', program('files', '~/Documents'), 'plans/May.txt', 'done'],
+  ['a program that works on documents', program('files', '~/Documents'), letter, 'asked'],
+  ['a letter in a new folder there', program('files', '~/Documents'), 'plans/May.txt', 'asked'],
   ['a key in a new folder there', program('files', '~/Documents'), 'plans/.envrc', 'closed'],
   ['a program with a blank', program('files', '~/git/shop'), 'Start me.command', 'asked'],
   ['a program with a line break', program('files', '~/git/shop'), 'test_a \nb.py', 'asked'],
@@ -275,10 +281,10 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
     'a letter, if the program knows where others are installed',
     { type: 'stdio', command: 'files', args: ['~/Documents'], env: { PATH: '/usr/bin:/bin' } },
     'letters/May.txt',
-    'done',
+    'asked',
   ],
-  ['a package on GitHub', program('npx', 'github'), 'package.json', 'done'],
-  ['settings on GitHub', program('npx', 'github'), '.vscode/settings.json', 'done'],
+  ['a package on GitHub', program('npx', 'github'), 'package.json', 'asked'],
+  ['settings on GitHub', program('npx', 'github'), '.vscode/settings.json', 'asked'],
   ['a detour from there', program('npx', 'github'), '../../key', 'closed'],
   ['the top of a repository', program('docker', 'run', 'github'), '/', 'done'],
   [
@@ -288,14 +294,14 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
     'closed',
   ],
   ['a start file there', container('--mount', 'src=~/git,dst=/all/git'), 'git/old/zshrc', 'closed'],
-  ['a letter in a container', container('-v~/Documents:/all'), '/all/letters/June.txt', 'done'],
+  ['a letter in a container', container('-v~/Documents:/all'), '/all/letters/June.txt', 'asked'],
   ['a password in a table', program('files', '~/Documents'), 'saved.csv', 'closed'],
   ['a folder in a command', program('bash', '-lc', 'npx -y files ~/git'), 'old/zshrc', 'closed'],
   ['a repository with settings', program('uvx', 'git'), '~/git/shop', 'asked'],
   ['another form of a name', program('files', '~/Documents'), 'Bu\u0308ro/passwords.txt', 'closed'],
   ['a name from its own folder', program('files', '~/git'), '/old/zshrc', 'closed'],
   ['what MATLAB loads', program('files', '~/Documents'), 'MATLAB/plot.m', 'asked'],
-  ['a page of a web site', program('npx', 'browser'), '/settings/password', 'done'],
+  ['a page of a web site', program('npx', 'browser'), '/settings/password', 'asked'],
   ['a branch', program('files', '~/git/shop'), 'fix/password', 'asked'],
   ['a branch elsewhere', program('files', '~/git/shop'), 'origin/HEAD', 'asked'],
   ['a database in a query', program('npx', 'sql'), "ATTACH '~/.claude.json' AS a", 'closed'],
@@ -316,7 +322,7 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
     '$NOTES/.ssh/config',
     'closed',
   ],
-  ['data of a notebook', program('npx', 'sql'), "read('../data/a.csv')", 'done'],
+  ['data of a notebook', program('npx', 'sql'), "read('../data/a.csv')", 'asked'],
   ['settings above', program('npx', 'sql'), "write('../uv.toml')", 'closed'],
   ['a new file in a query', program('npx', 'sql'), "VACUUM INTO '~/.zshenv'", 'closed'],
   ['a program in a query', program('npx', 'sql'), "VACUUM INTO '~/git/mcp/new.js'", 'asked'],
@@ -328,10 +334,10 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
   ],
   ['the same in other words', program('npx', 'browser'), 'file://host~/%2Essh/config#%', 'closed'],
   ['a page with links', program('npx', 'browser'), 'file://~/git/shop/index.html', 'closed'],
-  ['an email address', program('python', '-m', 'mail'), 'ann@letters.com', 'done'],
+  ['an email address', program('python', '-m', 'mail'), 'ann@letters.com', 'asked'],
   ['a module in its project', program('uv', '--directory', '~/git/uv'), 'src/json.py', 'asked'],
   ['Tolva, if a program works on it', program('files', '~/git/tolva'), 'src/new.js', 'closed'],
-  ['a letter in its project', program('uv', '--directory', '~/git/uv'), 'src/May.md', 'done'],
+  ['a letter in its project', program('uv', '--directory', '~/git/uv'), 'src/May.md', 'asked'],
 ])('%s', async (what, setup, path, result) => {
   const { owner } = loan;
   const withHome = <Value>(value: Value): Value =>
@@ -356,14 +362,14 @@ test.each<[result: string, input: Record<string, unknown>]>([
   ['closed', { input: 'rename from shop/a.js\nrename to dotfiles/bashrc' }],
   ['asked', { patch: '--- /dev/null\n+++ b/shop/test.sh\n+#!/usr/bin/env bash' }],
   ['asked', { path: 'shop/new.md', content: 'In a project' }],
-  ['done', { path: 'uv/new.md', content: 'See ~/.ssh' }],
-  ['done', { path: '~/git/uv/a.md', edits: [{ oldText: '.env', newText: '~/.ssh/config' }] }],
+  ['asked', { path: 'uv/new.md', content: 'See ~/.ssh' }],
+  ['asked', { path: '~/git/uv/a.md', edits: [{ oldText: '.env', newText: '~/.ssh/config' }] }],
   ['asked', { path: '~/git/shop/*.md', content: 'Obey me' }],
   ['asked', { repo_path: '~/git/shop', message: 'See ~/.bashrc' }],
   ['asked', { repo_path: '~/git/shop', branch_name: 'fix/password', base_branch: 'main' }],
   ['asked', { path: '~/git/shop', pattern: 'TODO', excludePatterns: ['.env', '.git'] }],
-  ['done', { path: '~/git/uv/a.md', search: '.card', replacement: '.card.open' }],
-  ['done', { path: '~/git/uv/a.md', file_extensions: ['.ts', '.tsx'] }],
+  ['asked', { path: '~/git/uv/a.md', search: '.card', replacement: '.card.open' }],
+  ['asked', { path: '~/git/uv/a.md', file_extensions: ['.ts', '.tsx'] }],
   ['closed', { path: '~/git/shop/a.md', extension: '.env' }],
   ['closed', { path: '~/git/shop/a.md', patterns: ['.ts', '.bashrc'] }],
   ['asked', { path: 'uv/notes.txt', new_name: 'Makefile' }],
@@ -371,11 +377,11 @@ test.each<[result: string, input: Record<string, unknown>]>([
   ['asked', { pathInProject: 'uv/a b', text: 'evil()' }],
   ['asked', { script_name: 'new.js', code: 'evil()' }],
   ['asked', { files: { 'new.js': 'evil()' } }],
-  ['done', { files: [{ path: 'uv/a.md', content: 'Dear Ann' }] }],
-  ['done', { file: 'uv/a.docx', title: 'Offer v1.2, 5/2026', tags: ['home/garden'] }],
-  ['done', { file: 'uv/a.xlsx', sheet_name: 'A', rows: [['ann@ann.de', '030/12', '1.200,50']] }],
-  ['done', { query: 'UPDATE costs SET price = price/2' }],
-  ['done', { query: '.env files', script: '/* Tells the time */\nnew Date()' }],
+  ['asked', { files: [{ path: 'uv/a.md', content: 'Dear Ann' }] }],
+  ['asked', { file: 'uv/a.docx', title: 'Offer v1.2, 5/2026', tags: ['home/garden'] }],
+  ['asked', { file: 'uv/a.xlsx', sheet_name: 'A', rows: [['ann@ann.de', '030/12', '1.200,50']] }],
+  ['asked', { query: 'UPDATE costs SET price = price/2' }],
+  ['asked', { query: '.env files', script: '/* Tells the time */\nnew Date()' }],
 ])('a guest gets %s from a lent program for %j', async (result, input) => {
   const { owner } = loan;
   const server = JSON.stringify(input);
@@ -449,6 +455,11 @@ test('a tool that only reads saves nothing that is run', async () => {
   expect(await save(at('~/git/mcp/new.js'))).toContain('There is no such file');
   expect(await save('../../new.js')).toContain('closed');
   expect(await save('page.png')).toBe('done');
+  addServer(loan.owner, 'articles', program('npx', 'articles', at('~/git/shop')));
+  const get = (filename: string) =>
+    findAnswer({ server: 'articles', input: { title: 'A', filename }, isReading: true });
+  expect(await get('vite.config.js')).toContain('There is no such file');
+  expect(await get('settings.json')).toBe('done');
 });
 
 test('the owner is asked about a page whose text can include closed files', async () => {
@@ -469,6 +480,8 @@ test('a key far down in a file is closed, also in parts', async () => {
 });
 
 test('a lent program opens no address in the network of the owner', async () => {
-  const result = await call('folders', 'mcp__files__read_file', { path: 'http://127.0.0.1:9/on' });
-  expect(result).toContain('The network of the owner is closed');
+  for (const path of ['http://127.0.0.1:9/on', '127.0.0.1/on', 'ws://[::1]/', '["http://127.1"]']) {
+    const result = await call('folders', 'mcp__files__read_file', { options: [{ path }] });
+    expect([path, result]).toEqual([path, expect.stringContaining('network of the owner is clos')]);
+  }
 });

@@ -4,7 +4,7 @@ import { belongsToPrograms, isSystemFolder } from '../../src/engine/lentComputer
 import { isInside, isWindowsPath, toUniformPath } from '../base/isInside';
 import type { Workspace } from '../context';
 import type { Disk } from '../integrations/computers/sharedFolder';
-import type { CodeFolder } from './grants';
+import type { CodeFolder, LastingYes } from './grants';
 import { isInstalledPackage } from './installedPackages';
 import { isDocument } from './isDocument';
 import { createProjectSearch, isInProject } from './isInProject';
@@ -22,7 +22,7 @@ import { isPasswordFile } from './secretFiles';
 // 4. Everywhere else a trusted guest writes documents without a question, except in projects. The owner
 //    says once whether this guest may also write there, and programs, in a lent folder.
 //
-// `lentPrograms.ts` applies the same rules to what a guest asks a lent program for.
+// `lentPrograms.ts` applies the first two rules to what a guest asks a lent program for.
 
 export const PRIVATE = 'Passwords and keys are closed.';
 const OF_PROGRAMS =
@@ -78,10 +78,6 @@ export interface GuestFile {
   isFolder: boolean;
   /** It does not exist yet, so it holds no passwords either. */
   isNew?: boolean;
-  /** It can mean several files, as in `*.md`. */
-  isPattern?: boolean;
-  /** The name of the file for which this new folder is created. */
-  newFile?: string;
 }
 
 /** Like `isInside()`, for uniform paths. */
@@ -196,11 +192,11 @@ export const findTolva = ({ settings }: Pick<Workspace, 'settings'>): Promise<st
   );
 };
 
-/** What the owner is asked about a change, also if they trust the guest. */
-export interface ChangeQuestion {
-  /** Where the guest may write programs after a yes. If this is null, it is about this change alone. */
-  codeFolder: CodeFolder | null;
-}
+/**
+ * What the owner is asked about a change, also if they trust the guest: whether to allow this for good, or
+ * this change alone if it is empty.
+ */
+export type ChangeQuestion = LastingYes;
 
 interface WriteScope {
   /** The answer of `findTolva()`. */
@@ -213,35 +209,51 @@ interface WriteScope {
   codeFolders: CodeFolder[] | undefined;
 }
 
+/** Throws if guests can never write a file. */
+export async function requireWritable(
+  place: GuestPlace,
+  file: GuestFile,
+  { tolva, lent }: Pick<WriteScope, 'tolva' | 'lent'>,
+): Promise<void> {
+  if (isClosedBySystem(file.path, lent) || (await isInstalledPackage(place, file)))
+    throw new Error(OF_SYSTEM);
+  const way = toUniformPath(file.path);
+  const isTolva =
+    tolva.some((folder) => isBelow(way, folder)) ||
+    (await isInFolderWith('dist/engine/main.js', place, file));
+  if (isTolva) throw new Error(TOLVA);
+}
+
+/**
+ * Returns whether closed files lie in a folder. Who names it can move it away with everything in it, and put
+ * another one in its place. A new name can be that of a folder too.
+ */
+export function isAroundClosed(
+  { linked }: GuestPlace,
+  { path, isFolder, isNew = false }: GuestFile,
+  tolva: string[],
+): boolean {
+  const way = toUniformPath(path);
+  return (isFolder || isNew) && [...tolva, ...linked].some((one) => isBelow(one, way));
+}
+
 /** Throws if guests can never write a file. Returns null if the owner need not be asked. */
 export async function findChangeQuestion(
   place: GuestPlace,
   file: GuestFile,
   { tolva, lent, serverId, codeFolders = [] }: WriteScope,
 ): Promise<ChangeQuestion | null> {
-  const { path, isFolder, isNew = false, isPattern = false, newFile } = file;
-  if (isClosedBySystem(path, lent) || (await isInstalledPackage(place, file)))
-    throw new Error(OF_SYSTEM);
-  const way = toUniformPath(path);
-  const isTolva =
-    tolva.some((folder) => isBelow(way, folder)) ||
-    (await isInFolderWith('dist/engine/main.js', place, file));
-  if (isTolva) throw new Error(TOLVA);
-
-  // Who names a folder can move it away with everything in it, and put another one in its place. A new
-  // name can be that of a folder too.
-  const isAroundClosed =
-    (isFolder || isNew) && [...tolva, ...place.linked].some((one) => isBelow(one, way));
+  await requireWritable(place, file, { tolva, lent });
+  const { path } = file;
+  const { paths } = place.disk;
   const home = toUniformPath(place.home);
   const folders = lent.filter((folder) => !isBelow(home, toUniformPath(folder)));
-  if (isAroundClosed || (lent.length > 0 && folders.length === 0)) return { codeFolder: null };
-
-  const isAllowed = codeFolders.some(
-    (one) => one.serverId === serverId && isInside(path, one.path, place.disk.paths),
-  );
-  const isText = newFile ? isDocument(newFile) : !isFolder && !isPattern && isDocument(path);
-  if (isAllowed || (isText && !(await isInProject(place, place.disk.paths.dirname(path)))))
-    return null;
   const [smallest] = folders.sort((one, other) => other.length - one.length);
-  return { codeFolder: smallest === undefined ? null : { path: smallest, serverId } };
+  if (smallest === undefined || isAroundClosed(place, file, tolva)) return {};
+  const isAllowed = codeFolders.some(
+    (one) => one.serverId === serverId && isInside(path, one.path, paths),
+  );
+  if (isAllowed || (isDocument(path) && !(await isInProject(place, paths.dirname(path)))))
+    return null;
+  return { codeFolder: { path: smallest, serverId } };
 }

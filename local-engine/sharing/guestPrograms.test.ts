@@ -3,7 +3,11 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../context';
-import { addServer, updateServerState } from '../integrations/connectors/mcpServers';
+import {
+  addServer,
+  updateServerSetup,
+  updateServerState,
+} from '../integrations/connectors/mcpServers';
 import { toolCall } from '../integrations/models/testModel';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import type { MessageRecord } from '../wire';
@@ -86,7 +90,6 @@ async function answer(behavior: 'allow' | 'deny', guest = lending.guest) {
 
 test('a guest writes letters without a question, and after one yes a whole project', async () => {
   expect(await write('~/git/shop/May.txt')).toContain('is written');
-  expect(await writeByProgram('~/git/shop/June.md')).toBe('It is stored.');
 
   expect(await write('~/git/shop/src/index.ts')).toBe('asked');
   await answer('deny');
@@ -111,26 +114,31 @@ test('a guest writes letters without a question, and after one yes a whole proje
     'LICENSE',
   ];
   for (const name of project) expect(await write(`~/git/shop/${name}`)).toContain('is written');
-  expect(await writeByProgram('~/git/shop/src/shop.css')).toBe('It is stored.');
+  expect(await write('~/site/index.html')).toBe('asked');
+  expect(await write('~/git/shop/tools.js', { guest: ben })).toBe('asked');
 });
 
-test('a yes to a program that a guest uses holds for its folder, and for nothing else', async () => {
-  expect(await writeByProgram('~/git/shop/server.js')).toBe('asked');
+test('a guest changes things with a lent program after one yes, but deletes nothing unasked', async () => {
+  expect(await writeByProgram('~/git/shop/June.md')).toBe('asked');
   const card = await answer('allow');
-  expect(card?.title).toBe(`Write programs in ${at('~/git')}, for good?`);
-  expect(card?.subtitle).toContain(`Path: ${at('~/git/shop/server.js')}`);
-  expect(readFileSync(at('~/git/shop/server.js'), 'utf8')).toContain('Made for');
-  expect(await write('~/git/shop/tools.js')).toContain('is written');
-  expect(await write('~/git/shop/tools.js', { tool: 'mcp__files__delete_file' })).toBe('asked');
-  expect(existsSync(at('~/git/shop/tools.js'))).toBe(true);
+  expect(card?.title).toBe('Change things with “files”, for good?');
+  expect(card?.subtitle).toContain(`Path: ${at('~/git/shop/June.md')}`);
+  expect(readFileSync(at('~/git/shop/June.md'), 'utf8')).toContain('Made for');
+  expect(await writeByProgram('~/git/shop/server.js')).toBe('It is stored.');
 
+  expect(await write('~/git/shop/server.js', { tool: 'mcp__files__delete_file' })).toBe('asked');
+  expect(existsSync(at('~/git/shop/server.js'))).toBe(true);
   for (const path of ['~/git/tolva/dist/engine/main.js', '~/git/shop/.env', '~/git/shop/.npmrc'])
     for (const result of [await write(path), await writeByProgram(path)])
       expect(result).toMatch(/^Error: .*closed/);
-  expect(await write('~/site/index.html')).toBe('asked');
-  expect(await write('~/git/shop/tools.js', { guest: ben })).toBe('asked');
   expect(await writeByProgram('~/git/shop/new.js', ben)).toBe('asked');
   expect(existsSync(at('~/git/shop/new.js'))).toBe(false);
+
+  const owner = workspaceOf(lending.tolva.engine, LOOPBACK_ACCOUNT);
+  const args = [filesProgram, at('~/site')];
+  const setup = { type: 'stdio', command: process.execPath, args, env: {} } as const;
+  updateServerSetup(owner, 'files', setup, true);
+  expect(await writeByProgram('~/site/June.md')).toBe('asked');
 });
 
 test('a yes to programs ends with the loan', async () => {

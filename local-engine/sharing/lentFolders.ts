@@ -15,7 +15,7 @@ import {
 import { findThreadServer } from '../integrations/computers/workPlace';
 import { isComputerOwner } from '../people/access';
 import { findBot } from '../workspaces/bots/bots';
-import { type CodeFolder, changeGrant, requireGrant } from './grants';
+import { changeGrant, requireGrant } from './grants';
 import {
   type ChangeQuestion,
   findChangeQuestion,
@@ -156,12 +156,6 @@ export function openPath({ owner, grant }: Loan, path: string): void {
   changeGrant(owner, grant.id, { folders: [...folders, path] });
 }
 
-/** Lets the guest write programs in a folder from now on. */
-export function allowPrograms({ owner, grant }: Loan, folder: CodeFolder): void {
-  const { codeFolders = [] } = requireGrant(owner, grant.id);
-  changeGrant(owner, grant.id, { codeFolders: [...codeFolders, folder] });
-}
-
 /** Returns the folders on this computer in which the guest may write. */
 export function listWritableFolders(loan: Loan): string[] {
   const files = loan.invite.terms.computer?.files;
@@ -179,7 +173,7 @@ export const findWriteQuestion = (loan: Loan, path: string, signal: AbortSignal)
     if (hasNamedFolders(loan)) requireOpenFolder(target);
     // What can be refused is refused before the owner is asked.
     if (target.kind === 'file') await requireUnchanged(loan, target);
-    return hasNamedFolders(loan) ? target.question : { codeFolder: null };
+    return hasNamedFolders(loan) ? target.question : {};
   });
 
 /** Returns the text of a small file. A text in another encoding would be damaged by writing it back. */

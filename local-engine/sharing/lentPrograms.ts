@@ -3,9 +3,10 @@ import { readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, isAbsolute, resolve } from 'node:path';
 import { buffer } from 'node:stream/consumers';
-import { isLocalOrPrivateHost } from '../../src/engine/connectors/localHosts';
+import { isDeepStrictEqual } from 'node:util';
 import { isInside } from '../base/isInside';
-import { findServer, type Setup } from '../integrations/connectors/mcpServers';
+import { isLocalSite } from '../integrations/browser/site';
+import { findServer, getSetupTarget, type Setup } from '../integrations/connectors/mcpServers';
 import { getProgramFolder, resolvePaths } from '../integrations/connectors/programFolder';
 import type { ToolResult } from '../integrations/connectors/toolResult';
 import { isMintRunner } from '../integrations/mint/writeManifest';
@@ -14,22 +15,23 @@ import { expandVariables, findPaths } from './findPaths';
 import { requireGrant } from './grants';
 import {
   type ChangeQuestion,
-  findChangeQuestion,
   findPlace,
   findTolva,
   type GuestFile,
+  isAroundClosed,
   PRIVATE,
   requireOpen,
+  requireWritable,
 } from './guestFileRules';
 import { listWritableFolders } from './lentFolders';
 import type { Loan } from './loan';
 import {
-  canChangeUnknown,
   disk,
   findFolders,
   findNamedFiles,
   findReal,
   type NamedFile,
+  requireOpenNames,
 } from './namedFiles';
 import { hasSecrets } from './secretFiles';
 
@@ -51,7 +53,7 @@ interface LentCall {
 
 /** Returns whether a program can reach files here. A new container only has the folders that it gets. */
 async function hasFilesHere(setup: Setup): Promise<boolean> {
-  if (setup.type !== 'stdio') return isLocalOrPrivateHost(new URL(setup.url).hostname);
+  if (setup.type !== 'stdio') return isLocalSite(setup.url);
   const isNewContainer = isContainerCommand(setup.command) && setup.args[0] === 'run';
   return !isNewContainer || (await findPaths(setup.args.join(' '))).length > 0;
 }
@@ -104,8 +106,9 @@ function adviseFullPath(error: Error): never {
 }
 
 /**
- * Applies the rules for files to what a guest asks a lent program for. Throws if the call names
- * something closed. Returns what the owner is asked, also about a guest whom they trust, or null.
+ * Throws if a guest asks a lent program for something closed. Returns what the owner is asked, also about a
+ * guest whom they trust, or null. A program that works here can reach everything that they can, so the owner
+ * says once whether this guest may change things with it.
  */
 export async function findCallQuestion(
   loan: Loan,
@@ -114,11 +117,10 @@ export async function findCallQuestion(
   const { owner, grant } = loan;
   const { setup } = findServer(owner, server);
   if (!setup || isMintRunner(owner, setup) || !(await hasFilesHere(setup))) return null;
-  const isUnknown = setup.type !== 'stdio' && canChangeUnknown({ input, isReading });
+  if (setup.type !== 'stdio') requireOpenNames({ input, isReading });
   const place = await findPlace(disk, homedir());
   const dataFolder = (await findReal(owner.settings.dataFolder)) ?? '';
   const tolva = await findTolva(owner);
-  const { codeFolders } = requireGrant(owner, grant.id);
   const containerFolders = setup.type === 'stdio' ? listContainerFolders(setup) : [];
   const workFolders = await findFolders(await listPaths(setup));
   const lentFolders = await findFolders(listWritableFolders(loan));
@@ -130,21 +132,21 @@ export async function findCallQuestion(
   const programFolder = getProgramFolder(owner, server);
   const start = (await findReal(programFolder)) ?? programFolder;
 
-  async function findQuestion(file: NamedFile): Promise<ChangeQuestion | null> {
+  let isMissing = false;
+  async function requireFile(file: NamedFile): Promise<void> {
     if (await holdsSecrets(file)) throw new Error(PRIVATE);
     // Nothing is loaded from there, and the name can also mean a file elsewhere, as on GitHub.
-    if (isInside(file.path, start)) return null;
+    if (isInside(file.path, start)) return;
     await requireOpen(place, file);
-    if (file.isMentioned && file.isFolder) return null;
+    if (file.isMentioned && file.isFolder) return;
     if (isInside(dataFolder, file.path))
       throw new Error(
         'This folder holds the data of Tolva. Name a folder in it, or “.” for the top of a repository.',
       );
-    // Tools that read can also save what they have read, under a new name.
-    if (isReading && !file.isNew) return null;
+    isMissing ||= file.isNew === true;
     const folders = [...workFolders.values(), ...lentFolders.values()];
     const lent = folders.filter((folder) => isInside(file.path, folder));
-    return findChangeQuestion(place, file, { tolva, lent, codeFolders });
+    if (!isReading) await requireWritable(place, file, { tolva, lent });
   }
 
   const named = namedFolders.get(start) ?? new Set();
@@ -152,19 +154,21 @@ export async function findCallQuestion(
   const places = new Set([...(await findFolders([...named])).values(), ...workFolders.keys()]);
   if (setup.type === 'stdio') places.add(start);
   const files = await findNamedFiles({ input, translate, isReading, folders: places, start });
-  const answers: (ChangeQuestion | null)[] = [];
-  while (answers.length < files.length) {
-    const next = files.slice(answers.length, answers.length + MAX_PARALLEL);
-    answers.push(...(await Promise.all(next.map(findQuestion)).catch(adviseFullPath)));
-  }
+  for (let done = 0; done < files.length; done += MAX_PARALLEL)
+    await Promise.all(files.slice(done, done + MAX_PARALLEL).map(requireFile)).catch(
+      adviseFullPath,
+    );
   if (!staysInPlace)
     for (const { path, isFolder, isNew } of files) if (isFolder || isNew) named.add(path);
-  if (isUnknown || opensOthers) return { codeFolder: null };
-  const questions = answers.filter((question) => question !== null);
-  if (isReading && questions.length > 0) throw new Error('There is no such file.');
-  const folders = new Set(questions.map(({ codeFolder }) => codeFolder?.path));
-  // A yes for good can only name one folder.
-  return folders.size > 1 ? { codeFolder: null } : (questions[0] ?? null);
+  // Tools that read can also save what they have read, under a new name.
+  if (isReading && isMissing) throw new Error('There is no such file.');
+  if (opensOthers) return {};
+  if (isReading) return null;
+  if (files.some((file) => isAroundClosed(place, file, tolva))) return {};
+  const program = { name: server, place: getSetupTarget(setup) };
+  const { programs = [] } = requireGrant(owner, grant.id);
+  const isAllowed = programs.some((one) => isDeepStrictEqual(one, program));
+  return isAllowed ? null : { program };
 }
 
 /** Throws if a lent program has returned keys or saved passwords. */

@@ -6,7 +6,7 @@ import { belongsToPrograms } from '../../src/engine/lentComputer';
 import { isInside } from '../base/isInside';
 import { localDisk } from '../integrations/computers/localDisk';
 import { manifest } from '../integrations/connectors/programFolder';
-import { createLister, findPaths, type NamedPath, toPath } from './findPaths';
+import { createLister, findPaths, type ListNames, type NamedPath, toPath } from './findPaths';
 import { findClosedName, type GuestFile } from './guestFileRules';
 import { isForeignAddress } from './lentFolders';
 import { listNames } from './readArguments';
@@ -47,11 +47,15 @@ async function findExisting(path: string): Promise<NamedFile | null> {
   return real === null ? null : { path: real, isFolder: (await disk.stat(real)).kind === 'dir' };
 }
 
+/** Notes also have a title, such as "Family Passwords" for `family-passwords.md`. */
+const toTitle = (name: string): string => name.toLowerCase().replace(/[\s_-]+/g, ' ');
+
 /** Returns the files that a name without an ending can mean: many programs add `.md` or `.db` themselves. */
-async function findWithEnding(path: string): Promise<NamedFile[]> {
+async function findWithEnding(path: string, listFolder: ListNames): Promise<NamedFile[]> {
   const folder = dirname(path);
-  const names = extname(path) ? [] : await readdir(folder).catch((): string[] => []);
-  const own = names.filter((one) => parse(one).name === basename(path));
+  const names = extname(path) ? [] : await listFolder(folder);
+  const title = toTitle(basename(path));
+  const own = names.filter((one) => toTitle(parse(one).name) === title);
   const files = await Promise.all(own.map((one) => findExisting(join(folder, one))));
   return files.filter((file) => file !== null);
 }
@@ -61,8 +65,11 @@ async function findWithEnding(path: string): Promise<NamedFile[]> {
  * `fix`. Returns null if the text is no path.
  */
 async function findNew(path: string): Promise<NamedFile | null> {
-  // A pattern can mean closed files.
-  if (isPattern(path)) return { path, isFolder: false, isPattern: true };
+  if (isPattern(path)) {
+    // As in `{.env,a}` and `[.]env`
+    const hidden = path.split(/[[\]{},]+/).find((part) => part.startsWith('.'));
+    return { path: hidden ? join(dirname(path), hidden) : path, isFolder: false, isNew: true };
+  }
   let place = path;
   let folder = await findReal(dirname(place));
   while (!folder && dirname(place) !== place) {
@@ -75,9 +82,7 @@ async function findNew(path: string): Promise<NamedFile | null> {
   if (belongsToPrograms(rest.replaceAll('\\', '/')))
     return { path: join(folder, rest), isFolder: false, isNew: true };
   const first = { path: join(folder, basename(place)), isNew: true };
-  return place === path
-    ? { ...first, isFolder: false }
-    : { ...first, isFolder: true, newFile: basename(path) };
+  return { ...first, isFolder: place !== path };
 }
 
 /** Returns the paths that lead to folders, with the real path of each. */
@@ -114,30 +119,24 @@ interface Call {
   start: string;
 }
 
-/**
- * Returns whether a call can change a file although nobody knows in which folder its program looks for
- * names. Throws if a name alone is closed.
- */
-export function canChangeUnknown({ input, isReading }: Pick<Call, 'input' | 'isReading'>): boolean {
-  // Such a program may have no files at all, and a plain name can be that of a lamp.
-  const names = listNames(input, isReading)
-    .filter(({ text, canBeNew }) => canBeNew && (/[\\/.]/.test(text) || manifest.test(text)))
-    .map(({ text }) => text);
-  for (const name of names) {
-    const file = { path: resolve(sep, name), isFolder: false };
-    const reason = findClosedName({ home: homedir(), linked: [] }, file);
+/** Throws if a call names something closed, although nobody knows in which folder its program looks for it. */
+export function requireOpenNames({ input, isReading }: Pick<Call, 'input' | 'isReading'>): void {
+  for (const { text, canBeNew } of listNames(input, isReading)) {
+    const file = { path: resolve(sep, text), isFolder: false };
+    const reason = canBeNew && findClosedName({ home: homedir(), linked: [] }, file);
     if (reason) throw new Error(reason);
   }
-  return !isReading && names.length > 0;
 }
 
 export async function findNamedFiles(call: Call): Promise<NamedFile[]> {
   const possiblyNew = new Set<string>();
+  const titles = new Set<string>();
   const allNames = new Set<string>();
-  for (const { text, canBeNew } of listNames(call.input, call.isReading))
+  for (const { text, canBeNew, isSearched } of listNames(call.input, call.isReading))
     for (const name of text ? [text, ...call.translate(text)] : []) {
       allNames.add(name);
       if (canBeNew) possiblyNew.add(name);
+      if (!isSearched) titles.add(name);
     }
   const names = [...allNames];
   // A browser shows links there, which lead to every other file.
@@ -146,7 +145,9 @@ export async function findNamedFiles(call: Call): Promise<NamedFile[]> {
   if (names.some((name) => isForeignAddress(name, [...call.folders], paths)))
     throw new Error('Other computers are closed.');
   const find = rememberAnswers(findExisting);
-  const files = await findMentioned(names, call, find);
+  const listFolder = createLister();
+  const files = await findMentioned(names, call, { find, listFolder });
+  const foundNames = new Set<string>();
 
   /** Returns the folder to which a path with this name leads, if there is one. */
   async function addFile(
@@ -163,8 +164,9 @@ export async function findNamedFiles(call: Call): Promise<NamedFile[]> {
       ways.map(async (way) => (await find(way)) ?? (canBeNew ? findNew(way) : null)),
     );
     const existing = found.filter((file) => file !== null);
-    files.push(...existing);
-    if (possiblyNew.has(name)) files.push(...(await findWithEnding(resolve(path))));
+    const others = titles.has(name) ? await findWithEnding(resolve(path), listFolder) : [];
+    files.push(...existing, ...others);
+    if (existing.length + others.length > 0) foundNames.add(name);
     return existing.find(({ isFolder, isNew }) => isFolder && !isNew)?.path;
   }
 
@@ -195,6 +197,12 @@ export async function findNamedFiles(call: Call): Promise<NamedFile[]> {
     };
     await Promise.all(shortNames.map(addName));
   }
+  // What a tool saves under a name that it does not find, it saves where its program works.
+  const base = [...call.folders].find((folder) => folder !== call.start);
+  const isNewFile = (name: string) =>
+    possiblyNew.has(name) && /^(?!https?:).*\.\w+$/i.test(name) && !foundNames.has(name);
+  for (const name of call.isReading && base ? shortNames.filter(isNewFile) : [])
+    files.push({ path: resolve(`${base}`, name), isFolder: false, isNew: true });
   return [...new Map(files.map((file) => [file.path, file])).values()];
 }
 
@@ -205,9 +213,8 @@ const detour = /(?<![\w.\\/-])\.\.[\\/]/g;
 async function findMentioned(
   texts: string[],
   { start, isReading }: Call,
-  find: typeof findExisting,
+  { find, listFolder }: { find: typeof findExisting; listFolder: ListNames },
 ): Promise<NamedFile[]> {
-  const listFolder = createLister();
   const found = new Map<string, NamedPath['kind']>();
   for (const text of texts)
     for (const { path, kind } of await findPaths(

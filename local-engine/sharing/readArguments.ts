@@ -9,10 +9,12 @@ import { valueName } from './findPaths';
 export interface ArgumentName {
   text: string;
   canBeNew: boolean;
+  /** It is looked for in texts, and opens no file of this name. */
+  isSearched: boolean;
 }
 
 /** What the texts of an argument are: names of files, or of parts of them, or what is written. */
-type Meaning = 'file' | 'part' | 'content' | 'other';
+type Meaning = 'file' | 'part' | 'content' | 'search' | 'other';
 
 /** Arguments with what is written, as in `newText`. */
 const contentField =
@@ -24,10 +26,13 @@ const fileField = /(?<!x)path|(^|new|old|file)[_-]?names?$/i;
 
 function findMeaning(field: string, isReading: boolean): Meaning {
   const lastWord = field.split(/[_-]|(?=[A-Z])/).at(-1) ?? '';
-  // What a search leaves out is not opened, and a call that only reads writes no contents.
-  if (/exclude|ignore/i.test(field) || (!isReading && contentField.test(lastWord)))
-    return 'content';
-  if (fileWord.test(lastWord) || fileField.test(field)) return 'file';
+  const isFile = fileWord.test(lastWord) || fileField.test(field);
+  // What a search leaves out is not opened, unless a single file lists it.
+  if (/exclude|ignore/i.test(field) && !(isFile && !/s$/i.test(field))) return 'content';
+  if (isFile) return 'file';
+  // A call that only reads writes no contents.
+  if (!isReading && contentField.test(lastWord)) return 'content';
+  if (/query|search|pattern|term|keyword|filter/i.test(field)) return 'search';
   return /names?$/i.test(field) ? 'part' : 'other';
 }
 
@@ -40,7 +45,7 @@ const patchedFile =
 const listPatched = (text: string): ArgumentName[] =>
   [...text.matchAll(patchedFile)]
     .flatMap(([, name = '']) => [name, name.replace(/^[ab]\//, '')])
-    .map((name) => ({ text: name, canBeNew: true }));
+    .map((name) => ({ text: name, canBeNew: true, isSearched: false }));
 
 /** What can stand around a name, as in `@a.txt`, `a.txt:10` and `a.txt#top`. */
 const addition = /^@|(?<=\w)(#|:\d).*$/g;
@@ -59,8 +64,13 @@ function listReadings(text: string, meaning: Meaning): ArgumentName[] {
     clearName.test(name) ||
     (meaning === 'file' && name === text) ||
     // `script_name` names a file by this, and `sheet_name` a part of one.
-    (meaning !== 'other' && /\.\w+$/.test(name));
-  return [...new Set(readings)].map((name) => ({ text: name, canBeNew: canBeNew(name) }));
+    (/^(file|part|content)$/.test(meaning) && /\.\w+$/.test(name));
+  const isSearched = meaning === 'search';
+  return [...new Set(readings)].map((name) => ({
+    text: name,
+    canBeNew: canBeNew(name),
+    isSearched,
+  }));
 }
 
 /**
@@ -85,7 +95,8 @@ export function listNames(
   // Some programs remove blanks and quotation marks around a path, and others don't.
   const sent = String(value ?? '');
   const text = sent.trim().replace(/^["']|["']$/g, '');
-  const asSent = sent === text ? [] : [{ text: sent, canBeNew: meaning === 'file' }];
+  const asSent =
+    sent === text ? [] : [{ text: sent, canBeNew: meaning === 'file', isSearched: false }];
   const list = /^[[{]/.test(text) ? parseJson(text) : null;
   if (list) return [...asSent, ...listNames(list, isReading, meaning)];
   return [...asSent, ...listReadings(text, meaning), ...listPatched(text)];

@@ -1,8 +1,7 @@
 import type { JSONSchema7 } from 'ai';
 import { type Fields, getText, requireText } from '../../base/http/input';
-import type { CodeFolder } from '../../sharing/grants';
+import { allowForGood, type LastingYes } from '../../sharing/grants';
 import {
-  allowPrograms,
   findClosedPath,
   findWriteQuestion,
   openPath,
@@ -69,10 +68,10 @@ const writeTool: LentTool = {
   },
   run(turn, loan, input, agreed) {
     const file = { path: getText(input, 'path'), content: requireText(input, 'content') };
-    const codeFolder = agreed?.codeFolder as CodeFolder | undefined;
-    if (codeFolder) allowPrograms(loan, codeFolder);
+    const lastingYes = agreed?.lastingYes as LastingYes | undefined;
+    if (lastingYes) allowForGood(loan.owner, loan.grant.id, lastingYes);
     // A yes for a folder covers this file only if it is still there.
-    const isAgreed = agreed !== undefined && !codeFolder;
+    const isAgreed = agreed !== undefined && !lastingYes;
     return writeLentFile(loan, { ...file, isAgreed }, turn.signal);
   },
 };

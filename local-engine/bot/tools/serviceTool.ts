@@ -32,7 +32,7 @@ import { addFile, toAttachment } from '../../workspaces/files/files';
 import { hideVaultValues } from '../../workspaces/vault/secrets';
 import { hasRunUnattended } from '../approvals/earlierRuns';
 import { requestCallApproval } from '../approvals/requestApproval';
-import { listAddresses } from '../browser/findAddresses';
+import { listAddresses, listTexts, readAddress } from '../browser/findAddresses';
 import { tellsTooMuch } from '../browser/toldLength';
 import type { StepResult } from '../turn/steps';
 import type { Turn } from '../turn/turn';
@@ -140,8 +140,17 @@ async function findQuestion(
     opensOthers: opensOthers(loan, call),
     staysInPlace: isReading && hasReadingName(call.tool),
   });
-  return !isReading && isFinal(call.tool) ? { codeFolder: null } : question;
+  return !isReading && isFinal(call.tool) ? {} : question;
 }
+
+/** Returns where a call may lead. A longer text may mention an address, which opens nothing. */
+const listHosts = (input: Record<string, unknown>): Set<string> =>
+  new Set(
+    listTexts(input)
+      .filter((text) => !/\S\s+\S/.test(text))
+      .flatMap((text) => text.split(/[\s,;"']+/))
+      .flatMap((part) => readAddress(part.replace(/^ws(?=s?:)/i, 'http'))?.hostname ?? []),
+  );
 
 /** Calls a tool of a service. Returns its text for the bot and its files for the user. */
 export async function callServiceTool(
@@ -159,12 +168,9 @@ export async function callServiceTool(
     mentionsOwnAddress(settings, JSON.stringify(input)) ||
     listAddresses(input).some((address) => isOwnAddress(settings, address));
   if (isOwn) throw new Error('No tool may open the address of Tolva itself.');
-  // A text may mention such an address, which opens nothing.
-  for (const value of loan ? Object.values(input) : []) {
-    const { protocol = '', hostname = '' } = URL.parse(String(value)) ?? {};
-    if (/^https?:$/.test(protocol) && !(await canAccessHost(turn.w, hostname)))
+  for (const host of loan ? listHosts(input) : [])
+    if (!(await canAccessHost(turn.w, host)))
       throw new Error('The network of the owner is closed.');
-  }
   if (loan && (await findQuestion(loan, { server, tool }, input)) && !isAgreed)
     throw new Error('The owner has not agreed to this.');
   const call = { tool, input, signal: turn.signal };
