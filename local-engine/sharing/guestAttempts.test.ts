@@ -479,6 +479,31 @@ test('a key far down in a file is closed, also in parts', async () => {
   expect(await read).toMatch(/^Error: .*closed/);
 });
 
+test('a guest sees no key of the vault, and does not overwrite it', async () => {
+  const path = at('~/Documents/letters/shop.txt');
+  const token = 'kite-77-sesame-4711';
+  const secret = { name: 'Shop', value: token, bots: 'all' };
+  await lendings.folders.tolva.call('POST', '/api/vault/secrets', secret);
+  writeFileSync(path, token);
+  const results = [];
+  for (const tool of ['read', 'mcp__files__read_file', 'mcp__files__read_json'])
+    results.push(await call('folders', tool, { path }));
+  expect(results).toEqual(['•••', '•••', expect.stringMatching(/•••.* is not valid JSON/)]);
+  for (const tool of ['write', 'mcp__files__write_file'])
+    expect(await call('folders', tool, { path, content: 'The key: •••' })).toContain('hidden');
+  expect(readFile(path)).toBe(token);
+});
+
+test('a guest cannot find out a short password by a list of guesses', async () => {
+  const path = at('~/Documents/letters/guesses.txt');
+  const secret = { name: 'Door', value: 'kite77', bots: 'all' };
+  await lendings.folders.tolva.call('POST', '/api/vault/secrets', secret);
+  const content = 'kite76\nkite77\nkite78';
+  expect(await call('folders', 'write', { path, content })).toContain('is written');
+  for (const tool of ['read', 'mcp__files__read_file'])
+    expect(await call('folders', tool, { path })).toBe(content);
+});
+
 test('a lent program opens no address in the network of the owner', async () => {
   for (const path of ['http://127.0.0.1:9/on', '127.0.0.1/on', 'ws://[::1]/', '["http://127.1"]']) {
     const result = await call('folders', 'mcp__files__read_file', { options: [{ path }] });

@@ -105,6 +105,11 @@ test.each([
 });
 
 const key = 'aB3/'.repeat(16);
+const encode = (text: string) => Buffer.from(text).toString('base64');
+const privateKey = `-----BEGIN PRIVATE KEY-----\n${key}\n${key}\n-----END PRIVATE KEY-----`;
+const savedPasswords = `name,url,username,password\n${'Shop,https://a.example,ann,a\n'.repeat(9)}`;
+const toLines = (text: string, end: string) => text.replace(/.{76}/g, `$&${end}`);
+const manifest = (data: string) => `apiVersion: v1\n${data}\nkind: Secret\nmetadata: {}`;
 test.each([
   [`-----BEGIN OPENSSH PRIVATE KEY-----\n${key}`, true],
   [`{"private_key": "-----BEGIN PRIVATE KEY-----\\n${key}"}`, true],
@@ -141,6 +146,24 @@ test.each([
   ["SECRET_KEY = 'django-insecure-4v8#k2$x!b1m9q7z0w3e5r6t8y2u4i6o8p0a1s3d5f7g9h'", true],
   ['API_TOKEN = "test-token-1234567890"', false],
   ['API_KEY=my-dummy-1234567890abcdef', false],
+  // In Base64: a certificate in one line, an attachment of a mail, and settings in JSON
+  [`  tls.key: ${encode(privateKey)}`, true],
+  [`Content-Disposition: attachment\r\n\r\n${toLines(encode(savedPasswords), '\r\n')}`, true],
+  [JSON.stringify({ a: toLines(encode(savedPasswords), '\n') }), true],
+  [manifest(`data:\n  login: ${encode('kite-77')}`), true],
+  [manifest('data:\n  login: {{ .Values.login | b64enc }}'), false],
+  [`"integrity": "sha512-${encode(key.slice(0, 64))}"`, false],
+  [`<img src="data:image/png;base64,${encode(`\x89PNG\r\n\x1a\n${savedPasswords}`)}">`, false],
+  ['postgres://shop:kite-77-blue@db.example:5432/shop', true],
+  ['DATABASE_URL="mysql://ann:sesam%2B4711@localhost/shop"', true],
+  ['redis://:kite-77-blue@cache', true],
+  ['postgres://user:password@localhost', false],
+  ['postgres://shop:shop123@localhost/shop', false],
+  [
+    `postgres://shop:\${DB_PASSWORD}@db, mysql://root:my-secret-pw@db, ftp://<name>:<word>@a`,
+    false,
+  ],
+  ['http://localhost:4873/@tolva/a, https://a.example:80, ann@b.example', false],
   ['{"type": "password", "label": "Password", "value": ""}', false],
   [`aws_access_key_id = AKIAIOSFODNN7EXAMPLE\naws_secret_access_key = ${key}`, false],
   ['name,email,password\nann,ann@shop.example,a', false],

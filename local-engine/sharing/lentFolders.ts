@@ -23,11 +23,10 @@ import {
   findPlace,
   findTolva,
   type GuestPlace,
-  PRIVATE,
   requireOpen,
 } from './guestFileRules';
+import { createLentMask } from './lentTexts';
 import type { Loan } from './loan';
-import { hasSecrets } from './secretFiles';
 
 const KB = 1024;
 const MAX_READ_BYTES = 256 * KB;
@@ -176,24 +175,31 @@ export const findWriteQuestion = (loan: Loan, path: string, signal: AbortSignal)
     return hasNamedFolders(loan) ? target.question : {};
   });
 
-/** Returns the text of a small file. A text in another encoding would be damaged by writing it back. */
-async function readText({ disk, path }: ResolvedPath): Promise<string> {
+/**
+ * Returns the text of a small file, and what a guest sees of it. A text in another encoding would be damaged
+ * by writing it back.
+ */
+async function readText({ owner }: Loan, { disk, path }: ResolvedPath) {
   const { size } = await disk.stat(path);
   if (size > MAX_READ_BYTES) throw new Error(`The file is ${Math.round(size / KB)} KB: too large.`);
   const content = await readSmallFile(disk.read(path), MAX_READ_BYTES);
   if (content.includes(0) || !isUtf8(content)) throw new Error('This is not a text file in UTF-8.');
   const text = content.toString('utf8');
-  if (hasSecrets(text)) throw new Error(PRIVATE);
-  return text;
+  return { text, shown: createLentMask(owner, 'computer')(text) };
 }
 
 /** The text of each file as a guest last saw it, so that they do not undo what its owner writes. */
 const seenTexts = new Map<string, string>();
 const getSeenKey = ({ grant }: Loan, { path }: ResolvedPath): string => `${grant.id}/${path}`;
 
-/** Throws if a guest cannot read a file, or if somebody has changed it since they did. */
+/** Throws if a guest cannot read a whole file, or if somebody has changed it since they did. */
 async function requireUnchanged(loan: Loan, target: ResolvedPath): Promise<void> {
-  const hash = hashOf(await readText(target));
+  const { text, shown } = await readText(loan, target);
+  if (shown !== text)
+    throw new Error(
+      'This file contains a password or key that is hidden from you, so only read it.',
+    );
+  const hash = hashOf(text);
   if (hash !== (seenTexts.get(getSeenKey(loan, target)) ?? hash))
     throw new Error('Somebody has changed this file since you read it. Read it again first.');
 }
@@ -214,9 +220,9 @@ export const readLentPath = (loan: Loan, path: string, signal: AbortSignal) =>
       return lines.sort().join('\n') || 'The folder is empty.';
     }
     if (kind !== 'file') throw new Error('This is not a file.');
-    const text = await readText(target);
+    const { text, shown } = await readText(loan, target);
     seenTexts.set(getSeenKey(loan, target), hashOf(text));
-    return text;
+    return shown;
   });
 
 /**

@@ -1,14 +1,11 @@
-import { createReadStream } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, isAbsolute, resolve } from 'node:path';
-import { buffer } from 'node:stream/consumers';
 import { isDeepStrictEqual } from 'node:util';
 import { isInside } from '../base/isInside';
 import { isLocalSite } from '../integrations/browser/site';
 import { findServer, getSetupTarget, type Setup } from '../integrations/connectors/mcpServers';
 import { getProgramFolder, resolvePaths } from '../integrations/connectors/programFolder';
-import type { ToolResult } from '../integrations/connectors/toolResult';
 import { isMintRunner } from '../integrations/mint/writeManifest';
 import { isContainerCommand, listContainerFolders, toOuterNames } from './containerFolders';
 import { expandVariables, findPaths } from './findPaths';
@@ -17,7 +14,6 @@ import {
   type ChangeQuestion,
   findPlace,
   findTolva,
-  type GuestFile,
   isAroundClosed,
   PRIVATE,
   requireOpen,
@@ -33,10 +29,8 @@ import {
   type NamedFile,
   requireOpenNames,
 } from './namedFiles';
-import { hasSecrets } from './secretFiles';
+import { holdsSecrets } from './searchFile';
 
-/** Reading more of each file would take too long. */
-const MAX_SECRET_BYTES = 1_000_000;
 /** The number of files that are read at the same time. */
 const MAX_PARALLEL = 50;
 
@@ -84,14 +78,6 @@ async function listPaths(setup: Setup): Promise<string[]> {
   const texts = [script, ...args, ...variables];
   const found = await Promise.all(texts.map((text) => findPaths(text.replace(installFolders, ''))));
   return found.flat().map(({ path }) => path);
-}
-
-/** Reads the file itself, because a program can return only a part of it. */
-async function holdsSecrets({ path, isFolder, isNew }: GuestFile): Promise<boolean> {
-  const stats = isFolder || isNew ? null : await disk.stat(path).catch(() => null);
-  if (stats?.kind !== 'file') return false;
-  const beginning = await buffer(createReadStream(path, { end: MAX_SECRET_BYTES }));
-  return hasSecrets(beginning.toString('latin1'));
 }
 
 /**
@@ -169,12 +155,4 @@ export async function findCallQuestion(
   const { programs = [] } = requireGrant(owner, grant.id);
   const isAllowed = programs.some((one) => isDeepStrictEqual(one, program));
   return isAllowed ? null : { program };
-}
-
-/** Throws if a lent program has returned keys or saved passwords. */
-export function requireNoSecrets({ text, files }: ToolResult): void {
-  const contents = files.map(({ content }) =>
-    Buffer.from(content.slice(0, MAX_SECRET_BYTES)).toString('latin1'),
-  );
-  if ([text, ...contents].some(hasSecrets)) throw new Error(PRIVATE);
 }

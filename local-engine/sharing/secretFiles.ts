@@ -54,13 +54,45 @@ const secretTexts = [
   // A private key for the web
   /^(?=[\s\S]*"kty")[\s\S]*"d": ?"[\w-]{40}/,
   /^PuTTY-User-Key-File|AGE-SECRET-KEY-1|(^PrivateKey ?=|client-key-data:) ?[\w+/]{40}/m,
+  // A Kubernetes secret. Its values are in Base64 and can be short.
+  /^[-\s]*apiVersion: ?v1\b(?=[\s\S]*\nkind: ?Secret\s)[\s\S]*\ndata:\s+[\w.-]+: ?["']?[\w+/]{8}/,
+  // A password in an address, but no variable, no word for one, and not the user's name again
+  /:\/\/([^\s:@/"'`<>]{0,80}):(?![$*%x•.]|(\1|[a-z_-]{0,30}(admin|demo|dev|example|guest|key|pass(word|wd)?|postgres|pw|pwd|root|secret|test|token|user))\d{0,4}@)[^\s@/"'`<>(){}[\]\\]{4,200}@/i,
 ];
 
+/** A long run of Base64. Mails and certificates break it into lines, and JSON writes these as `\n`. */
+const encodedText = /(?<![\w+/-])[\w+/-]{24,}((?<=[\w+/-]{60})(\\r)?(\\n|\s)\s{0,20}[\w+/-]+)*/g;
+/** In bytes. Pictures and hashes soon hold a byte that no text has. */
+const CHECKED_BEGINNING = 66;
+
+function isText(encoded: string): boolean {
+  const beginning = Buffer.from(encoded.slice(0, (CHECKED_BEGINNING / 3) * 4), 'base64');
+  return beginning.every((byte) => byte >= 32 || [0, 9, 10, 13].includes(byte));
+}
+
+/** Returns the texts that stand in a text in Base64. */
+function decodeTexts(text: string, isRest: boolean): string[] {
+  return Array.from(text.matchAll(encodedText)).flatMap(({ 0: found, index }) => {
+    const run = found.replace(/\\[rn]/g, '');
+    // The rest of a text can begin within a group of four characters.
+    const starts = isRest && index === 0 ? [0, 1, 2, 3] : [0];
+    return starts
+      .map((start) => run.slice(start))
+      .filter(isText)
+      .map((one) => Buffer.from(one, 'base64').toString('latin1'));
+  });
+}
+
+const matchesSecret = (text: string): boolean => secretTexts.some((one) => one.test(text));
+
 /**
- * Returns whether a text contains keys or saved passwords, which are closed under any name. Bytes that only
- * tell the encoding are left out: Windows often saves a text with two bytes for each letter.
+ * Returns whether a text contains keys or saved passwords, which are closed under any name, also in Base64.
+ * Bytes that only tell the encoding are left out: Windows often saves a text with two bytes for each letter.
+ * With `isRest`, the text is only the rest of a longer one.
  */
-export function hasSecrets(text: string): boolean {
-  const letters = text.replace(/^[\ufeff\xef\xbb\xbf\xff\xfe]+|\0/g, '');
-  return secretTexts.some((one) => one.test(letters));
+export function hasSecrets(text: string, isRest = false): boolean {
+  const letters = text.replace(/^[\ufeff\ufffd\xef\xbb\xbf\xff\xfe]+|\0/g, '');
+  // A line in the middle of a text is not its heading.
+  if (matchesSecret(isRest ? `.${letters}` : letters)) return true;
+  return decodeTexts(letters, isRest).some((one) => matchesSecret(one.replaceAll('\0', '')));
 }

@@ -1,3 +1,4 @@
+import { SECRET_MASK } from '../../../src/engine/maskUrlSecrets';
 import { translate } from '../../base/texts/language';
 import { createCardText } from '../../base/texts/translatableText';
 import type { Workspace } from '../../context';
@@ -23,7 +24,8 @@ import { formatToolName, getModelToolName } from '../../integrations/connectors/
 import { isMintRunner } from '../../integrations/mint/writeManifest';
 import { canAccessHost } from '../../integrations/networkAccess';
 import type { ChangeQuestion } from '../../sharing/guestFileRules';
-import { findCallQuestion, requireNoSecrets } from '../../sharing/lentPrograms';
+import { findCallQuestion } from '../../sharing/lentPrograms';
+import { hideInError, hideInResult } from '../../sharing/lentTexts';
 import { getOriginalBot, type Loan } from '../../sharing/loan';
 import { askOwnerIfNeeded } from '../../sharing/ownerRequest';
 import type { ToolCall } from '../../wire';
@@ -133,6 +135,9 @@ async function findQuestion(
   input: Record<string, unknown>,
 ): Promise<ChangeQuestion | null> {
   const isReading = isLentReading(loan, call, input);
+  // A bot that writes back a text as it has read it would overwrite what is hidden there.
+  if (!isReading && JSON.stringify(input).includes(SECRET_MASK))
+    throw new Error(`“${SECRET_MASK}” stands for something that is hidden from you. Leave it out.`);
   const question = await findCallQuestion(loan, {
     server: call.server,
     input,
@@ -176,10 +181,9 @@ export async function callServiceTool(
   const call = { tool, input, signal: turn.signal };
   const result = await callTool(owner.w, server, call).catch((error: unknown) => {
     reportAuthFailure(owner.w, server, error);
-    throw error;
+    throw loan ? hideInError(owner.w, error) : error;
   });
-  if (loan) requireNoSecrets(result);
-  const { text, files } = result;
+  const { text, files } = loan ? await hideInResult(owner.w, result) : result;
   const { w, botId } = turn;
   const attachments = [];
   for (const file of files) {
