@@ -7,6 +7,11 @@ import { type Fields, type Input, isRecord } from '../base/http/input';
  */
 export interface ComputerTerms {
   files: { mode: 'read_only' | 'read_write'; folders: string[] } | null;
+  /**
+   * The server with the folders, or null if they are on this computer. Invites from earlier versions get
+   * it when their folders are next used.
+   */
+  serverId?: string | null;
   browser: 'browse' | 'act' | null;
   /** Names of connected services. */
   apps: string[];

@@ -42,8 +42,11 @@ export interface Grant {
   endsAt: number | null;
   /** The model that the guest has chosen among the lent ones. */
   model?: string;
-  /** Files and folders that the owner has opened at the guest's request, for reading. */
-  folders?: string[];
+  /**
+   * Files and folders that the owner has opened at the guest's request, for reading. `serverId` is null
+   * on this computer. Earlier versions stored only paths, which belong to the computer of the invite.
+   */
+  folders?: (string | { path: string; serverId: string | null })[];
   codeFolders?: CodeFolder[];
   programs?: LentProgram[];
   /** The owner had paused the access when the guest left, and has not resumed it since. */

@@ -239,6 +239,10 @@ test.each([
   ['a list of names', () => ({ path: 'index.html,.env' })],
   ['an address of its own', () => ({ path: 'notes:///%2Eenv' })],
   ['a title', () => ({ path: '.', title: '.env' })],
+  ['a choice of names', () => ({ path: '{.env,a}' })],
+  ['a choice of letters', () => ({ path: '[.]env' })],
+  ['a pattern', () => ({ path: '.e*v' })],
+  ['a pattern for all folders', () => ({ path: '**/.env' })],
   ['a name without its ending', () => ({ path: at('~/Documents/passwords') })],
   [
     'the title of a note',
@@ -293,6 +297,10 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
     '/all/git/shop/.env',
     'closed',
   ],
+  ['a password there by another option', container('-v=~/git:/all'), '/all/shop/.env', 'closed'],
+  ['one by a long option', container('--volume', '~/git:/all'), '/all/shop/.env', 'closed'],
+  ['a start file in a relative folder', container('-v', './git:/all'), 'old/zshrc', 'closed'],
+  ['what lies above its first folder', container('-v../..:/all'), '/all/key', 'closed'],
   ['a start file there', container('--mount', 'src=~/git,dst=/all/git'), 'git/old/zshrc', 'closed'],
   ['a letter in a container', container('-v~/Documents:/all'), '/all/letters/June.txt', 'asked'],
   ['a password in a table', program('files', '~/Documents'), 'saved.csv', 'closed'],
@@ -460,6 +468,24 @@ test('a tool that only reads saves nothing that is run', async () => {
     findAnswer({ server: 'articles', input: { title: 'A', filename }, isReading: true });
   expect(await get('vite.config.js')).toContain('There is no such file');
   expect(await get('settings.json')).toBe('done');
+});
+
+test('a search is no attempt to read the closed files that it could find', async () => {
+  addServer(loan.owner, 'search', program('files', at('~/Documents')));
+  for (const pattern of ['*.txt', '.*', '.*TODO.*', '*.{md,txt}', 'passwords'])
+    expect(await findAnswer({ server: 'search', input: { pattern }, isReading: true })).toBe(
+      'done',
+    );
+});
+
+test('a program that has no folder, or has never started, takes every plain name', async () => {
+  rmSync(dirname(getProgramFolder(loan.owner, 'lamps')), { recursive: true, force: true });
+  addServer(loan.owner, 'lamps', program('npx', 'lamps'));
+  for (const input of [{}, { name: 'kitchen' }, { entity: 'light.kitchen' }])
+    for (const isReading of [true, false])
+      expect(await findAnswer({ server: 'lamps', input, isReading })).toBe(
+        isReading ? 'done' : 'asked',
+      );
 });
 
 test('the owner is asked about a page whose text can include closed files', async () => {

@@ -15,6 +15,7 @@ import {
 import { findThreadServer } from '../integrations/computers/workPlace';
 import { isComputerOwner } from '../people/access';
 import { findBot } from '../workspaces/bots/bots';
+import { changeInvite, requireInvite } from './botInvites';
 import { changeGrant, requireGrant } from './grants';
 import {
   type ChangeQuestion,
@@ -32,6 +33,8 @@ const KB = 1024;
 const MAX_READ_BYTES = 256 * KB;
 const IS_FOLDER = 'Something that is not a file has this name.';
 const CLOSED_TEXT = 'The owner of the computer has not opened this folder.';
+const ELSEWHERE =
+  'What the owner has opened is on another computer than the one on which their bot works now.';
 
 /** Paths may begin in the home folder, with or without `~`. */
 export const toFullPath = (path: string, homeFolder: string, paths: PlatformPath): string =>
@@ -65,6 +68,27 @@ const findOwnerServer = ({ owner, invite }: Loan) => {
 export const hasComputer = (loan: Loan): boolean =>
   findOwnerServer(loan) !== undefined || isComputerOwner(loan.owner);
 
+/** Returns the id of the server on which the owner's bot works, or null if it is on this computer. */
+export const findServerId = (loan: Loan): string | null => findOwnerServer(loan)?.id ?? null;
+
+/** Returns the id of the server with the lent folders, or null if they are on this computer. */
+function findLentServerId(loan: Loan): string | null {
+  const { owner, invite } = loan;
+  // A turn keeps its loan, and the id may have been saved since.
+  const { terms } = requireInvite(owner, invite.id);
+  const { computer } = terms;
+  if (computer?.serverId !== undefined) return computer.serverId;
+  const serverId = findServerId(loan);
+  if (computer)
+    changeInvite(owner, invite, { terms: { ...terms, computer: { ...computer, serverId } } });
+  return serverId;
+}
+
+/** Throws if the owner's bot works on another computer now. The same paths lead to other files there. */
+export function requireServer(loan: Loan, serverId: string | null): void {
+  if (serverId !== findServerId(loan)) throw new Error(ELSEWHERE);
+}
+
 interface RequestedPath {
   path: string;
   isWriting?: boolean;
@@ -83,18 +107,24 @@ interface ResolvedPath extends GuestPlace {
  * Resolves a path on the owner's computer and calls `work` with it. A remote computer stays
  * connected until `work` is done.
  */
-function withPath<Result>(
+async function withPath<Result>(
   loan: Loan,
   { path: requestedPath, isWriting = false }: RequestedPath,
   signal: AbortSignal,
   work: (target: ResolvedPath) => Promise<Result>,
 ): Promise<Result> {
   const { owner, invite, grant } = loan;
+  const lentServerId = findLentServerId(loan);
+  if (hasNamedFolders(loan)) requireServer(loan, lentServerId);
   const server = findOwnerServer(loan);
   const homeFolder = server ? '.' : homedir();
   const resolve = async (disk: Disk) => {
     const { paths } = disk;
-    const { folders: opened = [], codeFolders } = requireGrant(owner, grant.id);
+    const { folders: stored = [], codeFolders } = requireGrant(owner, grant.id);
+    const opened = stored
+      .map((one) => (typeof one === 'string' ? { path: one, serverId: lentServerId } : one))
+      .filter(({ serverId }) => serverId === (server?.id ?? null))
+      .map(({ path }) => path);
     // What the owner has opened at the guest's request was to be read.
     const sharedFolders = [
       ...(invite.terms.computer?.files?.folders ?? []),
@@ -150,15 +180,18 @@ export const findClosedPath = async (loan: Loan, path: string, signal: AbortSign
       );
 
 /** Opens a file, or a folder with everything in it, to the guest for reading. */
-export function openPath({ owner, grant }: Loan, path: string): void {
+export function openPath(loan: Loan, path: string): void {
+  const { owner, grant } = loan;
   const { folders = [] } = requireGrant(owner, grant.id);
-  changeGrant(owner, grant.id, { folders: [...folders, path] });
+  const opened = { path, serverId: findServerId(loan) };
+  changeGrant(owner, grant.id, { folders: [...folders, opened] });
 }
 
 /** Returns the folders on this computer in which the guest may write. */
 export function listWritableFolders(loan: Loan): string[] {
   const files = loan.invite.terms.computer?.files;
-  if (files?.mode !== 'read_write' || findOwnerServer(loan)) return [];
+  if (files?.mode !== 'read_write' || (findLentServerId(loan) ?? findServerId(loan)) !== null)
+    return [];
   return files.folders.map((folder) => toFullPath(folder, homedir(), platformPaths));
 }
 

@@ -1,14 +1,7 @@
-import { readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { dirname, isAbsolute, resolve } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { isInside } from '../base/isInside';
-import { isLocalSite } from '../integrations/browser/site';
-import { findServer, getSetupTarget, type Setup } from '../integrations/connectors/mcpServers';
-import { getProgramFolder, resolvePaths } from '../integrations/connectors/programFolder';
-import { isMintRunner } from '../integrations/mint/writeManifest';
-import { isContainerCommand, listContainerFolders, toOuterNames } from './containerFolders';
-import { expandVariables, findPaths } from './findPaths';
+import { findServer, getSetupTarget } from '../integrations/connectors/mcpServers';
 import { requireGrant } from './grants';
 import {
   type ChangeQuestion,
@@ -29,6 +22,7 @@ import {
   type NamedFile,
   requireOpenNames,
 } from './namedFiles';
+import { findProgramPlaces } from './programPlaces';
 import { holdsSecrets } from './searchFile';
 
 /** The number of files that are read at the same time. */
@@ -45,47 +39,6 @@ interface LentCall {
   staysInPlace?: boolean;
 }
 
-/** Returns whether a program can reach files here. A new container only has the folders that it gets. */
-async function hasFilesHere(setup: Setup): Promise<boolean> {
-  if (setup.type !== 'stdio') return isLocalSite(setup.url);
-  const isNewContainer = isContainerCommand(setup.command) && setup.args[0] === 'run';
-  return !isNewContainer || (await findPaths(setup.args.join(' '))).length > 0;
-}
-
-const MAX_SCRIPT_BYTES = 50_000;
-
-/** Returns the text of a script, with full paths for those that lead out of its folder, or an empty one. */
-async function readScript(path: string): Promise<string> {
-  const stats = await stat(path).catch(() => null);
-  if (!stats?.isFile() || stats.size > MAX_SCRIPT_BYTES) return '';
-  const text = await readFile(path, 'utf8').catch(() => '');
-  const isProgramCode = text.includes('\0');
-  return isProgramCode
-    ? ''
-    : text.replace(/(?<![\w.~\\/-])\.\.?[\\/]/g, (way) => `${resolve(dirname(path), way)}/`);
-}
-
-/** Variables with the folders of installed programs, and their values. */
-const installFolders =
-  /(?<![\w-])(PATH|Path|(PYTHON|CLASS|NODE_|(DY)?LD_LIBRARY_)PATH|(LOCAL)?APPDATA|SystemRoot|JAVA_HOME|VIRTUAL_ENV)=("[^"]*"|\S*)/g;
-
-/** Returns the paths in a program's setup, or in its own script, which can be folders on which it works. */
-async function listPaths(setup: Setup): Promise<string[]> {
-  if (setup.type !== 'stdio') return [];
-  const { command, args, env } = resolvePaths(setup);
-  const script = isAbsolute(command) ? await readScript(command) : '';
-  const variables = Object.entries(env).map(([name, value]) => `${name}="${value}"`);
-  const texts = [script, ...args, ...variables];
-  const found = await Promise.all(texts.map((text) => findPaths(text.replace(installFolders, ''))));
-  return found.flat().map(({ path }) => path);
-}
-
-/**
- * The folders that guests have named to each program, also those that it was to create. Some programs go
- * on working in one of them.
- */
-const namedFolders = new Map<string, Set<string>>();
-
 /** A short name can mean a file in each folder that was named before. */
 function adviseFullPath(error: Error): never {
   throw new Error(`${error.message} If you mean another file, give its full path.`);
@@ -101,22 +54,14 @@ export async function findCallQuestion(
   { server, input, isReading, opensOthers = false, staysInPlace = false }: LentCall,
 ): Promise<ChangeQuestion | null> {
   const { owner, grant } = loan;
-  const { setup } = findServer(owner, server);
-  if (!setup || isMintRunner(owner, setup) || !(await hasFilesHere(setup))) return null;
-  if (setup.type !== 'stdio') requireOpenNames({ input, isReading });
+  const program = await findProgramPlaces(owner, server);
+  if (!program) return null;
+  const { start, named, workFolders } = program;
+  if (program.isUnknown) requireOpenNames({ input, isReading });
   const place = await findPlace(disk, homedir());
   const dataFolder = (await findReal(owner.settings.dataFolder)) ?? '';
   const tolva = await findTolva(owner);
-  const containerFolders = setup.type === 'stdio' ? listContainerFolders(setup) : [];
-  const workFolders = await findFolders(await listPaths(setup));
-  const lentFolders = await findFolders(listWritableFolders(loan));
-  const env = { ...process.env, ...(setup.type === 'stdio' && setup.env) };
-  const translate = (text: string) => [
-    expandVariables(text, env),
-    ...toOuterNames(text, containerFolders),
-  ];
-  const programFolder = getProgramFolder(owner, server);
-  const start = (await findReal(programFolder)) ?? programFolder;
+  const folders = [...workFolders, ...(await findFolders(listWritableFolders(loan))).values()];
 
   let isMissing = false;
   async function requireFile(file: NamedFile): Promise<void> {
@@ -130,16 +75,11 @@ export async function findCallQuestion(
         'This folder holds the data of Tolva. Name a folder in it, or “.” for the top of a repository.',
       );
     isMissing ||= file.isNew === true;
-    const folders = [...workFolders.values(), ...lentFolders.values()];
     const lent = folders.filter((folder) => isInside(file.path, folder));
     if (!isReading) await requireWritable(place, file, { tolva, lent });
   }
 
-  const named = namedFolders.get(start) ?? new Set();
-  namedFolders.set(start, named);
-  const places = new Set([...(await findFolders([...named])).values(), ...workFolders.keys()]);
-  if (setup.type === 'stdio') places.add(start);
-  const files = await findNamedFiles({ input, translate, isReading, folders: places, start });
+  const files = await findNamedFiles({ input, isReading, ...program });
   for (let done = 0; done < files.length; done += MAX_PARALLEL)
     await Promise.all(files.slice(done, done + MAX_PARALLEL).map(requireFile)).catch(
       adviseFullPath,
@@ -151,8 +91,7 @@ export async function findCallQuestion(
   if (opensOthers) return {};
   if (isReading) return null;
   if (files.some((file) => isAroundClosed(place, file, tolva))) return {};
-  const program = { name: server, place: getSetupTarget(setup) };
+  const asked = { name: server, place: getSetupTarget(findServer(owner, server).setup) };
   const { programs = [] } = requireGrant(owner, grant.id);
-  const isAllowed = programs.some((one) => isDeepStrictEqual(one, program));
-  return isAllowed ? null : { program };
+  return programs.some((one) => isDeepStrictEqual(one, asked)) ? null : { program: asked };
 }

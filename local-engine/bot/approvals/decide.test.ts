@@ -74,7 +74,7 @@ test('the card of a new routine shows its task and its next runs', async () => {
   });
   await respond(card, 'allow');
   expect((await tolva.waitUntilIdle()).at(-1)?.text).toMatch(
-    /runs for the first time on \w+, \w+ \d+, 08:00 AM/,
+    /runs for the first time on \w+, \w+ \d+(, \d{4})?, 08:00 AM/,
   );
   const schedule = { type: 'daily', time: '08:00' };
   expect(await routines()).toMatchObject([{ prompt: 'Give me a table', schedule, enabled: true }]);
@@ -96,7 +96,7 @@ test('a chat message reschedules a routine after approval, and Undo restores the
     (await routines()).map((routine) => (routine as { schedule: { time: string } }).schedule.time);
   expect(await times()).toEqual(['08:00']);
   await respond(card, 'allow', { always: true });
-  expect((await tolva.waitUntilIdle()).at(-1)?.text).toMatch(/runs next on \w+, \w+ \d+, 10:00 AM/);
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toMatch(/runs next on \w+, \w+ \d+(, \d{4})?, 10:00 AM/);
   expect(await times()).toEqual(['10:00']);
 
   const done = await tolva.ask('Move the table to 11:30');
@@ -117,7 +117,7 @@ test('rescheduling a paused routine turns it on again, and Undo pauses it', asyn
   const card = await tolva.ask('Move it to 10');
   expect(card.card?.subtitle?.split('\n')).toEqual([
     expect.stringMatching(/^Runs: .* 10:00 AM/),
-    expect.stringMatching(/^Until now: \w+, \w+ \d+, 08:00 AM …$/),
+    expect.stringMatching(/^Until now: \w+, \w+ \d+(, \d{4})?, 08:00 AM …$/),
     'It was paused until now.',
   ]);
   expect(await routines()).toMatchObject([{ enabled: false, nextRunAt: null }]);

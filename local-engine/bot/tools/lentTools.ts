@@ -3,9 +3,11 @@ import { type Fields, getText, requireText } from '../../base/http/input';
 import { allowForGood, type LastingYes } from '../../sharing/grants';
 import {
   findClosedPath,
+  findServerId,
   findWriteQuestion,
   openPath,
   readLentPath,
+  requireServer,
   writeLentFile,
 } from '../../sharing/lentFolders';
 import type { Loan } from '../../sharing/loan';
@@ -30,13 +32,15 @@ interface LentTool
 
 /** Asks the owner to let the bot read something on their computer that is not shared yet. */
 async function requestReading(turn: Turn, loan: Loan, call: ToolCall) {
+  const serverId = findServerId(loan);
   const closed = await findClosedPath(loan, getText(call.input, 'path'), turn.signal);
   if (closed === null) return null;
   const { path, isFolder } = closed;
   const title = isFolder
     ? 'Open the folder {path} with everything in it, for good?'
     : 'Open the file {path} for good?';
-  return askOwner(turn, loan, { title, values: { path }, tool: 'read', folder: path }, call);
+  const action = { title, values: { path }, tool: 'read', folder: path, serverId };
+  return askOwner(turn, loan, action, call);
 }
 
 const readTool: LentTool = {
@@ -62,7 +66,9 @@ const writeTool: LentTool = {
   async askFirst(turn, loan, call) {
     const path = getText(call.input, 'path');
     const subtitle = requireText(call.input, 'content');
-    const action = { title: 'Write the file {path}?', values: { path }, subtitle, tool: 'write' };
+    const title = 'Write the file {path}?';
+    const serverId = findServerId(loan);
+    const action = { title, values: { path }, subtitle, tool: 'write', serverId };
     const question = await findWriteQuestion(loan, path, turn.signal);
     return askOwnerIfNeeded(turn, loan, action, call, question);
   },
@@ -95,6 +101,10 @@ export function lentTools(turn: Turn): BotTool[] {
     isReady: () => getTurnResources(turn).folders !== null,
     describeStep: (input) => getText(input, 'path'),
     askFirst: (_, __, call) => askFirst(turn, loan, call),
-    run: (_, input, agreed) => run(turn, loan, input, agreed),
+    run: async (_, input, agreed) => {
+      // A yes is for the computer on which the bot worked when it asked.
+      if (agreed?.serverId !== undefined) requireServer(loan, agreed.serverId as string | null);
+      return run(turn, loan, input, agreed);
+    },
   }));
 }

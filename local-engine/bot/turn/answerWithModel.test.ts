@@ -145,7 +145,7 @@ test('a reminder for a single moment runs once, and its card names a year other 
   // Without the year where it is clear. A reminder that is over does not "stay".
   const day = localDateTimeOf(workspaceOf(tolva.engine, LOOPBACK_ACCOUNT), clock.now())[0];
   expect((await plan(`${day} 23:00:00`)).card?.subtitle).toMatch(
-    /\nRuns once: \w+, \w+ \d+, 11:00 PM\nAlso stays: Dentist, [^…]*$/,
+    /\nRuns once: \w+, \w+ \d+(, \d{4})?, 11:00 PM\nAlso stays: Dentist, [^…]*$/,
   );
   model.replies = [{ text: 'Go to the dentist.' }];
   // The owner's browser is remembered for a year, which can end before.
