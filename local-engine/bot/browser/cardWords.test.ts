@@ -26,6 +26,13 @@ const colours = ['Red', 'Blue'].map(
     `<input type="radio" name="c" id="${name}" value="17" checked><label for="${name}"><img alt="${name}"></label>`,
 );
 const recipe = '500 g of flour, a spoon of salt, and patience. '.repeat(4);
+const times = (mark: string) =>
+  ['18:30', '19:00', '19:30', '20:00']
+    .map(
+      (time) =>
+        `<button type="button" ${time === '19:30' ? mark : 'class="slot"'}>${time}</button>`,
+    )
+    .join('');
 const perks = Array.from({ length: 9 }, (_, at) => `<li>Room for ${at}000 more photos and films`);
 const day = '<button type="button" aria-label="Start date">Tuesday, 5 January</button>';
 
@@ -48,6 +55,20 @@ test.concurrent.for<[name: string, page: string, Step, words: string[]]>([
     press('Next'),
     ['Colour: Blue'],
   ],
+  ...['class="slot selected"', 'aria-pressed="true"', 'role="radio" aria-checked="true"'].map(
+    (mark): [string, string, Step, string[]] => [
+      `the time that was chosen for a table (${mark})`,
+      `<h1>Tables</h1><div>${times(mark)}</div>${recipe}${button('Book')}`,
+      press('Book'),
+      ['19:30: on'],
+    ],
+  ),
+  ...['class="on"', 'aria-pressed="true"'].map((mark): [string, string, Step, string[]] => [
+    `the time that was chosen above a form (${mark})`,
+    `<h1>Tables</h1><ul>${times(mark).replaceAll('<button', '<li><button')}</ul>${form('<input name="name" aria-label="Name">').replace('type="button"', '')}`,
+    fill({ Name: 'Anna' }, 'Next'),
+    ['19:30: on'],
+  ]),
   [
     'that something is ticked, whatever the page sends for it',
     form('<label><input type="checkbox" value="1" checked> Letters every day</label>'),
@@ -116,6 +137,15 @@ test('a card says what is chosen in a dialog, and not what its other buttons do'
     await bot.act([open('/'), press('Save')]);
     const words = 'Tuesday, 5 January public\n│ January 2027';
     expect((await bot.findCard())?.subtitle?.split(/\n(?!│)/)).toContain(words);
+  }));
+
+test('a card says who has written an entry, and not what else can be done with it', () =>
+  bots.use(async (bot) => {
+    const write = (name: string) =>
+      `<li>${button(name)} Lunch on Friday ${['Reply', 'Forward', 'Delete'].map(button).join('')}`;
+    await bot.visit({ '/': `<ul>${['Tom', 'Eve'].map(write).join('')}</ul>` }, true);
+    await bot.act([open('/'), press('Delete')]);
+    expect((await bot.findCard())?.subtitle?.split('\n')).toContain('Eve Lunch on Friday');
   }));
 
 /** What an editor holds has more line breaks than what was typed. */

@@ -1,6 +1,11 @@
 import type { Press } from '../../integrations/browser/page/describePress';
 import { normalizeSpaces } from '../../integrations/browser/page/dom';
-import { changesByAddress, isSerious, readPress } from '../../integrations/browser/press';
+import {
+  changesByAddress,
+  isHarmless,
+  isSerious,
+  readPress,
+} from '../../integrations/browser/press';
 import {
   isAnswerLabel,
   isSensitiveLabel,
@@ -49,9 +54,11 @@ export async function readClick(turn: Turn, tab: Tab, element: FoundElement): Pr
   const press = await readButtonPress(element);
   const { label, link, question } = press;
   const receivers = listReceivers(tab, [press]);
-  const saysDeed = isSerious(press, await isUserKnown(turn, receivers));
+  const isKnown = await isUserKnown(turn, receivers);
+  const isFree = !isKnown && isHarmless(press);
+  const saysDeed = !isFree && isSerious(press, isKnown);
   // “Yes” does what its dialog asks about.
-  const isAnswer = !saysDeed && !link;
+  const isAnswer = !isFree && !saysDeed && !link;
   const agreesToDeed = isAnswer && isSensitiveLabel(question, 'button');
   const isChange = link !== '' && changesByAddress(link);
   const loginPart = findLoginPart(tab, press, []);

@@ -18,7 +18,7 @@ export function describePlace({ place }: Press, isBuying = false) {
     chosen,
     compared: [],
     place: normalizeSpaces([chosen, ...pictures, text, ...summary].join(' ')),
-    shownPlace: normalizeSpaces([chosen, ...pictures, shown, ...summary].join(' ')),
+    shownPlace: [chosen, ...pictures, shown, ...summary].filter(Boolean).join(' '),
     isEntry,
   };
 }
@@ -51,7 +51,7 @@ export async function readPressDetails(
     filledIn: state ? [...others, [press.label, state]] : others,
     ...place,
     // Their numbers may be a clock, or how much was found.
-    headings: press.headings.map((one) => one.replace(/\d[\d.,]*/g, '')),
+    headings: press.headings.map((one) => normalizeSpaces(one.replace(/\d[\d.,]*/g, ''))),
     compared: [compared.filter((price) => !isWritten(price)), others, state],
     hasText: form?.hasText === true,
     isSearch: form?.isSearch === true,

@@ -1,5 +1,11 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { hasCounted, holdsWords, type Reading } from '../../integrations/browser/sameWords';
+import { normalizeSpaces } from '../../integrations/browser/page/dom';
+import {
+  dropOldest,
+  hasCounted,
+  holdsWords,
+  type Reading,
+} from '../../integrations/browser/sameWords';
 import type { Tab } from '../../integrations/browser/tab';
 import { isReplaced } from '../../integrations/browser/wordOrder';
 import type { Turn } from '../turn/turn';
@@ -46,14 +52,17 @@ export async function isAgreedPlace(
 ): Promise<boolean> {
   if (!page) return true;
   if (tab.url !== page.url && (await tab.readEntry()) !== page.entry) return false;
-  const { place = '', shownPlace, isEntry, isBuying } = details;
-  const before = { text: page.place ?? '', at: page.readAt };
+  const { place = '', shownPlace = '', isEntry, isBuying, hasText } = details;
+  // Others write on while somebody reads the card of a message.
+  const isMessage = !isEntry && !isBuying && (hasText || step.deed === 'write');
+  const shown = page.place ?? '';
+  const before = { text: isMessage ? dropOldest(shown, place) : shown, at: page.readAt };
   const now = { text: place, at: w.clock.now() };
   const isForAll = saysAll(String(step.values?.label ?? ''));
   // How many letters are unread, for example, only matters for what cannot be taken back.
   const isCount = !isEntry && step.deed === 'press' && !isBuying && !isForAll;
   const isCounter = isCount ? hasCounted : undefined;
-  const isWhole = (isEntry || isForAll) && shownPlace === place;
+  const isWhole = (isEntry || isForAll) && normalizeSpaces(shownPlace) === place;
   return isSamePlace({ before, now, readAgain, isCounter, isWhole });
 }
 

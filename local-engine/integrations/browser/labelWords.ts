@@ -101,6 +101,39 @@ export const answerWords: Words = {
   ru: 'да, готово, далее, подтвердить, применить, принять, продолжить, разрешить, согласен, согласна',
 };
 
+/** What stands beside the name of somebody who is there. */
+export const presenceWords: Words = {
+  en: 'online',
+  de: 'online',
+  es: 'en línea',
+  fr: 'en ligne',
+  ru: 'в сети, онлайн',
+};
+/** What stands there afterwards, before a time. */
+export const absenceWords: Words = {
+  en: 'last (seen|active|online)',
+  de: 'zuletzt (online|gesehen|aktiv)',
+  es: 'últ\\. vez, última vez',
+  fr: 'vue?',
+  ru: 'был[аи]?(\\(а\\))?( в сети)?',
+};
+
+/** They only close what a page offers. */
+export const refusalWords: Words = {
+  en: 'close, (maybe )?later, no, not now',
+  de: 'jetzt nicht, nein, nicht jetzt, schließen, später',
+  es: 'ahora no, cerrar, más tarde, no',
+  fr: 'fermer, non, pas maintenant, plus tard',
+  ru: 'закрыть, не сейчас, нет, позже',
+};
+export const thankWords: Words = {
+  en: 'thanks, thank you',
+  de: 'danke',
+  es: 'gracias',
+  fr: 'merci',
+  ru: 'спасибо',
+};
+
 /** What is only chosen for the view of a page, with the verbs that would mean more elsewhere. */
 export const viewWords: { verbs: Words; things: Words }[] = [
   {

@@ -3,7 +3,7 @@ import { scaleTimeout } from '../../base/scaleTimeout';
 import { evaluateIsolated, type PageScript } from './evaluateIsolated';
 import type { Press } from './page/describePress';
 import { PAGE_TIMEOUT_MS } from './readPage';
-import { isOrderLabel, isSensitiveLabel } from './sensitiveLabels';
+import { isOrderLabel, isRefusal, isSensitiveLabel, setsView } from './sensitiveLabels';
 
 /** For texts to the user, after secrets were hidden in the label. */
 export const shortenLabel = (label: string): string =>
@@ -14,6 +14,13 @@ export function isSerious({ labels, link, form }: Press, isUserKnown = false): b
   const kind = form?.isSearch ? 'search' : link ? 'link' : 'button';
   return labels.some((label) => isSensitiveLabel(label, kind, isUserKnown));
 }
+
+/**
+ * Whether a button only closes an offer or sets what a page shows, although its words may say more. Where
+ * the user is known, they could mean it.
+ */
+export const isHarmless = ({ labels, isInView }: Press): boolean =>
+  labels.some(isRefusal) || (isInView && labels.some(setsView));
 
 /** But not `pageToken`, which leads to the next page. */
 const forgeryCodes =

@@ -1,4 +1,6 @@
-import { amount } from './page/amounts';
+import { absenceWords, presenceWords } from './labelWords';
+import { toPattern } from './matchWords';
+import { amount, has } from './page/amounts';
 import { holdsAll } from './wordOrder';
 
 const SECOND = 1000;
@@ -52,6 +54,15 @@ const sums = new RegExp(`\\S{0,3}${amount.source}\\S{0,3}`, 'gu');
 /** What "now" becomes. */
 const NOW = `~0/${SECOND}`;
 
+/** The parts of a time, as `splitWords()` leaves them, such as "2027-01-05 at 14:05". */
+const timePart =
+  '(?:~\\d+/\\d+|\\d\\d?:\\d\\d|\\d{4}-\\d\\d-\\d\\d|ago|at|vor|um|hace|a las|il y a|à|назад|в)';
+/** Such as "online" and "last seen 5 minutes ago". */
+const presence = new RegExp(
+  `(?<!\\p{L})(?:${toPattern(absenceWords)}(?:\\s+${timePart}(?!\\S))+|${toPattern(presenceWords)}(?!\\p{L}))`,
+  'giu',
+);
+
 /** Splits a text. A span of time becomes one word, and "tomorrow" the day that it means. */
 const splitWords = ({ text, at }: Reading): string[] =>
   text
@@ -62,6 +73,7 @@ const splitWords = ({ text, at }: Reading): string[] =>
     .replace(days, (word) =>
       new Date(at + (dayWords.get(word.toLowerCase()) ?? 0) * DAY).toLocaleDateString('sv'),
     )
+    .replace(presence, ' ~there ')
     .split(/\s+/)
     .filter(Boolean);
 
@@ -105,8 +117,31 @@ const readCount = (word: string): number =>
 /** Whether a number has changed as a counter does, such as how many letters are unread: by a little. */
 export function hasCounted(word: string, other: string): boolean {
   if (word === NOW) return true;
-  const [before, now] = [readCount(word), readCount(other)];
+  // Pages show no zero.
+  const [before, now] = [readCount(word), other === '' ? 0 : readCount(other)];
   return Math.abs(now - before) <= Math.max(1, before / 4);
+}
+
+/** So many words in small letters are a sentence. Names and addresses have fewer. */
+const MIN_SAID = 3;
+
+/**
+ * Returns the lines of a page without the oldest ones of a conversation, which go when new ones come. What
+ * stood before and behind them must stand together now, so that nothing has taken their place.
+ */
+export function dropOldest(before: string, now: string): string {
+  const lines = before.split('\n');
+  const text = ` ${now} `;
+  const isNext = (one: number, next: number) => text.includes(` ${lines[one]} ${lines[next]} `);
+  const start = lines.findIndex((_, at) => at > 0 && !isNext(at - 1, at));
+  const end = lines.findIndex((_, at) => at > start && isNext(start - 1, at));
+  const oldest = lines.slice(start, end).join(' ');
+  const said = oldest.match(/(?<!\S)\p{Ll}+(?![^\s.,!?])/gu) ?? [];
+  const isConversation =
+    said.length >= MIN_SAID && !has(oldest, amount) && end - start <= lines.length - end;
+  return start > 0 && end > 0 && isConversation
+    ? [...lines.slice(0, start), ...lines.slice(end)].join('\n')
+    : before;
 }
 
 interface Options {
@@ -139,9 +174,11 @@ export function holdsWords(
     word === other ||
     ((goesOn(index) || isCount(word, other)) && withoutNumbers(word) === withoutNumbers(other)) ||
     hasPassed(readTime(word), readTime(other), [before.at, now.at]);
+  const isNumber = (word: string) => withoutNumbers(word) === '';
+  const hasLostNumber = words.filter(isNumber).length < earlier.filter(isNumber).length;
   // "…" stands for what a card has left out.
   const expected = earlier.filter(
-    (word) => word !== '…' && !(withoutNumbers(word) === '' && isCount(word, '')),
+    (word) => word !== '…' && !(hasLostNumber && isNumber(word) && isCount(word, '')),
   );
   return holdsAll(words, expected, isSame);
 }

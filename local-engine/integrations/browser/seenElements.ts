@@ -110,8 +110,9 @@ export function findAgain(
   const there = isSameDocument && named.find(([id]) => id === ref)?.[1];
   // Around the only one, numbers may change all the time.
   if (seen.isAlone && named.length === 1) {
+    const [[id, now] = ['', seen]] = named;
     const read = ({ around }: SeenElement) => around.replace(/\P{L}+/gu, ' ');
-    return !seen.isEntry || read(named[0]?.[1] ?? seen) === read(seen) ? named[0]?.[0] : undefined;
+    return !seen.isEntry || read(now) === read(seen) || hasSameWords(now, seen) ? id : undefined;
   }
   // Else what stands around an element tells it from others of its name.
   if (there && hasSameWords(there, seen)) return ref;

@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { isSensitiveLabel, isSignInHeading, isSignInLabel, onlyShows } from './sensitiveLabels';
+import {
+  isRefusal,
+  isSensitiveLabel,
+  isSignInHeading,
+  isSignInLabel,
+  onlyShows,
+} from './sensitiveLabels';
 
 test.each([
   'Buy now',
@@ -175,4 +181,17 @@ test.each([
   ['Confirm that it is you', false],
 ])('a page of Tea Bank with the heading “%s” only signs in: %s', (heading, expected) => {
   expect(isSignInHeading(heading, new URL('https://login.teabank.example/'))).toBe(expected);
+});
+
+test.each([
+  ['No thanks, I pay full price', true],
+  ['No thanks I’ll pay full price', true],
+  ['Nein, danke', true],
+  ['Maybe later', true],
+  ['Не сейчас', true],
+  ['No fees: order now', false],
+  ['Close account', false],
+  ['Notify all', false],
+])('“%s” only answers no: %s', (label, expected) => {
+  expect(isRefusal(label)).toBe(expected);
 });

@@ -9,12 +9,14 @@ import {
   orderWords,
   questionWords,
   readOnlyWords,
+  refusalWords,
   showVerbs,
   showWords,
   signInButtons,
   signInHeadings,
   signInWords,
   smallWords,
+  thankWords,
   viewWords,
 } from './labelWords';
 import {
@@ -135,6 +137,20 @@ const answers = matchStart(answerWords);
 
 /** Whether a button answers what stands above it, and says little without that. */
 export const isAnswerLabel = (label: string): boolean => answers.test(label.trim());
+
+const refuses = new RegExp(
+  `^${toPattern(refusalWords)}(?:\\P{L}*$|,| ${toPattern(thankWords)}(?!\\p{L}))`,
+  'iu',
+);
+
+/** Whether a button answers no, whatever it then says about that, such as "No thanks, I pay full price". */
+export const isRefusal = (label: string): boolean => refuses.test(label.trim());
+
+const viewVerbs = viewWords.map(({ verbs }) => matchVerb(verbs));
+
+/** Whether a button among filters or in a calendar sets or removes what was chosen there. */
+export const setsView = (label: string): boolean =>
+  viewVerbs.some((verbs) => verbs.test(label)) && !saysOrder.test(label);
 
 const signsIn = matchWhole(signInButtons);
 

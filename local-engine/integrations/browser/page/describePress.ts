@@ -8,6 +8,7 @@ import { listPictures, readSummary, Surroundings } from './places';
 import { SearchForm, saysSearch } from './searchForms';
 import { type Parts, readForm } from './sentForm';
 import { Twins } from './twins';
+import { isInView } from './views';
 
 /** What a click or Enter would do in a page, as far as the page shows it. */
 export interface Press {
@@ -18,6 +19,8 @@ export interface Press {
   labels: string[];
   /** Whether it is an entry such as a letter, a folder or a task, and no button of one. */
   isItem: boolean;
+  /** Whether it stands among filters or in a calendar, which only set what a page shows. */
+  isInView: boolean;
   /** What the page and the part with the control are about. */
   headings: string[];
   /**
@@ -204,6 +207,7 @@ export function describePress(start: Element, options: PressOptions): Press | nu
     label: label || getText(pressed) || reader.getName(pressed),
     labels,
     isItem: isItem(pressed),
+    isInView: isButton(pressed) && isInView(pressed),
     headings: readHeadings(pressed),
     place: {
       text: place.text,

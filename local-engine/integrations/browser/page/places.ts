@@ -1,10 +1,11 @@
 import { saysTotal } from '../selectPrices';
 import { amount, has } from './amounts';
-import { controls, findPressed, isCommand } from './controls';
+import { findPressed, isCommand } from './controls';
 import { getParent, getText, isBefore, isInside, listAll, listBoxes, normalizeSpaces } from './dom';
-import { headingTags, readHeadings } from './headings';
+import { headingTags, isRunning, readHeadings } from './headings';
 import { dialogs, type findLayer } from './layers';
 import { joinLines, joinTexts, listTexts, PRESSED, type Text } from './listTexts';
+import { entries, isInColumn, isListed, isOffer, isOneOfMany, isPlainRow } from './neighbours';
 import { cut, shortenTexts } from './shortenTexts';
 import { type Twin, Twins } from './twins';
 
@@ -22,17 +23,15 @@ export interface Place {
   isEntry: boolean;
 }
 
-const entries = `:is(li, tr, article, [role=row], [role=listitem], [role=article], [role=option], [role=treeitem])`;
-
-/** What goes on by itself, whatever somebody does in the page. */
-const running = '[role=log], [role=timer], [role=marquee], [aria-live=off]';
 const announcements = '[role=status], [role=alert], [aria-live]';
 const asides = 'aside, [role=complementary]';
 const toolbars = '[role=toolbar], [role=menubar]';
 /** What belongs to the whole site. */
 const bars =
   'nav, footer:not(main *, article *, section *, aside *), [role=navigation], [role=contentinfo]';
-const otherParts = `${asides}, ${toolbars}, ${bars}, ${dialogs}, ${running}`;
+const otherParts = `${asides}, ${toolbars}, ${bars}, ${dialogs}`;
+
+const isOtherPart = (one: Element): boolean => one.matches(otherParts) || isRunning(one);
 
 /** Whether it lies over the page, as notes do that soon go away. */
 const isFloating = (one: Element): boolean =>
@@ -47,55 +46,6 @@ function isByTheWay(one: Element, control: Element): boolean {
   const box = getParent(one);
   const isBeside = box !== null && isInside(control, box) && !box.querySelector(headingTags);
   return !isBeside && (!/\d/.test(getText(one)) || isFloating(one));
-}
-
-const isListed = (one: Element, kind: string): boolean => {
-  const [entry, ...others] = [one, one.previousElementSibling, one.nextElementSibling].map(
-    (each) => each?.matches(kind) === true,
-  );
-  return entry === true && others.includes(true);
-};
-
-/** Whether it is one of several links below each other, such as all chats beside the open one. */
-const isOneOfLinks = (one: Element): boolean =>
-  isListed(one, 'a[href], [tabindex]:not([role=button])') &&
-  getComputedStyle(one).display !== 'inline';
-
-/**
- * Whether it is such a link in a column. Names that were chosen stand beside each other, and what is
- * bought has a price.
- */
-function isInColumn(one: Element): boolean {
-  if (!isOneOfLinks(one) || has(getText(one), amount)) return false;
-  const { left, width } = one.getBoundingClientRect();
-  return [one.previousElementSibling, one.nextElementSibling].some((other) => {
-    const box = other?.getBoundingClientRect();
-    return box?.left === left && box.width === width;
-  });
-}
-
-/** Whether an entry only says a name and perhaps an amount, such as a guest who can be removed. */
-const onlyNames = (entry: Element): boolean =>
-  !entry.querySelector('a[href], [onclick], [tabindex], input, [role=checkbox]') &&
-  listTexts([entry], document.body, (node) => node instanceof Element && isCommand(node)).length <=
-    2;
-
-/** Whether it is one of several that can be used apart from each other, such as letters. */
-const isOneOfMany = (one: Element): boolean =>
-  isOneOfLinks(one) ||
-  (isListed(one, `${entries}:has(${controls}, [tabindex], [role=checkbox])`) && !onlyNames(one));
-
-/** Whether it can be clicked like its neighbours, as the rows of many lists without roles. */
-function isPlainRow(one: Element): boolean {
-  const isClickable = (each: Element | null) =>
-    each !== null && getComputedStyle(each).cursor === 'pointer';
-  return (
-    isOneOfLinks(one) ||
-    (!isCommand(one) &&
-      getComputedStyle(one).display !== 'inline' &&
-      isClickable(one) &&
-      [one.previousElementSibling, one.nextElementSibling].some(isClickable))
-  );
 }
 
 /** Reads what stands at the same height, because a row can consist of parts of several tables. */
@@ -134,10 +84,19 @@ export class Surroundings {
     return { part, text };
   }
 
+  /** Whether all entries have a button. Others can name who has written one, for example. */
+  private isInEach(button: Element, control: Element): boolean {
+    const count = this.twins.list(control).length;
+    return count > 0 && this.twins.list(button).length >= count;
+  }
+
   private makeEntry(box: Element, nodes: Node[], control: Element): Place | null {
-    const isOther = (one: Element) =>
+    const isOtherInDialog = (one: Element) =>
       !isInside(control, one) && (one.matches(toolbars) || isCommand(one));
-    const texts = this.listTexts(nodes, control, box.matches(dialogs) ? isOther : undefined);
+    const isOtherInEntry = (one: Element) =>
+      this.leavesOut(one) || (isCommand(one) && this.isInEach(one, control));
+    const isOther = box.matches(dialogs) ? isOtherInDialog : isOtherInEntry;
+    const texts = this.listTexts(nodes, control, isOther);
     const text = joinTexts(texts) || this.read(box, control) || readRow(control);
     if (!text) return null;
     // An entry and a dialog begin with what they are about, like a heading.
@@ -175,7 +134,7 @@ export class Surroundings {
   /** Lists what a page says around a control, from its heading on. */
   private listPageTexts(control: Element): { texts: Text[]; headings: Element[] } {
     const isPart = (one: Element) =>
-      !isInside(control, one) && (one.matches(otherParts) || isByTheWay(one, control));
+      !isInside(control, one) && (isOtherPart(one) || isByTheWay(one, control));
     const isEntry = (one: Element) => !isInside(control, one) && one.matches(entries);
     const above = listAll(`header, ${headingTags}`).filter(
       (one) => isBefore(one, control) && one.checkVisibility() && !listBoxes(one).some(isPart),
@@ -187,12 +146,22 @@ export class Surroundings {
     const headings = [heading, header].filter((one) => one !== undefined);
     // In an app for messages, the name of the chat often opens a profile.
     const isNamed = (one: Element) => header && isInside(one, header) && getText(one) !== '';
+    const readPrices = () => {
+      const isLeftOut = (node: Node) => isBefore(control, node) || leavesOut(node);
+      return has(joinTexts(listTexts([document.documentElement], control, isLeftOut)), amount);
+    };
+    let isPriced: boolean | undefined;
+    // Where nothing above a button has a price, it can be about what stands below.
+    const hasPriceAbove = () => {
+      isPriced ??= readPrices();
+      return isPriced;
+    };
     const leavesOut = (node: Node): boolean => {
       if (heading && isBefore(node, heading)) return true;
       if (!(node instanceof Element)) return false;
       // What a button is about stands before it, and behind it other entries may follow.
       const isOther = isBefore(control, node)
-        ? isOneOfMany(node)
+        ? isOneOfMany(node) || (isOffer(node) && hasPriceAbove())
         : !isInside(control, node) && isInColumn(node);
       return isOther || isPart(node) || (isCommand(node) && !isNamed(node));
     };
@@ -230,8 +199,7 @@ export class Surroundings {
   readChosen(opener: Element | null): string {
     if (!opener?.isConnected || !opener.checkVisibility()) return '';
     const row = findPressed(opener);
-    const isPart = (one: Element) => one.matches(otherParts);
-    if ([row, ...listBoxes(row)].some(isPart) || isInside(this.pressed, row)) return '';
+    if ([row, ...listBoxes(row)].some(isOtherPart) || isInside(this.pressed, row)) return '';
     return cut(this.findEntry(row)?.text ?? (isPlainRow(row) ? getText(row) : ''));
   }
 

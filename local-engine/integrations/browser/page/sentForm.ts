@@ -1,6 +1,15 @@
+import { listChosenButtons } from './choices';
 import type { Press } from './describePress';
-import { isInside, listBoxes } from './dom';
-import { type FieldReader, getKind, isChosen, isSeen, isText, listNames } from './fields';
+import { getText, isInside, listBoxes } from './dom';
+import {
+  type FieldReader,
+  type FormField,
+  getKind,
+  isChosen,
+  isSeen,
+  isText,
+  listNames,
+} from './fields';
 import type { Place } from './places';
 import type { SearchForm } from './searchForms';
 
@@ -58,12 +67,18 @@ function listSent({ pressed, isTyped, submitsForm, ...parts }: Parts): HTMLInput
 export function readForm(parts: Parts): Press['form'] {
   const { pressed, submitsForm, search, reader } = parts;
   const filled = listSent(parts).filter((one) => one !== pressed && reader.getValue(one));
+  const buttons = listChosenButtons(pressed).filter(
+    (one) => !filled.includes(one as HTMLInputElement),
+  );
   const isDefault = (one: HTMLInputElement) =>
     submitsForm ? one.checked && one.defaultChecked : !isChosen(one);
   return {
     isSearch: isSearch(parts, filled),
     isQuestion: search.isQuestion,
-    fields: filled.map(reader.read),
+    fields: [
+      ...filled.map(reader.read),
+      ...buttons.map((one): FormField => [one.ariaLabel || getText(one), 'on']),
+    ],
     ids: filled.map(reader.getId),
     defaults: filled.filter(isDefault).map(reader.getId),
     hasText: filled.some(isText),
