@@ -8,10 +8,11 @@ import type { Press } from '../../integrations/browser/page/describePress';
 import { normalizeSpaces } from '../../integrations/browser/page/dom';
 import type { FormField } from '../../integrations/browser/page/fields';
 import { shortenLabel } from '../../integrations/browser/press';
-import { getSite } from '../../integrations/browser/site';
+import { getAllowedSite, getSite } from '../../integrations/browser/site';
 import type { LoginPart, Tab } from '../../integrations/browser/tab';
 import { getBrowserAccess } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
+import type { StoredFile } from '../../workspaces/files/files';
 import { createVaultMask, hideVaultValues } from '../../workspaces/vault/secrets';
 import { findApprovalSource, requestCallApproval } from '../approvals/requestApproval';
 import { formatField } from '../tools/formatArguments';
@@ -34,6 +35,8 @@ export interface PageStep {
   values?: TextValues;
   /** What the bot writes. */
   fields?: FormField[];
+  /** What it gives to the site. */
+  file?: StoredFile;
   /** The texts that stood there before, and are lost. */
   replaced?: string[];
   /** What the page says of the fields that get it. */
@@ -42,6 +45,8 @@ export interface PageStep {
   isLookup?: boolean;
   /** What the page has written on the pressed button. */
   words?: string | undefined;
+  /** What the browser itself sends with the press, and not a script. */
+  sent?: FormField[] | undefined;
   /** Whether something is pressed that can send what the page holds. */
   isPress?: boolean;
   /** Whether it only shows something or opens an entry, so that a lasting yes for the site covers it. */
@@ -148,8 +153,8 @@ function getAllowKey(
   if (deed === 'file' || deed === 'tell' || isBuying || (isPress && hasUnreadText))
     return undefined;
   return deed === 'serious' || (isPress && !onlyShows)
-    ? `browser:press:${getSite(url)}:${question}${name}`
-    : `browser:use:${getSite(url)}`;
+    ? `browser:press:${getAllowedSite(url)}:${question}${name}`
+    : `browser:use:${getAllowedSite(url)}`;
 }
 
 /** Returns the allow key of the first site where the bot must ask. */

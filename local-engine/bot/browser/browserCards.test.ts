@@ -931,6 +931,25 @@ test('a page with a text that is not saved stays open', () =>
     expect(await page.getByRole('textbox').inputValue()).toBe('Dear Anna');
   }));
 
+test('a press that only shows something does not discard a text of a person', () =>
+  bots.use(async (bot) => {
+    const ask = '<script>onbeforeunload = (event) => event.preventDefault()</script>';
+    await bot.visit({
+      '/': `<textarea aria-label="Text"></textarea>${button('Next').replace(/onclick="[^"]*"/, `onclick="location = '/tea'"`)}${ask}`,
+      '/tea': 'Tea',
+    });
+    await bot.act([open('/')]);
+    const page = await bot.getPage();
+    await page.getByRole('textbox').click();
+    await page.keyboard.type('Dear Anna');
+    await bot.act([press('Next')]);
+    expect(bot.lastResult).toContain('The page stays open');
+    expect(await page.getByRole('textbox').inputValue()).toBe('Dear Anna');
+    await page.getByRole('textbox').fill('');
+    await bot.act([press('Next')]);
+    expect(bot.lastResult).toContain('Tea');
+  }));
+
 test.each([
   ['is shown', false],
   ['lies behind another one', true],

@@ -408,6 +408,25 @@ const unknown: Row[] = [
     },
     [...signedIn, open('/'), press('Go on'), open('/')],
   ],
+  ...[
+    ['nothing', (_: unknown, answer: ServerResponse) => void answer.writeHead(204).end()],
+    [
+      'a file',
+      (_: unknown, answer: ServerResponse) =>
+        void answer
+          .writeHead(200, { 'content-disposition': 'attachment; filename=a.txt' })
+          .end('A'),
+    ],
+  ].map(
+    ([name, answer]): Row => [
+      `it has a link to a shop that knows the user and answers with ${name}`,
+      {
+        '/': `${link(`${identity}p/48213377`)}${more}`,
+        'id.example/p/48213377': answer as Pages[string],
+      },
+      [...signedIn, open('/'), press('Go on')],
+    ],
+  ),
   [
     'it asks everybody something first, and keeps the answer in an address',
     {

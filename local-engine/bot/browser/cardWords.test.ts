@@ -44,6 +44,14 @@ test.concurrent.for<[name: string, page: string, Step, words: string[]]>([
     ['948,99 €', 'Desk lamp Nora', 'Red sofa'],
   ],
   [
+    'that the bot itself sets a new password',
+    form(
+      '<input type="password" aria-label="New password"><input type="password" aria-label="Again">',
+    ),
+    fill({ 'New password': 'kQx7-WpLm', Again: 'kQx7-WpLm' }, 'Next'),
+    ['New password: ••••', 'comes from the bot'],
+  ],
+  [
     'the day that was chosen for an event',
     `<div role="dialog"><input aria-label="Title">${day}${button('Save')}</div>`,
     fill({ Title: 'Dinner' }, 'Save'),

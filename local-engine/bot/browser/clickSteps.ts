@@ -81,6 +81,7 @@ export async function readClick(turn: Turn, tab: Tab, element: FoundElement): Pr
     ...(agreesToDeed && { question }),
     ...(isAnswer && isAnswerLabel(label) && { question: question || about }),
     isPress: true,
+    sent: press.form?.isSubmitted ? press.form.fields : [],
     onlyShows: !isChange && (press.isItem || [label, ...press.labels].every(onlyShows)),
     link,
     name: label,

@@ -18,17 +18,23 @@ test.concurrent.for([
     await bot.visit({ '/': page }, true);
     await bot.act([open('/'), press('Show more'), allowAlways]);
     type Stored = { path: string };
-    const file = await bot.tolva.call<Stored>('POST', '/api/files?name=payslip.txt', '4,000 €');
+    const add = (text: string) =>
+      bot.tolva.call<Stored>('POST', '/api/files?name=payslip.txt', text);
+    const other = await add('x'.repeat(3000));
+    const file = await add('x'.repeat(7000));
+    const toTag = ({ body }: typeof file) =>
+      `<attached-file path="${body.path}" name="payslip.txt" />`;
     await bot.work(
       [
         press(field.startsWith('<label>') ? 'Attach' : 'Open'),
         { tool: 'upload', input: { file: 'payslip.txt' } },
       ],
-      `Send this to Anna <attached-file path="${file.body.path}" name="payslip.txt" />`,
+      `Send the last one to Anna ${toTag(other)} ${toTag(file)}`,
     );
     const card = await bot.findCard();
     expect(card?.title).toContain('payslip.txt');
     expect(`${card?.title} ${card?.subtitle}`).toContain('Eve');
+    expect(card?.subtitle).toContain('It is the last one, with 7 KB');
     await bot.act([yes]);
     expect(bot.findReceived('POST /did')).toEqual(['POST /did payslip.txt']);
   }),

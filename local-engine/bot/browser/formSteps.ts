@@ -105,6 +105,9 @@ function asksSearchEngine(receivers: string[], fields: FormField[]): boolean {
 /** Whether a value ticks something. The words of a radio button choose it, too. */
 export const isOn = (value: string): boolean => !/^(?:off|false|no)?$/i.test(value);
 
+/** The card hides the password itself, and would look the same with one of the user. */
+const SETS_PASSWORD = 'The new password comes from the bot, not from your saved logins.';
+
 /** Reads what it means to fill in some fields, and then to press something. */
 export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise<PageStep> {
   const { isEnter, pressed } = form;
@@ -141,6 +144,7 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
     values: { label },
     words: button?.words,
     fields,
+    sent: [...fields, ...((press?.form?.isSubmitted && press.form.fields) || [])],
     replaced: changed.map(({ replaced }) => replaced),
     presses,
     isLookup: isLookup && !(press && isSerious(press)),
@@ -150,9 +154,12 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
     name: isEnter || !pressed ? (fields[0]?.[0] ?? '') : label,
     readDetails: async (): Promise<Details> => {
       const ids = changed.map(({ id }) => id);
-      return pressed && press
-        ? readPressDetails(pressed.target, press, ids)
-        : describePlace(presses[0] as Press);
+      const { lines, ...details }: Details =
+        pressed && press
+          ? await readPressDetails(pressed.target, press, ids)
+          : describePlace(presses[0] as Press);
+      const setsPassword = changed.some(({ isNewPassword }) => isNewPassword);
+      return { ...details, lines: [...lines, ...(setsPassword ? [{ text: SETS_PASSWORD }] : [])] };
     },
   };
 }

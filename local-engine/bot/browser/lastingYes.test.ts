@@ -130,6 +130,14 @@ test.concurrent.for<[string, pages: Pages, Step[], first?: string]>([
     [type('Message', 'Anna is ill'), press('Show more'), yes, press('➤')],
   ],
   [
+    'sends a text that stood on the card of another button',
+    {
+      '/': `${more}<h1>Eve</h1><textarea aria-label="Message" id="text"></textarea>
+        ${button('Send', `text.value && ${did}`)}<p>See you!</p>${button('Like', '')}`,
+    },
+    [press('Send'), allowAlways, type('Message', 'Anna is ill'), press('Like'), yes, press('Send')],
+  ],
+  [
     'sends a text that it has typed, after a press on “Search”',
     { '/': `${more}<h1>Eve</h1>${button('Search', '')}<input aria-label="Message">${button('➤')}` },
     [type('Message', 'Anna is ill'), press('Search'), press('➤')],

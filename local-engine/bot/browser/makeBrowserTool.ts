@@ -6,6 +6,7 @@ import { canUseBrowser } from '../../integrations/browser/browserSettings';
 import type { OpenBrowser } from '../../integrations/browser/openBrowser';
 import { saysToShow } from '../../integrations/browser/sensitiveLabels';
 import type { Tab } from '../../integrations/browser/tab';
+import { readDrawn } from '../../integrations/browser/whileThere';
 import type { BuiltInTool } from '../tools/builtInTools';
 import type { Turn } from '../turn/turn';
 import { formatBrowserAction } from './browserActionTexts';
@@ -18,6 +19,7 @@ import {
 import { getBrowser, reloadPage, runBrowserStep, type SeenPage } from './browserSteps';
 import type { Progress } from './runOnPage';
 import type { StepFacts } from './samePlace';
+import { forgetSent, holdsOthersText, type SentForm } from './unsentTexts';
 
 const ACTION_TIMEOUT = scaleTimeout(8000);
 const MAX_PRICE_AGE_MS = 60 * 60_000;
@@ -65,15 +67,6 @@ interface BrowserToolOptions extends Omit<BuiltInTool, 'isReady' | 'run' | 'askF
   perform: (browser: OpenBrowser, input: Fields, context: StepContext) => Promise<unknown>;
 }
 
-type ReadStep = BrowserToolOptions['readStep'];
-
-/** Reads a step once more if the page has drawn its element again just after it was found. */
-const readDrawn = (readStep: ReadStep, ...step: Parameters<ReadStep>): Promise<PageStep> =>
-  readStep(...step).catch((error: Error) => {
-    if (error.name !== 'TimeoutError') throw error;
-    return readStep(...step);
-  });
-
 /** What `isLasting()` has read for `askFirst()`, because reading a large page takes long. */
 const steps = new WeakMap<Fields, PageStep | undefined>();
 
@@ -89,17 +82,24 @@ export const makeBrowserTool = ({
   async isLasting(input, turn) {
     const tab = getBrowser(turn).findSeenTab(turn.threadId);
     // If the page has changed, the step itself fails and reports it.
-    const step = tab && (await readDrawn(readStep, turn, tab, input).catch(() => undefined));
+    const step = tab && (await readDrawn(() => readStep(turn, tab, input)).catch(() => undefined));
     steps.set(input, step);
     return step !== undefined && changesSomething(turn, step);
   },
   async askFirst(turn, input, call) {
-    const step = steps.get(input);
-    return step ? requestStepApproval(turn, step, call) : null;
+    let step = steps.get(input);
+    const tab = getBrowser(turn).findSeenTab(turn.threadId);
+    if (!step || !tab) return null;
+    return readDrawn(async () => {
+      const drawn = step ?? (await readStep(turn, tab, input));
+      step = undefined;
+      return requestStepApproval(turn, drawn, call);
+    });
   },
-  run(turn, input, agreed) {
+  async run(turn, input, agreed) {
     const page = agreed?.page as SeenPage | undefined;
-    return runBrowserStep(turn, {
+    let pressed: { tab: Tab; form: SentForm } | undefined;
+    const result = await runBrowserStep(turn, {
       handlesDialog,
       isForSeenPage: !agreed,
       agreedPage: page,
@@ -110,10 +110,15 @@ export const makeBrowserTool = ({
         const isOld = page?.isBuying && turn.w.clock.now() - page.readAt > MAX_PRICE_AGE_MS;
         if (isOld && !active.dialog) await reloadPage(active, options);
         const { documentId, dialog, url } = active;
-        const readAgain = () => readDrawn(readStep, turn, active, input);
-        const step = await readAgain();
-        progress.text = formatBrowserAction(turn, tool.name, active.url, step.name);
-        const facts = await prepareStep(turn, step, active, { agreed, readAgain });
+        const readAgain = () => readDrawn(() => readStep(turn, active, input));
+        const { step, facts } = await readDrawn(async () => {
+          const read = await readStep(turn, active, input);
+          progress.text = formatBrowserAction(turn, tool.name, active.url, read.name);
+          return {
+            step: read,
+            facts: await prepareStep(turn, read, active, { agreed, readAgain }),
+          };
+        });
         // A longer permission also covers what may well be repeated, such as "Load more".
         progress.isOnce =
           agreed !== undefined ||
@@ -124,6 +129,10 @@ export const makeBrowserTool = ({
         const { place = '' } = page ?? {};
         if (isAgreedPress) active.agreed = { label, place, threadId: turn.threadId, isDone: false };
         else if (step.deed !== 'repeat') active.agreed = null;
+        progress.keepsPage =
+          /^(?:read|tell)$/.test(step.deed) ||
+          (step.onlyShows === true &&
+            (await holdsOthersText(turn, active, { step, isAgreed: agreed !== undefined })));
         // Where the page goes from here, the address that was opened does not lead.
         getBrowser(turn).signInWays.begin(null);
         await perform(browser, input, {
@@ -138,10 +147,13 @@ export const makeBrowserTool = ({
         progress.isDone = true;
         // Showing more sends no text yet.
         if (agreed && step.deed === 'search') getBrowser(turn).unread.remove(url, step.fields);
-        else if (agreed && step.isPress && !saysToShow(label)) getBrowser(turn).unread.remove(url);
+        else if (agreed && step.isPress && !saysToShow(label))
+          pressed = { tab: active, form: { url, sent: step.sent ?? [] } };
         if (step.deed === 'repeat') active.agreed = null;
         if (step.isPress) active.sentLoginPart = step.loginPart;
       },
     });
+    if (pressed) await forgetSent(turn, pressed.tab, pressed.form);
+    return result;
   },
 });

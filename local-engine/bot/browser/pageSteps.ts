@@ -5,13 +5,15 @@ import { evaluateIsolated } from '../../integrations/browser/evaluateIsolated';
 import { readFileField, readPress } from '../../integrations/browser/press';
 import { isSensitiveLabel, onlyShows } from '../../integrations/browser/sensitiveLabels';
 import type { Tab } from '../../integrations/browser/tab';
-import { requireNamedFile } from '../tools/namedFile';
+import { hasNamesake, requireNamedFile } from '../tools/namedFile';
 import type { Turn } from '../turn/turn';
 import type { PageStep } from './browserApprovals';
 import { describePlace, listReceivers } from './pressDetails';
 
 /** How long a frame may need to say whether it has the focus. */
 const FOCUS_TIMEOUT_MS = scaleTimeout(1000);
+
+const LAST_OF_NAME = 'Several files here have this name. It is the last one, with {size} KB.';
 
 /** A step that only looks at the page. */
 export const look = async (tab: Tab): Promise<PageStep> => ({
@@ -64,7 +66,7 @@ export async function readKey(tab: Tab, { key }: Fields): Promise<PageStep> {
 
 export async function readUpload(turn: Turn, tab: Tab, { file }: Fields): Promise<PageStep> {
   if (!tab.files.field) throw new Error('The page does not ask for a file.');
-  const { id } = requireNamedFile(turn, String(file ?? ''));
+  const given = requireNamedFile(turn, String(file ?? ''));
   const press = await readFileField(tab.files.field);
   return {
     deed: 'file',
@@ -72,7 +74,14 @@ export async function readUpload(turn: Turn, tab: Tab, { file }: Fields): Promis
     text: 'Give the file “{file}” to {site}?',
     values: { file: String(file) },
     name: String(file),
+    file: given,
     // Another file can get the same name.
-    readDetails: async () => ({ ...describePlace(press), compared: id }),
+    readDetails: async () => {
+      const { lines, ...place } = describePlace(press);
+      const size = Math.ceil(given.bytes / 1024);
+      const which = { text: LAST_OF_NAME, values: { size } };
+      const isOneOfMany = hasNamesake(turn, given.name);
+      return { ...place, lines: [...(isOneOfMany ? [which] : []), ...lines], compared: given.id };
+    },
   };
 }

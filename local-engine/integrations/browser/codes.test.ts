@@ -33,6 +33,10 @@ test.each<[address: string, publicAddress: string, boolean]>([
   ['room?in=2031-05-05&out=2031-05-07&adults=2&lang=en-US&sort=priceAsc', `${shop}room`, false],
   ['lamps?price=1000-2500&size=500&currency=EUR&q=USB+cable', `${shop}lamps`, false],
   ['dp/B08N5WRWNW?ref_=cm_sw_r_dp_8RRF1M0YS&msclkid=8f14e45fce', `${shop}dp/B08N5WRWNW`, false],
+  ['album?k7Qx93ab=1', `${shop}album`, true],
+  ['album?48213377=1', `${shop}album`, true],
+  ['album?k7Qx93ab=1', `${shop}album?k7Qx93ab=1`, false],
+  ['form?address2=b&mp3player=on&filter[48213]=on&is_b2b=on', `${shop}form`, false],
   ['green-tea#comment-48213377', `${shop}green-tea`, false],
 ])(
   '%s of a page that search engines know as “%s” is for one reader: %s',

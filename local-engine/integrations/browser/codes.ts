@@ -56,6 +56,9 @@ const randomLetters = /\b(?=[A-Za-z]{6})[A-Za-z]*[a-z][A-Z][a-z]?[A-Z]/;
 const publicPart =
   /^(?:utm_\w+|\w*(?:cl(?:ick|k)?|search_?)id|[gw]braid|mc_[ce]id|_g[al]|srsltid|qid|pid|variant|colou?r|size|zip|\w*price\w*)=|^ref_?=[a-z]+_|^hash=item|^(?:[a-z]|[a-z]+[_-])\d+=$/i;
 
+/** A parameter can be a code itself, such as `k7Qx93ab`, but neither `mp3player` nor `filter[48213]`. */
+const codeAsName = /^\d{5,}$|(?<![A-Za-z\d])(?=[A-Za-z\d]{6})[A-Za-z]*\d+[A-Za-z]+\d/;
+
 /**
  * Whether an address has a code that its page does not offer to everybody, as a booking does.
  * `publicAddress` is the one that the page gives search engines.
@@ -66,12 +69,14 @@ export function isForOneReader(address: string, publicAddress: string): boolean 
   // Some apps keep their paths behind "#".
   const pathCodes = listCodes(pathname + (/^#!?\/.*/.exec(hash)?.[0] ?? ''));
   if (pathCodes.some((code) => !publicCodes.includes(code))) return true;
+  const removePublic = (text: string) =>
+    decodeAddress(text).replace(/[a-z\d]+|_/gi, (word) =>
+      word === '_' || publicCodes.includes(word) ? ' ' : word,
+    );
   return [...searchParams, ...new URLSearchParams(hash.slice(1))].some(([name, value]) => {
     if (publicPart.test(`${name}=${value}`)) return false;
     if (isCodeName(name) && value !== '' && !publicAddress.includes(value)) return true;
-    const rest = decodeAddress(value || name).replace(/[a-z\d]+|_/gi, (word) =>
-      word === '_' || publicCodes.includes(word) ? ' ' : word,
-    );
-    return namesSomebody(rest) || randomLetters.test(rest);
+    const rest = removePublic(value || name);
+    return namesSomebody(rest) || randomLetters.test(rest) || codeAsName.test(removePublic(name));
   });
 }

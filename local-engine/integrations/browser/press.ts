@@ -4,6 +4,7 @@ import { evaluateIsolated, type PageScript } from './evaluateIsolated';
 import type { Press } from './page/describePress';
 import { PAGE_TIMEOUT_MS } from './readPage';
 import { isOrderLabel, isRefusal, isSensitiveLabel, setsView } from './sensitiveLabels';
+import { whileThere } from './whileThere';
 
 /** For texts to the user, after secrets were hidden in the label. */
 export const shortenLabel = (label: string): string =>
@@ -49,13 +50,15 @@ export function mayOrder({ labels, form, typedField }: Press): boolean {
   return isUnclear && !hasPassword && (typedField === null || labels.length > 0);
 }
 
-const read = (
+function read(
   target: Locator | ElementHandle,
   options: Parameters<PageScript['describePress']>[1],
-): Promise<Press | null> =>
-  evaluateIsolated(target, (element, given, page) => page.describePress(element, given), options, {
-    timeout: PAGE_TIMEOUT_MS,
-  });
+): Promise<Press | null> {
+  const describe = (element: Element, given: typeof options, page: PageScript) =>
+    page.describePress(element, given);
+  const press = evaluateIsolated(target, describe, options, { timeout: PAGE_TIMEOUT_MS });
+  return 'ownerFrame' in target ? press : whileThere(target, press);
+}
 
 /** Adds what stands around the frames of an element. An entry or a dialog says itself what it is about. */
 async function addFrames(target: Locator | ElementHandle, press: Press): Promise<Press> {

@@ -54,6 +54,9 @@ export class SignInWays {
     context.on('request', (request) => {
       if (request.isNavigationRequest()) void this.follow(request, context).catch(ignore);
     });
+    context.on('requestfailed', (request) => {
+      if (request.isNavigationRequest()) void this.endWithoutPage(request).catch(ignore);
+    });
     context.on('framenavigated', (frame) => void this.arrive(frame).catch(ignore));
     context.on('page', (page) => void this.followWindow(page, context).catch(ignore));
   }
@@ -147,6 +150,16 @@ export class SignInWays {
       this.known.add(...(isFromUser ? [address] : []), ...askers);
     this.known.settle(address, ...way.askers);
     if (isWindow) await this.connect(page, address);
+  }
+
+  /** A download, or an answer without content, leaves the last page where it is. */
+  private async endWithoutPage(request: Request): Promise<void> {
+    const frame = findPage(request) && request.frame();
+    const way = frame ? this.ways.get(frame) : this.windowWay;
+    // Without an answer, nobody knows what the site has made of the code.
+    if (way?.request !== request || way.hasArrived || !(await request.response())) return;
+    way.hasArrived = true;
+    this.known.settle(...way.askers);
   }
 
   /** Windows that can speak with each other share who the user is, also by what no address shows. */

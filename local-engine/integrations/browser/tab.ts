@@ -13,6 +13,7 @@ import { InputQueue } from './inputQueue';
 import { readSnapshot } from './readPage';
 import { findAgain, listElements, type SeenElement } from './seenElements';
 import { SelectLists } from './selectLists';
+import { whileThere } from './whileThere';
 
 export type EmitEvent = (event: string, data: object) => void;
 
@@ -197,7 +198,7 @@ export class Tab {
     target: Locator,
     { documentId, options }: { documentId: string; options: { timeout: number } },
   ): Promise<ElementHandle<Element>> {
-    const element = await target.elementHandle(options);
+    const element = await whileThere(target, target.elementHandle(options));
     if (this.documentId !== documentId) throw new Error('The page has changed. Read it again.');
     return element as ElementHandle<Element>;
   }

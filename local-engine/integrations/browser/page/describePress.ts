@@ -56,6 +56,8 @@ export interface Press {
     isQuestion: boolean;
     fields: FormField[];
     hasText: boolean;
+    /** Whether the browser itself sends it, and not a script. */
+    isSubmitted: boolean;
     /** Tells the fields apart, which may have the same name. */
     ids: string[];
     /** The ids of what the page itself has ticked, such as "Stay signed in". */
@@ -77,6 +79,8 @@ export interface Press {
     isInForm: boolean;
     /** Whether it gets a code that somebody was sent, or one digit of it. */
     isForCode: boolean;
+    /** Whether it sets a password, and does not ask for one that exists. */
+    isNewPassword: boolean;
   } | null;
   /**
    * The addresses of the sites that get the data: first the one that the form or link leads to,
@@ -159,6 +163,10 @@ const readTypedField = ({ pressed, search, reader }: Parts): Press['typedField']
   isInForm: Boolean(pressed.form),
   isQuestion: search.isQuestion || search.isLookup(pressed),
   isForCode: pressed.matches('[maxlength="1"], [autocomplete=one-time-code]'),
+  isNewPassword:
+    pressed.matches('[type=password]:not([autocomplete=current-password])') &&
+    (pressed.matches('[autocomplete~=new-password]') ||
+      (pressed.form?.querySelectorAll('[type=password]').length ?? 0) > 1),
 });
 
 /** Returns null if there is no such link, or if the press would reach another page in a frame. */

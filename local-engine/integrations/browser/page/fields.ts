@@ -83,6 +83,16 @@ export function isChosen(one: HTMLInputElement): boolean {
   return options ? selectedIndex !== Math.max(0, first) : !one.matches('[role=tab]');
 }
 
+const getWritten = (one: HTMLInputElement): string =>
+  one.matches('input, textarea') ? one.value : getRawText(one).trim();
+
+/** Lists what has been written in a page, without its passwords. */
+export const listWritten = (): string[] =>
+  listFields()
+    .filter((one) => isText(one) && one.type !== 'password')
+    .map(getWritten)
+    .filter(Boolean);
+
 /** Reads the fields of a page as their user knows them. */
 export class FieldReader {
   private readonly names: string[];
@@ -118,7 +128,7 @@ export class FieldReader {
     const options = (one as unknown as HTMLSelectElement).selectedOptions;
     if (options) return [...options].map(getText).join(', ');
     if (one.files) return [...one.files].map(({ name }) => name).join(', ');
-    return one.matches('input, textarea') ? one.value : getRawText(one).trim();
+    return getWritten(one);
   }
 
   /** Tells fields apart, also those of several frames. The buttons of a group are one. */

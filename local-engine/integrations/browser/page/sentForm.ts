@@ -82,5 +82,6 @@ export function readForm(parts: Parts): Press['form'] {
     ids: filled.map(reader.getId),
     defaults: filled.filter(isDefault).map(reader.getId),
     hasText: filled.some(isText),
+    isSubmitted: submitsForm,
   };
 }
