@@ -1,3 +1,4 @@
+import type { ElementHandle, Locator } from 'playwright-core';
 import { shortenText } from '../../../src/engine/shortenText';
 import { hashOf } from '../../base/ids';
 import type { TextValues } from '../../base/texts/language';
@@ -59,6 +60,8 @@ export interface PageStep {
   question?: string;
   /** The pressed or filled element, as the user reads it beside the step. */
   name?: string;
+  /** The fields that are filled in, and last what is pressed. A picture of the page marks them. */
+  elements?: (Locator | ElementHandle)[];
   readDetails?: () => Promise<Details>;
 }
 

@@ -85,6 +85,7 @@ export async function readClick(turn: Turn, tab: Tab, element: FoundElement): Pr
     onlyShows: !isChange && (press.isItem || [label, ...press.labels].every(onlyShows)),
     link,
     name: label,
+    elements: [element.target],
     readDetails: () => readPressDetails(element.target, press),
   };
 }

@@ -152,6 +152,7 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
     isPress: pressed !== undefined || question !== '' || entries.some(isSeriousChoice),
     onlyShows: !isUnsaid && question === '' && (press?.labels ?? []).every(onlyShows),
     name: isEnter || !pressed ? (fields[0]?.[0] ?? '') : label,
+    elements: [...form.fields, ...(pressed && !isEnter ? [pressed] : [])].map((one) => one.target),
     readDetails: async (): Promise<Details> => {
       const ids = changed.map(({ id }) => id);
       const { lines, ...details }: Details =
@@ -181,6 +182,7 @@ export async function readChoice(tab: Tab, { ref, option }: Fields): Promise<Pag
     isPress: true,
     onlyShows: question === '',
     name,
+    elements: [target],
     readDetails: async () => describePlace(press),
   };
 }

@@ -17,6 +17,7 @@ import {
   requestStepApproval,
 } from './browserApprovals';
 import { getBrowser, reloadPage, runBrowserStep, type SeenPage } from './browserSteps';
+import { takeCardPicture } from './cardPicture';
 import type { Progress } from './runOnPage';
 import type { StepFacts } from './samePlace';
 import { forgetSent, holdsOthersText, type SentForm } from './unsentTexts';
@@ -93,7 +94,8 @@ export const makeBrowserTool = ({
     return readDrawn(async () => {
       const drawn = step ?? (await readStep(turn, tab, input));
       step = undefined;
-      return requestStepApproval(turn, drawn, call);
+      const question = await requestStepApproval(turn, drawn, call);
+      return question && { ...question, cardPicture: await takeCardPicture(turn, drawn) };
     });
   },
   async run(turn, input, agreed) {

@@ -58,6 +58,7 @@ export async function readKey(tab: Tab, { key }: Fields): Promise<PageStep> {
     isPress: true,
     onlyShows: onlyShows(choice),
     name: String(key),
+    ...(element && { elements: [element] }),
     readDetails: async () => ({
       lines: [name, choice].flatMap((one) => one || []),
     }),
@@ -75,6 +76,7 @@ export async function readUpload(turn: Turn, tab: Tab, { file }: Fields): Promis
     values: { file: String(file) },
     name: String(file),
     file: given,
+    elements: [tab.files.field],
     // Another file can get the same name.
     readDetails: async () => {
       const { lines, ...place } = describePlace(press);

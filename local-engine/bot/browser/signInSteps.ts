@@ -101,9 +101,10 @@ async function isSignInForm(
  */
 export async function readLoginForm(turn: Turn, tab: Tab, form: LoginForm): Promise<PageStep> {
   const { frame, part, selector, nameSelector = selector } = form;
-  const read = (one: string) => readPress(frame.locator(one).first(), true);
-  const press = await read(selector);
-  const presses = nameSelector === selector ? [press] : [await read(nameSelector), press];
+  const elements = [...new Set([nameSelector, selector])].map((one) => frame.locator(one).first());
+  const presses: Press[] = [];
+  for (const element of elements) presses.push(await readPress(element, true));
+  const press = presses.at(-1) as Press;
   const receivers = listReceivers(tab, presses);
   // Where nobody knows the user, no settings of theirs can change.
   const isSafe = !(await isUserKnown(turn, receivers)) || (await isSignInForm(tab, press, form));
@@ -122,6 +123,7 @@ export async function readLoginForm(turn: Turn, tab: Tab, form: LoginForm): Prom
     // It is sent with the next press.
     loginPart: tab.sentLoginPart,
     name: names.at(-1) ?? '',
+    elements,
     readDetails: async () => describePlace(press),
   };
 }
