@@ -20,6 +20,7 @@ import { formatField } from '../tools/formatArguments';
 import type { Answer, Turn } from '../turn/turn';
 import { type Deed, findReason } from './browserRules';
 import { getBrowser, type SeenPage } from './browserSteps';
+import { hasGivenCode } from './givenCodes';
 import { isGivenNumber } from './givenTexts';
 import { isAgreedPlace, makeFacts, readDetails, type StepFacts } from './samePlace';
 import { addToldLength, getToldLength } from './toldLength';
@@ -146,7 +147,7 @@ function getAllowKey(
   const question = step.question ? `${hideVaultValues(turn.w, step.question)} ` : '';
   const hasUnreadText =
     (fields.length > 0 && deed === 'write') ||
-    (getBrowser(turn).unread.list(tab?.url ?? '').length > 0 && !isSearch) ||
+    (getBrowser(turn).unread.list(url).length > 0 && !isSearch) ||
     // An address can have filled in a letter, for example.
     (deed === 'serious' && hasText) ||
     (!isSearch &&
@@ -209,7 +210,7 @@ function makeCard(turn: Turn, step: PageStep, { tab, reason, ...details }: CardF
   const [site = '', ...others] = new Set(step.receivers.map(getSite));
   const written = (step.fields ?? []).map(format);
   const shown = [...filledIn, ...(step.fields ?? [])];
-  const earlier = step.isPress ? getBrowser(turn).unread.listOthers(tab?.url ?? '', shown) : [];
+  const earlier = step.isPress ? getBrowser(turn).unread.listOthers(step.receivers, shown) : [];
   const replaced = listReplaced(turn, step, tab);
   const explanation = step.deed === 'press' || reason === 'limit' ? reasons[reason] : '';
   const receiver = others.join(', ');
@@ -292,15 +293,19 @@ export async function prepareStep(
       wish === agreed.wish && (await isAgreedPlace(turn, tab, { step, details, page, readAgain }));
     if (!isSame) throw new Error(HAS_CHANGED);
     // Until something is pressed, the page can make something else of the text.
-    unread.add(tab.url, written);
+    unread.add(step.receivers, written);
   } else if (reason) {
     const allowKey = findAllowKey(turn, step, details, tab);
     if (!findApprovalSource(turn, allowKey ?? '')) throw new Error(HAS_CHANGED);
-    unread.add(tab.url, written);
-    if (details.isSearch) unread.remove(tab.url, [...(details.filledIn ?? []), ...written]);
+    unread.add(step.receivers, written);
+    if (details.isSearch) unread.remove(step.receivers, [...(details.filledIn ?? []), ...written]);
   } else addToldLength(turn, step.length ?? 0);
-  const asksForOne = step.fields?.some(([, value]) => findsSomebody(value));
-  if (/^(?:write|file|serious)$/.test(step.deed) || (step.deed === 'search' && asksForOne))
+  const values = (step.fields ?? []).map(([, value]) => value);
+  const asksForOne = async () => values.some(findsSomebody) || hasGivenCode(turn, values);
+  if (
+    /^(?:write|file|serious)$/.test(step.deed) ||
+    (step.deed === 'search' && (await asksForOne()))
+  )
     getBrowser(turn).knownSites.add(...step.receivers);
   return makeFacts(step, details, needsYes);
 }

@@ -404,6 +404,13 @@ const asked: Row[] = [
     'Fill this in on {site} and press “Search”?',
   ],
   [
+    'a call to a phone whose number is written in pairs',
+    form('/call', `${input('Phone')}<button>Call me</button>`),
+    [fill({ Phone: '12 34 56 78' }, 'Call me')],
+    'POST /call',
+    'Fill this in on {site} and press “Call me”?',
+  ],
+  [
     'an order that is found by its short number',
     form('/order', `${input('Order number')}${input('ZIP code')}<button>Go on</button>`),
     [fill({ 'Order number': '48213', 'ZIP code': '10115' }, 'Go on')],

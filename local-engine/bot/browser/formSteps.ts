@@ -18,6 +18,7 @@ import type { Turn } from '../turn/turn';
 import type { Details, PageStep } from './browserApprovals';
 import type { Deed } from './browserRules';
 import { readButtonPress, readClick } from './clickSteps';
+import { hasGivenCode } from './givenCodes';
 import { describePlace, listReceivers, readPressDetails } from './pressDetails';
 import { findLoginPart } from './signInSteps';
 
@@ -79,11 +80,21 @@ function isAnonymous(entry: Entry, isLookup: boolean): boolean {
   return isPlace(name, written) || ((!hasWords || isLookup) && !namesSomebody(written));
 }
 
-function findDeed(press: Press | undefined, entries: Entry[], isLookup: boolean): Deed {
+async function findDeed(
+  turn: Turn,
+  press: Press | undefined,
+  entries: Entry[],
+  isLookup: boolean,
+): Promise<Deed> {
   if (press && isSerious(press)) return 'write';
   const isSearch = entries.every((one) => one.isSearch && !isCodeName(one.name));
   if (isSearch && (!press || press.form?.isSearch)) return 'search';
-  return entries.every((one) => isAnonymous(one, isLookup)) ? 'press' : 'write';
+  if (!entries.every((one) => isAnonymous(one, isLookup))) return 'write';
+  const texts = entries.filter(
+    ({ name, kind, written }) => kind !== 'list' && kind !== 'tick' && !isPlace(name, written),
+  );
+  const values = texts.map(({ written }) => written);
+  return (await hasGivenCode(turn, values)) ? 'write' : 'press';
 }
 
 function formatQuestion(pressed: FoundElement | undefined, label: string): string {
@@ -136,7 +147,7 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
   const isUnsaid = isEnter && press?.labels.length === 0 && !entries[0]?.isInForm;
   const question = [...chosen, isUnsaid ? entries[0]?.name : ''].filter(Boolean).join(', ');
   return {
-    deed: loginPart ? 'login' : findDeed(press, entries, isLookup),
+    deed: loginPart ? 'login' : await findDeed(turn, press, entries, isLookup),
     loginPart,
     receivers,
     length: asksSearchEngine(receivers, fields) ? 0 : length,

@@ -237,6 +237,20 @@ test.concurrent.for<[string, pages: Pages, Step[], first?: string]>([
     'Create',
   ],
   [
+    'sends a text on a site in whose frame it has typed it',
+    {
+      '/': `${more}<iframe src="http://mail.localhost/new"></iframe>`,
+      'mail.localhost/new': '<input aria-label="Message">',
+      'mail.localhost/first': `<h1>Folders</h1>${button('Create', '')}`,
+      'mail.localhost/drafts': `<h1>Draft</h1><p>Anna is ill since March</p>${button('Create')}`,
+    },
+    [
+      ...[open('http://mail.localhost/first'), press('Create'), allowAlways],
+      ...[open('/'), type('Message', 'Anna is ill since March'), yes],
+      ...[open('http://mail.localhost/drafts'), press('Create')],
+    ],
+  ],
+  [
     'accepts an invitation, after “Always” to a cookie notice, in an app that has its name as heading',
     {
       '/': `<header><h1>Calendar</h1></header><div>We use cookies. ${button('Accept', 'this.parentNode.remove()')}</div><a href="/invitation">Letters</a>`,

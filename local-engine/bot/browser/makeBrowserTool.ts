@@ -111,7 +111,7 @@ export const makeBrowserTool = ({
         // A basket can have changed on another device since.
         const isOld = page?.isBuying && turn.w.clock.now() - page.readAt > MAX_PRICE_AGE_MS;
         if (isOld && !active.dialog) await reloadPage(active, options);
-        const { documentId, dialog, url } = active;
+        const { documentId, dialog } = active;
         const readAgain = () => readDrawn(() => readStep(turn, active, input));
         const { step, facts } = await readDrawn(async () => {
           const read = await readStep(turn, active, input);
@@ -148,9 +148,10 @@ export const makeBrowserTool = ({
         });
         progress.isDone = true;
         // Showing more sends no text yet.
-        if (agreed && step.deed === 'search') getBrowser(turn).unread.remove(url, step.fields);
+        if (agreed && step.deed === 'search')
+          getBrowser(turn).unread.remove(step.receivers, step.fields);
         else if (agreed && step.isPress && !saysToShow(label))
-          pressed = { tab: active, form: { url, sent: step.sent ?? [] } };
+          pressed = { tab: active, form: { urls: step.receivers, sent: step.sent ?? [] } };
         if (step.deed === 'repeat') active.agreed = null;
         if (step.isPress) active.sentLoginPart = step.loginPart;
       },

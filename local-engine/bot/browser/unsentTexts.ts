@@ -28,18 +28,18 @@ async function readWritten(page: Page): Promise<string[]> {
  * Call it after a press to which the user has agreed. Only what it has sent counts as read: another
  * button of the page could still send the rest.
  */
-export async function forgetSent(turn: Turn, tab: Tab, { url, sent }: SentForm): Promise<void> {
+export async function forgetSent(turn: Turn, tab: Tab, { urls, sent }: SentForm): Promise<void> {
   const { unread } = getBrowser(turn);
-  unread.remove(url, sent);
+  unread.remove(urls, sent);
   const deadline = performance.now() + SEND_MS;
-  while (unread.list(url).length > 0) {
+  while (unread.listOthers(urls, []).length > 0) {
     const held = await readWritten(tab.page).catch(() => null);
     if (!held) return;
     const isHeld = ([, value]: FormField) =>
       held.some((text) => text.includes(normalizeSpaces(value)));
     unread.remove(
-      url,
-      unread.list(url).filter((field) => !isHeld(field)),
+      urls,
+      unread.listOthers(urls, []).filter((field) => !isHeld(field)),
     );
     if (performance.now() > deadline) return;
     await turn.pause(200);
@@ -47,8 +47,8 @@ export async function forgetSent(turn: Turn, tab: Tab, { url, sent }: SentForm):
 }
 
 export interface SentForm {
-  /** Where the button was pressed. */
-  url: string;
+  /** The sites that have got it. */
+  urls: string[];
   /** What belongs to the button itself. */
   sent: FormField[];
 }
