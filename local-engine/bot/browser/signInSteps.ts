@@ -20,9 +20,15 @@ function getAddress({ url }: Tab, { receivers }: Press): string {
   return URL.parse(url)?.origin === URL.parse(frame)?.origin ? url : frame;
 }
 
-/** Whether the page is there to sign in. "Delete your account" and "Join the team" ask for a login too. */
-const saysOnlySignIn = (tab: Tab, press: Press): boolean =>
-  press.headings.every((heading) => isSignInHeading(heading, new URL(getAddress(tab, press))));
+/**
+ * Whether the page is there to sign in. "Delete your account" and "Join the team" ask for a login too, and so
+ * do the settings for a second step.
+ */
+function saysOnlySignIn(tab: Tab, press: Press): boolean {
+  const address = new URL(getAddress(tab, press));
+  const isForCode = tab.sentLoginPart === 'password';
+  return press.headings.every((heading) => isSignInHeading(heading, address, isForCode));
+}
 
 /** Whether the page or frame with an element is there to sign in, and not to confirm something. */
 const isInSignIn = (tab: Tab, press: Press): boolean =>

@@ -245,15 +245,21 @@ export const signInWords: Words = {
 
 /** The headings of pages that only sign in consist of these, and of the name of the site. */
 export const signInHeadings: Words = {
-  en: `account, again, authentication, back, code, continue, email, enter, factor, hello, hi, in, into, log, login,
-    on, password, please, sign, step, to, two, username, verification, welcome, with`,
-  de: `anmelden, anmeldung, bei, bitte, code, eingeben, einloggen, faktor, hallo, konto, login, melden, mit,
-    passwort, sich, sie, willkommen, zu, zurück, zwei`,
-  es: `acceder, bienvenido, bienvenida, código, contraseña, cuenta, en, hola, iniciar, inicia, inicie, nuevo,
-    sesión, tu`,
-  fr: `bienvenue, bonjour, code, compte, connecter, connectez, connexion, identifier, identifiez, mot, passe, se,
-    à, vous`,
-  ru: `аккаунт, введите, в, вход, войдите, войти, добро, здравствуйте, код, пароль, пожаловать, с, снова`,
+  en: `account, again, back, continue, email, enter, hello, hi, in, into, log, login, on, password, please, sign, to,
+    username, welcome, with`,
+  de: `anmelden, anmeldung, bei, bitte, eingeben, einloggen, hallo, konto, login, melden, mit, passwort, sich, sie,
+    willkommen, zu, zurück`,
+  es: `acceder, bienvenido, bienvenida, contraseña, cuenta, en, hola, iniciar, inicia, inicie, nuevo, sesión, tu`,
+  fr: `bienvenue, bonjour, compte, connecter, connectez, connexion, identifier, identifiez, mot, passe, se, à, vous`,
+  ru: `аккаунт, введите, в, вход, войдите, войти, добро, здравствуйте, пароль, пожаловать, с, снова`,
+};
+/** Also of those that ask for a code after the password. Before it, they are about the settings for this. */
+export const signInCodeHeadings: Words = {
+  en: 'authentication, code, factor, step, two, verification',
+  de: 'code, faktor, zwei',
+  es: 'código',
+  fr: 'code',
+  ru: 'код',
 };
 
 /** What a field is called that asks for a place, such as the one of the weather. */

@@ -180,7 +180,13 @@ test.each([
   ['Turn off two-factor authentication', false],
   ['Confirm that it is you', false],
 ])('a page of Tea Bank with the heading “%s” only signs in: %s', (heading, expected) => {
-  expect(isSignInHeading(heading, new URL('https://login.teabank.example/'))).toBe(expected);
+  expect(isSignInHeading(heading, new URL('https://login.teabank.example/'), true)).toBe(expected);
+});
+
+test('before the password was sent, a page about a second step is about the settings for it', () => {
+  const address = new URL('https://teabank.example/settings/sign-in');
+  expect(isSignInHeading('Two-step verification', address, false)).toBe(false);
+  expect(isSignInHeading('Sign in', address, false)).toBe(true);
 });
 
 test.each([

@@ -13,6 +13,7 @@ import {
   showVerbs,
   showWords,
   signInButtons,
+  signInCodeHeadings,
   signInHeadings,
   signInWords,
   smallWords,
@@ -164,11 +165,17 @@ const signInText = matchWords(signInWords);
 export const saysSignIn = (text: string): boolean => signInText.test(text);
 
 const saysToSignIn = matchOnly([signInHeadings], smallWords);
+const saysToGiveCode = matchOnly([signInCodeHeadings], smallWords);
 
-/** Whether a heading says nothing but that somebody signs in on this site. It may only name the site. */
-export function isSignInHeading(heading: string, { hostname }: URL): boolean {
+/**
+ * Whether a heading says nothing but that somebody signs in on this site, or gives a code for that. It may
+ * only name the site.
+ */
+export function isSignInHeading(heading: string, { hostname }: URL, isForCode: boolean): boolean {
   const words = heading.toLowerCase().match(/\p{L}+/gu) ?? [];
-  const others = words.filter((word) => !saysToSignIn(`login ${word}`));
+  const isOther = (word: string) =>
+    !saysToSignIn(`login ${word}`) && !(isForCode && saysToGiveCode(word));
+  const others = words.filter(isOther);
   const names = hostname.split(/[.-]/);
   return names.includes(others.join('')) || others.every((word) => names.includes(word));
 }
