@@ -3,21 +3,21 @@ import { shortenText } from '../../../src/engine/shortenText';
 import { hashOf } from '../../base/ids';
 import type { TextValues } from '../../base/texts/language';
 import { createCardText, type TextLine } from '../../base/texts/translatableText';
-import { readAddressText } from '../../integrations/browser/addressText';
 import { findsSomebody } from '../../integrations/browser/codes';
 import type { Press } from '../../integrations/browser/page/describePress';
 import { normalizeSpaces } from '../../integrations/browser/page/dom';
 import type { FormField } from '../../integrations/browser/page/fields';
 import { shortenLabel } from '../../integrations/browser/press';
-import { getAllowedSite, getSite } from '../../integrations/browser/site';
+import { getSite } from '../../integrations/browser/site';
 import type { LoginPart, Tab } from '../../integrations/browser/tab';
 import { getBrowserAccess } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
 import type { StoredFile } from '../../workspaces/files/files';
-import { createVaultMask, hideVaultValues } from '../../workspaces/vault/secrets';
+import { createVaultMask } from '../../workspaces/vault/secrets';
 import { findApprovalSource, requestCallApproval } from '../approvals/requestApproval';
 import { formatField } from '../tools/formatArguments';
 import type { Answer, Turn } from '../turn/turn';
+import { findAllowKey, getLabel } from './allowKeys';
 import { type Deed, findReason } from './browserRules';
 import { getBrowser, type SeenPage } from './browserSteps';
 import { hasGivenCode } from './givenCodes';
@@ -51,14 +51,16 @@ export interface PageStep {
   sent?: FormField[] | undefined;
   /** Whether something is pressed that can send what the page holds. */
   isPress?: boolean;
-  /** Whether it only shows something or opens an entry, so that a lasting yes for the site covers it. */
-  onlyShows?: boolean;
+  /** Whether it only opens something, such as an entry, so that a lasting yes for the site covers it. */
+  onlyOpens?: boolean;
+  /** Whether it selects an entry of a list, whose words then only say which one. */
+  selectsEntry?: boolean;
   /** Which part of a lent login the site has got afterwards. */
   loginPart?: LoginPart | undefined;
   /** The address of the link that is followed. */
   link?: string;
-  /** What is agreed to with a button that does not say it itself. */
-  question?: string;
+  /** What is agreed to besides what `text` and `values` say, such as the question that a button answers. */
+  about?: string[];
   /** The pressed or filled element, as the user reads it beside the step. */
   name?: string;
   /** The fields that are filled in, and last what is pressed. A picture of the page marks them. */
@@ -113,72 +115,6 @@ async function findReasonToAsk(turn: Turn, step: PageStep) {
   const mayOnlyLook = getBrowserAccess(turn.w, turn.botId) !== 'act';
   if (mayOnlyLook && (reason || !/^(?:read|tell)$/.test(deed))) throw new Error(ONLY_LOOKS);
   return reason;
-}
-
-/** Returns what stands on the pressed element. */
-const getLabel = ({ w }: Turn, { values }: PageStep): string =>
-  hideVaultValues(w, String(values?.label ?? ''));
-
-/**
- * Returns what a button is called without numbers and the end that names its entry, as in "Mark as done: Buy
- * milk".
- */
-function shortenForKey(label: string, { place = '', isEntry }: Details): string {
-  const entry = new Set(isEntry ? place.split(' ') : []);
-  const words = label.split(' ').filter((word) => !/\d/.test(word) || /\p{L}/u.test(word));
-  const end = words.findLastIndex((word) => !entry.has(word));
-  return words.slice(0, end + 1).join(' ') || label;
-}
-
-/**
- * Returns the key under which the user can allow a step for longer, or undefined if each one needs a
- * yes of its own: nobody has read yet what the next one buys, gives away or sends.
- */
-function getAllowKey(
-  turn: Turn,
-  step: PageStep,
-  details: Details,
-  { tab, url }: { tab: Tab | undefined; url: string },
-): string | undefined {
-  const { deed, fields = [], isPress, onlyShows } = step;
-  const { isBuying, hasText, isSearch, filledIn = [] } = details;
-  const label = getLabel(turn, step);
-  const name = deed === 'press' ? shortenForKey(label, details) : label;
-  const question = step.question ? `${hideVaultValues(turn.w, step.question)} ` : '';
-  const hasUnreadText =
-    (fields.length > 0 && deed === 'write') ||
-    (getBrowser(turn).unread.list(url).length > 0 && !isSearch) ||
-    // An address can have filled in a letter, for example.
-    (deed === 'serious' && hasText) ||
-    (!isSearch &&
-      filledIn.some(
-        ([, value]) => value.length > 3 && readAddressText(tab?.url ?? url).includes(value),
-      ));
-  if (deed === 'file' || deed === 'tell' || isBuying || (isPress && hasUnreadText))
-    return undefined;
-  return deed === 'serious' || (isPress && !onlyShows)
-    ? `browser:press:${getAllowedSite(url)}:${question}${name}`
-    : `browser:use:${getAllowedSite(url)}`;
-}
-
-/** Returns the allow key of the first site where the bot must ask. */
-function findAllowKey(
-  turn: Turn,
-  step: PageStep,
-  details: Details,
-  tab: Tab | undefined,
-): string | undefined {
-  const keys = step.receivers.map((url) => {
-    const { host } = new URL(url);
-    // Permissions of earlier versions cover everything on a host, or every address there.
-    const earlier = [`browser:${host}`, ...(step.deed === 'tell' ? [`address:${host}`] : [])];
-    return (
-      earlier.find((key) => findApprovalSource(turn, key)) ??
-      getAllowKey(turn, step, details, { tab, url })
-    );
-  });
-  const isMissing = (key: string | undefined) => !key || !findApprovalSource(turn, key);
-  return keys.some(isMissing) ? keys.find(isMissing) : keys[0];
 }
 
 const reasons = {

@@ -733,7 +733,7 @@ test.concurrent.for<[string, asks: boolean, page: string, Step[]]>([
     'sends what it has written in another tab',
     true,
     draft,
-    [type('Message', 'Anna is ill'), press('Again'), press('➤')],
+    [type('Message', 'Anna is ill'), allowAlways, press('Again'), press('➤')],
   ],
   [
     'has only searched',
@@ -767,7 +767,8 @@ test.concurrent.for<[string, asks: boolean, page: string, Step[]]>([
   ],
 ])('on an allowed site, a bot that %s asks: %s', ([, asks, page, steps]) =>
   bots.use(async (bot) => {
-    await bot.visit({ '/': button('More') + page }, true);
+    const more = '<button type="button" aria-expanded="false">More</button>';
+    await bot.visit({ '/': more + page }, true);
     await bot.act([open('/'), press('More'), allowAlways, ...steps]);
     expect((await bot.findCard()) !== undefined).toBe(asks);
   }),

@@ -6,11 +6,7 @@ import {
   isSerious,
   readPress,
 } from '../../integrations/browser/press';
-import {
-  isAnswerLabel,
-  isSensitiveLabel,
-  onlyShows,
-} from '../../integrations/browser/sensitiveLabels';
+import { isAnswerLabel, isSensitiveLabel } from '../../integrations/browser/sensitiveLabels';
 import type { FoundElement, Tab } from '../../integrations/browser/tab';
 import type { Turn } from '../turn/turn';
 import { isUserKnown, type PageStep } from './browserApprovals';
@@ -47,8 +43,19 @@ export async function readButtonPress({
   };
 }
 
-/** How much of what stands around “Accept”, for example, tells which one it is. */
-const MAX_ABOUT = 80;
+/** How much of what a page says above “Accept”, for example, tells which one it is. */
+const MAX_ABOVE = 80;
+
+/** Returns what a permission for a button covers besides its words. */
+function readAbout(press: Press, isAnswer: boolean): string[] {
+  const { question, place, above, headings, state, leadsTo } = press;
+  const simplify = (text: string) => normalizeSpaces(text.replace(/\d+/g, ''));
+  // An id tells as little as the name of an entry.
+  const path = leadsTo.split(/[/?&=#]/).filter((part) => !/\d/.test(part));
+  const around = place.isEntry ? [place.shown] : [...headings, above.slice(-MAX_ABOVE)];
+  const answered = question || around.map(simplify).join(' ');
+  return [state, path.join('/'), isAnswer ? answered : ''];
+}
 
 export async function readClick(turn: Turn, tab: Tab, element: FoundElement): Promise<PageStep> {
   const press = await readButtonPress(element);
@@ -62,7 +69,6 @@ export async function readClick(turn: Turn, tab: Tab, element: FoundElement): Pr
   const agreesToDeed = isAnswer && isSensitiveLabel(question, 'button');
   const isChange = link !== '' && changesByAddress(link);
   const loginPart = findLoginPart(tab, press, []);
-  const about = normalizeSpaces(press.place.shown.replace(/\d+/g, '')).slice(0, MAX_ABOUT);
   const getDeed = (): Deed => {
     if (question && isAgreedQuestion(tab, turn.threadId, { question, answer: label }))
       return 'repeat';
@@ -78,11 +84,13 @@ export async function readClick(turn: Turn, tab: Tab, element: FoundElement): Pr
     text: label ? 'Press “{label}” on {site}?' : 'Press a button without words on {site}?',
     values: { label },
     words: press.words,
-    ...(agreesToDeed && { question }),
-    ...(isAnswer && isAnswerLabel(label) && { question: question || about }),
+    about: readAbout(press, agreesToDeed || (isAnswer && isAnswerLabel(label))),
     isPress: true,
     sent: press.form?.isSubmitted ? press.form.fields : [],
-    onlyShows: !isChange && (press.isItem || [label, ...press.labels].every(onlyShows)),
+    onlyOpens:
+      !isChange &&
+      (press.isItem ? press.state === '' : press.form?.isSearch === true && press.form.isSubmitted),
+    selectsEntry: press.isItem && press.state !== '',
     link,
     name: label,
     elements: [element.target],

@@ -38,7 +38,7 @@ export async function readAnswer(
   // Where the user is known, a person may have typed the text that is lost.
   if (isLeaveQuestion(dialog))
     return accept === true
-      ? { ...common, deed: 'press', length: 1, question: dialog.type() }
+      ? { ...common, deed: 'press', length: 1, about: [dialog.type()] }
       : look(tab);
   if (text) return { ...common, deed: 'write', fields: [['', String(text)]] };
   if (isAgreedQuestion(tab, threadId, { question, answer: 'OK' }))

@@ -6,12 +6,7 @@ import { isCodeName, isPlace, namesSomebody } from '../../integrations/browser/c
 import type { Press } from '../../integrations/browser/page/describePress';
 import type { FormField } from '../../integrations/browser/page/fields';
 import { isSerious, readPress } from '../../integrations/browser/press';
-import {
-  isOrderLabel,
-  isSensitiveLabel,
-  onlyShows,
-  saysToShow,
-} from '../../integrations/browser/sensitiveLabels';
+import { isOrderLabel, isSensitiveLabel } from '../../integrations/browser/sensitiveLabels';
 import { getSite } from '../../integrations/browser/site';
 import type { FoundElement, Tab } from '../../integrations/browser/tab';
 import type { Turn } from '../turn/turn';
@@ -63,17 +58,12 @@ const isSeriousOption = (option: string): boolean =>
 const isSeriousChoice = ({ kind, name, written }: Entry): boolean =>
   kind === 'tick' ? isSensitiveLabel(name, 'button') : kind === 'list' && isSeriousOption(written);
 
-/** Returns a choice that does more than to show something, such as "Anyone with the link", else an empty text. */
-function readChosen({ name, kind, option, written }: Entry, { isItem }: Press): string {
-  const isChoice = kind === 'list' || kind === 'tick';
-  const isView = saysToShow(name);
-  return !isChoice || isItem || isView ? '' : `${name}: ${option || written}`;
-}
+const isChoice = ({ kind }: Entry): boolean => kind === 'list' || kind === 'tick';
 
 /** Whether a site cannot know by an entry who comes: it chooses something, or asks for offers. */
 function isAnonymous(entry: Entry, isLookup: boolean): boolean {
   const { name, kind, isForCode, written } = entry;
-  if (kind === 'list' || kind === 'tick') return !isSeriousChoice(entry);
+  if (isChoice(entry)) return !isSeriousChoice(entry);
   if (kind === 'password' || isForCode || isCodeName(name)) return false;
   // Such as an amount or a date.
   const hasWords = /\p{L}{2}|(?:\p{L}\P{L}*){4}/u.test(written);
@@ -142,12 +132,13 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
   const loginPart = press && findLoginPart(tab, press, fields);
   const receivers = listReceivers(tab, press ? [...presses, press] : presses);
   const length = entries.reduce((sum, { written }) => sum + written.length, 0);
-  const chosen = entries.map((entry, index) => readChosen(entry, presses[index] as Press));
-  // Without a form, Enter can take what the page suggests.
-  const isUnsaid = isEnter && press?.labels.length === 0 && !entries[0]?.isInForm;
-  const question = [...chosen, isUnsaid ? entries[0]?.name : ''].filter(Boolean).join(', ');
+  const deed = loginPart ? 'login' : await findDeed(turn, press, entries, isLookup);
+  // "Enter" says nothing about its field, which may also take what the page suggests.
+  const about = changed.flatMap((entry, index) =>
+    isChoice(entry) ? [String(fields[index])] : isEnter ? [entry.name] : [],
+  );
   return {
-    deed: loginPart ? 'login' : await findDeed(turn, press, entries, isLookup),
+    deed,
     loginPart,
     receivers,
     length: asksSearchEngine(receivers, fields) ? 0 : length,
@@ -159,9 +150,9 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
     replaced: changed.map(({ replaced }) => replaced),
     presses,
     isLookup: isLookup && !(press && isSerious(press)),
-    question,
-    isPress: pressed !== undefined || question !== '' || entries.some(isSeriousChoice),
-    onlyShows: !isUnsaid && question === '' && (press?.labels ?? []).every(onlyShows),
+    about,
+    isPress: pressed !== undefined || entries.some(isChoice),
+    onlyOpens: deed === 'search' && (!press || press.form?.isSubmitted === true),
     name: isEnter || !pressed ? (fields[0]?.[0] ?? '') : label,
     elements: [...form.fields, ...(pressed && !isEnter ? [pressed] : [])].map((one) => one.target),
     readDetails: async (): Promise<Details> => {
@@ -181,7 +172,6 @@ export async function readChoice(tab: Tab, { ref, option }: Fields): Promise<Pag
   const press = await readPress(target, true);
   const entry = toEntry(press, String(option));
   const { name, written } = entry;
-  const question = readChosen(entry, press);
   return {
     deed: isSeriousOption(written) ? 'serious' : 'press',
     receivers: listReceivers(tab, [press]),
@@ -189,9 +179,7 @@ export async function readChoice(tab: Tab, { ref, option }: Fields): Promise<Pag
     text: 'Choose “{option}” for “{field}” on {site}?',
     values: { label: written, option: written, field: name },
     replaced: [entry.replaced],
-    question,
     isPress: true,
-    onlyShows: question === '',
     name,
     elements: [target],
     readDetails: async () => describePlace(press),

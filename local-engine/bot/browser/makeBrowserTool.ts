@@ -4,7 +4,6 @@ import { scaleTimeout } from '../../base/scaleTimeout';
 import type { Workspace } from '../../context';
 import { canUseBrowser } from '../../integrations/browser/browserSettings';
 import type { OpenBrowser } from '../../integrations/browser/openBrowser';
-import { saysToShow } from '../../integrations/browser/sensitiveLabels';
 import type { Tab } from '../../integrations/browser/tab';
 import { readDrawn } from '../../integrations/browser/whileThere';
 import type { BuiltInTool } from '../tools/builtInTools';
@@ -133,7 +132,8 @@ export const makeBrowserTool = ({
         else if (step.deed !== 'repeat') active.agreed = null;
         progress.keepsPage =
           /^(?:read|tell)$/.test(step.deed) ||
-          (step.onlyShows === true &&
+          (step.deed === 'press' &&
+            !step.sent?.length &&
             (await holdsOthersText(turn, active, { step, isAgreed: agreed !== undefined })));
         // Where the page goes from here, the address that was opened does not lead.
         getBrowser(turn).signInWays.begin(null);
@@ -147,10 +147,10 @@ export const makeBrowserTool = ({
           dialog,
         });
         progress.isDone = true;
-        // Showing more sends no text yet.
+        // What is opened sends no text yet.
         if (agreed && step.deed === 'search')
           getBrowser(turn).unread.remove(step.receivers, step.fields);
-        else if (agreed && step.isPress && !saysToShow(label))
+        else if (agreed && step.isPress && !step.onlyOpens)
           pressed = { tab: active, form: { urls: step.receivers, sent: step.sent ?? [] } };
         if (step.deed === 'repeat') active.agreed = null;
         if (step.isPress) active.sentLoginPart = step.loginPart;

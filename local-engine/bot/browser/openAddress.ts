@@ -3,7 +3,6 @@ import { decodeAddress, readAddressText } from '../../integrations/browser/addre
 import { isForOneReader } from '../../integrations/browser/codes';
 import { openPage, parseAddress } from '../../integrations/browser/openPage';
 import { changesByAddress, isSerious, readLinkPress } from '../../integrations/browser/press';
-import { onlyShows } from '../../integrations/browser/sensitiveLabels';
 import type { Tab } from '../../integrations/browser/tab';
 import type { ToolCall } from '../../wire';
 import type { StepResult } from '../turn/steps';
@@ -51,8 +50,16 @@ async function readOpening(turn: Turn, url: string): Promise<PageStep> {
     const readDetails = async () => ({ lines: label === url ? [] : [url] });
     const deed = isDeed ? 'serious' : 'press';
     const length = isOwn ? readAddressText(url).length : 1;
-    const press = { values: { label }, isPress: true, onlyShows: !isChange && onlyShows(label) };
-    return { deed, receivers, length, text, ...press, readDetails };
+    return {
+      deed,
+      receivers,
+      length,
+      text,
+      values: { label },
+      about: [url],
+      isPress: true,
+      readDetails,
+    };
   }
   return isOwn ? tell(url) : { deed: 'read', receivers, text: '' };
 }

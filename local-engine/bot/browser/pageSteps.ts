@@ -3,7 +3,7 @@ import type { Fields } from '../../base/http/input';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import { evaluateIsolated } from '../../integrations/browser/evaluateIsolated';
 import { readFileField, readPress } from '../../integrations/browser/press';
-import { isSensitiveLabel, onlyShows } from '../../integrations/browser/sensitiveLabels';
+import { isSensitiveLabel } from '../../integrations/browser/sensitiveLabels';
 import type { Tab } from '../../integrations/browser/tab';
 import { hasNamesake, requireNamedFile } from '../tools/namedFile';
 import type { Turn } from '../turn/turn';
@@ -54,9 +54,8 @@ export async function readKey(tab: Tab, { key }: Fields): Promise<PageStep> {
     length: 1,
     text: 'Press “{label}” on {site}?',
     values: { label: String(key) },
-    question: choice,
+    about: [name ?? '', choice],
     isPress: true,
-    onlyShows: onlyShows(choice),
     name: String(key),
     ...(element && { elements: [element] }),
     readDetails: async () => ({

@@ -65,33 +65,6 @@ export const deedVerbs: Words = {
     ретви*, сделать репост, удал*`,
 };
 
-/** They only show something, or another part of it. A lasting yes for a site covers them. */
-export const showWords: Words = {
-  en: `all, back, by, collapse, day, details, expand, filter, filters, find, first, help, last, less, load,
-    map, menu, month, more, newer, next, older, open, overview, page, previous, read, refresh,
-    results, search, see, show, sort, today, view, week, year`,
-  de: `alle, anzeigen, ansehen, aufklappen, details, einklappen, filter, filtern, finden, heute, hilfe, jahr,
-    karte, laden, lesen, liste, mehr, menü, monat, nach, nächste, nächster, öffnen, seite, sortieren, suche, suchen,
-    tag, übersicht, vorherige, weitere, weniger, woche, zeigen, zurück`,
-  es: `abrir, año, anterior, atrás, ayuda, buscar, cargar, detalles, día, filtrar, filtros, hoy, leer, lista,
-    mapa, más, menos, menú, mes, mostrar, ordenar, página, por, resultados, semana, siguiente, todo, todos, ver`,
-  fr: `afficher, aide, année, aujourd, hui, carte, charger, chercher, détails, filtrer, filtres, jour, lire,
-    liste, menu, moins, mois, ouvrir, page, par, plus, précédent, précédente, recherche, rechercher, résultats,
-    retour, semaine, suivant, suivante, tous, tout, trier, voir`,
-  ru: `больше, все, год, день, ещё, загрузить, искать, карта, меню, меньше, месяц, назад, найти, неделя,
-    открыть, по, подробнее, поиск, показать, помощь, посмотреть, предыдущая, развернуть, результаты, свернуть,
-    сегодня, следующая, сортировать, список, страница, фильтр, фильтры, читать`,
-};
-
-/** What follows these is only shown, as in "View thread". */
-export const showVerbs: Words = {
-  en: 'back to, newer, next, older, previous, see, sort by, view',
-  de: 'ältere, anzeigen, ansehen, neuere, nächste[nrs]?, sortieren nach, vorherige[nrs]?, zurück (zu|zum|zur)',
-  es: 'anterior, ordenar por, siguiente, ver, volver a',
-  fr: 'précédente?, retour (à|au), suivante?, trier par, voir',
-  ru: 'назад к, посмотреть, предыдущ*, следующ*, смотреть, сортировать',
-};
-
 /** They answer what stands above them. */
 export const answerWords: Words = {
   en: 'accept, agree, allow, apply, approve, confirm, continue, done, finish, go, i, ok, okay, proceed, yes',

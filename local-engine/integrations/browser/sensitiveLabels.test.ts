@@ -1,11 +1,5 @@
 import { expect, test } from 'vitest';
-import {
-  isRefusal,
-  isSensitiveLabel,
-  isSignInHeading,
-  isSignInLabel,
-  onlyShows,
-} from './sensitiveLabels';
+import { isRefusal, isSensitiveLabel, isSignInHeading, isSignInLabel } from './sensitiveLabels';
 
 test.each([
   'Buy now',
@@ -128,31 +122,6 @@ test.each(['Cancel', 'Abbrechen', 'Отмена', 'Accept all', 'Order 17'])(
     expect(isSensitiveLabel(label, 'button')).toBe(false);
   },
 );
-
-test.each([
-  ['Show more', true],
-  ['Next page →', true],
-  ['Alle anzeigen', true],
-  ['Plus de résultats', true],
-  ['Показать ещё', true],
-  ['Sort by: price', true],
-  ['✕', true],
-  ['View thread', true],
-  ['Alle Kommentare anzeigen', true],
-  ['2:30 PM', true],
-  ['Tuesday, 14 January', true],
-  ['14 janvier', true],
-  ['14 января', true],
-  ['Refund', false],
-  ['Turn off two-step verification', false],
-  ['Accept all', false],
-  ['Open account', false],
-  ['Forward', false],
-  ['Usuń konto', false],
-  ['Anyone with the link', false],
-])('“%s” only shows something: %s', (label, expected) => {
-  expect(onlyShows(label)).toBe(expected);
-});
 
 test.each([
   ['Sign in', true],

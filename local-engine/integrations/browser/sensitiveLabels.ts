@@ -10,8 +10,6 @@ import {
   questionWords,
   readOnlyWords,
   refusalWords,
-  showVerbs,
-  showWords,
   signInButtons,
   signInCodeHeadings,
   signInHeadings,
@@ -37,28 +35,6 @@ const beginsOrder = matchVerb(orderVerbs);
 const beginsDeed = matchVerb(deedVerbs);
 const beginsEnd = matchVerb(endWords);
 const agrees = matchStart(agreement);
-
-/** Returns the names of months and days in the languages of the lists. */
-function listDateWords(): string[] {
-  const dates = Array.from({ length: 12 }, (_, month) => new Date(2026, month, month + 1));
-  const names = Object.keys(showWords).flatMap((language) =>
-    (['long', 'short'] as const).flatMap((style) => {
-      const format = new Intl.DateTimeFormat(language, {
-        month: style,
-        day: 'numeric',
-        weekday: style,
-      });
-      return dates.flatMap((date) =>
-        format
-          .formatToParts(date)
-          .flatMap(({ type, value }) =>
-            /month|weekday/.test(type) ? [value.replace('.', '')] : [],
-          ),
-      );
-    }),
-  );
-  return [...new Set(names)];
-}
 
 /** On links and search buttons, "order" counts only alone or with the thing that is ordered. */
 const orderPhrases =
@@ -113,26 +89,8 @@ export function isSensitiveLabel(
 /** Returns whether a label says that it deletes, ends or leaves something. */
 export const isEndingLabel = (label: string): boolean => saysEnd.test(label);
 
-/** Whether a label only says that it shows something. */
-export const saysToShow = matchOnly([showWords], smallWords);
 /** Returns what a question says besides whether something shall really be deleted or cancelled. */
 export const removeConfirmWords = removeWords(confirmWords);
-
-/** Such as "Tuesday" or "14 января". */
-const dateWords = new RegExp(
-  `(?<!\\p{L})(?:${listDateWords().join('|')}|am|pm|uhr)(?!\\p{L})`,
-  'giu',
-);
-
-const beginsToShow = matchVerb(showVerbs);
-
-/** Whether a label says that something is shown. A symbol, a day or a time says no more. */
-export function onlyShows(label: string): boolean {
-  // "April" alone may be a person.
-  const words = /\d/.test(label) ? label.replace(dateWords, '') : label;
-  const isOneThing = !/ (?:&|and|und|y|et|и) /i.test(label);
-  return !/\p{L}{2}/u.test(words) || saysToShow(words) || (isOneThing && beginsToShow.test(label));
-}
 
 const answers = matchStart(answerWords);
 

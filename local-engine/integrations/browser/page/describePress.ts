@@ -17,7 +17,7 @@ export interface Press {
    * All labels of the control, with alternative texts of pictures and labels for screen readers.
    */
   labels: string[];
-  /** Whether it is an entry such as a letter, a folder or a task, and no button of one. */
+  /** Whether it opens or selects an entry such as a letter, or opens a menu or a part of the page. */
   isItem: boolean;
   /** Whether it stands among filters or in a calendar, which only set what a page shows. */
   isInView: boolean;
@@ -37,7 +37,7 @@ export interface Press {
     /** The entry of a list in which something was pressed before, else empty. */
     chosen: string;
   };
-  /** What stands above a field that is filled in. */
+  /** What the page says above the control, unless this is a button of an entry or a dialog. */
   above: string;
   isInFrame: boolean;
   /** Whether a switch or tick is on or off, else empty. */
@@ -46,6 +46,8 @@ export interface Press {
   question: string;
   /** The address of a link that needs no script, else empty. */
   link: string;
+  /** Where a link leads, with or without a script, as its page would write it. */
+  leadsTo: string;
   /**
    * What the form sends that is submitted. A script can send whatever stands in the page, so without
    * a form these are the texts in it and what has been chosen there. Null for links, lists and ticks.
@@ -115,6 +117,13 @@ function readLink(pressed: Element): string {
     /^https?:/.test(href) &&
     href.replace(/#.*/, '') !== location.href.replace(/#.*/, '');
   return isLink ? href : '';
+}
+
+/** A link that leads nowhere is a button. */
+function readAddress(pressed: Element): string {
+  const { href = '' } = pressed as HTMLAnchorElement;
+  const isLink = pressed.matches('a[href]') && /^https?:.*[^#]$/.test(href);
+  return isLink ? href.replace(`${location.origin}/`, '/') : '';
 }
 
 /** A frame without an address of its own, such as `about:srcdoc`, belongs to the page around it. */
@@ -225,11 +234,12 @@ export function describePress(start: Element, options: PressOptions): Press | nu
       summary: readSummary(pressed),
       chosen: layer || place.isEntry ? '' : surroundings.readChosen(getOpener()),
     },
-    above: isTyped ? surroundings.readAbove() : '',
+    above: isTyped || !place.isEntry ? surroundings.readAbove() : '',
     isInFrame: window !== top,
     state: isTyped ? '' : readState(pressed),
     question: layer ? readQuestion(layer.box, parts, withoutButtons) : '',
     link,
+    leadsTo: readAddress(pressed),
     form: isTyped || submitsForm || (isButton(pressed) && !link) ? readForm(parts) : null,
     receivers: /^https?:/.test(target) ? [target, frame] : [frame],
     typedField: isTyped ? readTypedField(parts) : null,

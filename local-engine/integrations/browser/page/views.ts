@@ -8,6 +8,18 @@ const saysFilter = /filtr|filter|facet|refine|фильтр/i;
 /** What every month shows. */
 const days = Array.from({ length: 28 }, (_, at) => at + 1).join('');
 
+/** With a time or a price, a calendar books. */
+const isPlain = (calendar: string): boolean => !/\d:\d\d/.test(calendar) && !has(calendar, amount);
+
+const holdsDays = (text: string): boolean => text.replace(/\s/g, '').includes(days);
+
+/** Whether it is a day of a calendar. */
+export function isDay(control: Element): boolean {
+  if (!/^\d\d?$/.test(getText(control))) return false;
+  const month = listBoxes(control).map(getText).find(holdsDays);
+  return month !== undefined && month.length <= MAX_WORDS && isPlain(month);
+}
+
 /** Whether a control stands among the filters of a list, or in a calendar where only days are chosen. */
 export function isInView(control: Element): boolean {
   for (const box of listBoxes(control)) {
@@ -15,8 +27,7 @@ export function isInView(control: Element): boolean {
     if (text.length > MAX_WORDS) return false;
     const names = ['class', 'id', 'aria-label'].map((name) => box.getAttribute(name));
     if (saysFilter.test([...names, text].join(' '))) return true;
-    // With a time or a price, it books.
-    if (text.replace(/\s/g, '').includes(days)) return !/\d:\d\d/.test(text) && !has(text, amount);
+    if (holdsDays(text)) return isPlain(text);
   }
   return false;
 }
