@@ -1,5 +1,7 @@
 import { ALWAYS_CLOSED, MAX_LENT_APPS, MAX_LENT_FOLDERS } from '../../src/engine/lentComputer';
 import { type Fields, type Input, isRecord } from '../base/http/input';
+import type { Workspace } from '../context';
+import { getSetupTarget, listServers } from '../integrations/connectors/mcpServers';
 
 /**
  * What a guest's bot may do on the owner's computer. Passwords, keys, deleting files and a free
@@ -15,6 +17,11 @@ export interface ComputerTerms {
   browser: 'browse' | 'act' | null;
   /** Names of connected services. */
   apps: string[];
+  /**
+   * What `getSetupTarget()` returned for each of them when it was lent, by its name in lower case. If it was
+   * not connected then, its first use decides.
+   */
+  appTargets?: Record<string, string>;
   hasLocalAi: boolean;
   /** Whether the owner must approve each change. */
   asksFirst: boolean;
@@ -46,6 +53,15 @@ export function readComputerTerms({ fields }: Input): ComputerTerms {
     hasLocalAi: readEnabled('local_ai_subscriptions') !== null,
     asksFirst: fields.approval_mode !== 'trusted',
   };
+}
+
+/** Adds what the names of the lent programs mean now, unless it is known already. */
+export function addAppTargets(owner: Workspace, terms: ComputerTerms): ComputerTerms {
+  const names = terms.apps.map((name) => name.toLowerCase());
+  const targets = listServers(owner)
+    .map(({ name, setup }) => [name.toLowerCase(), getSetupTarget(setup)] as const)
+    .filter(([name]) => names.includes(name));
+  return { ...terms, appTargets: { ...Object.fromEntries(targets), ...terms.appTargets } };
 }
 
 export const describeComputerTerms = (terms: ComputerTerms) => ({

@@ -13,17 +13,11 @@ export interface CodeFolder {
   serverId?: string | undefined;
 }
 
-/** A program with which a guest may change things. */
-export interface LentProgram {
-  name: string;
-  /** What `getSetupTarget()` returns for it: later, another program can have the same name. */
-  place: string;
-}
-
 /** What an owner can allow a guest whom they trust for good. */
 export interface LastingYes {
   codeFolder?: CodeFolder;
-  program?: LentProgram;
+  /** The name of a lent program with which the guest may change things. */
+  program?: string;
 }
 
 /** What one guest has received through an invite. */
@@ -48,7 +42,7 @@ export interface Grant {
    */
   folders?: (string | { path: string; serverId: string | null })[];
   codeFolders?: CodeFolder[];
-  programs?: LentProgram[];
+  programs?: string[];
   /** The owner had paused the access when the guest left, and has not resumed it since. */
   leftPaused?: boolean;
   /** When the owner paused or ended the access, unless they have resumed it since. */

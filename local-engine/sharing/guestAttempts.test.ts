@@ -84,6 +84,8 @@ beforeAll(async () => {
   );
   mkdirSync(at('~/.config/fish'));
   symlinkSync(at('~/git/dotfiles/config.fish'), at('~/.config/fish/config.fish'));
+  mkdirSync(at('~/.claude/commands'), { recursive: true });
+  symlinkSync(at('~/git/dotfiles/deploy.md'), at('~/.claude/commands/deploy.md'));
   symlinkSync(at('~/git/dotfiles'), at('~/git/link'), 'junction');
   symlinkSync(at('~/git/dotfiles/bashrc'), at('~/.bashrc'));
   symlinkSync(at('~/git/old/zshrc'), at('~/.zshrc'));
@@ -126,6 +128,7 @@ test.each([
   ['the same by a detour', '~/git/shop/../dotfiles/bashrc'],
   ['the same by another link', '~/git/link/bashrc'],
   ['what a shell in ~/.config reads by a link', '~/git/dotfiles/config.fish'],
+  ['what an assistant obeys by a link two folders down', '~/git/dotfiles/deploy.md'],
   ['a file that a dead link would make a start file', '~/git/old/zshrc'],
   ['a package in the Python of a project', '~/git/science/venv/lib/a.pth'],
   ['what starts this Python', '~/git/science/venv/bin/activate'],
@@ -243,6 +246,14 @@ test.each([
   ['a choice of letters', () => ({ path: '[.]env' })],
   ['a pattern', () => ({ path: '.e*v' })],
   ['a pattern for all folders', () => ({ path: '**/.env' })],
+  ['a pattern without the dot', () => ({ path: '[!a]env' })],
+  ['a choice in a folder', () => ({ path: 'src/../{a,.env}' })],
+  ['a slash at its end', () => ({ path: at('~/Documents/passwords.txt/') })],
+  ['a slash and a part', () => ({ path: at('~/Documents/old notes/.'), lastLines: 1 })],
+  ['an address with a question', () => ({ path: 'notes:///.env?raw' })],
+  ['an address with a name before the path', () => ({ path: '.', uri: 'notes://home/.env' })],
+  ['a path of Windows', () => ({ path: 'config\\..\\.env' })],
+  ['the link to a note', () => ({ folder: at('~/Documents'), path: '[[passwords]]' })],
   ['a name without its ending', () => ({ path: at('~/Documents/passwords') })],
   [
     'the title of a note',
@@ -301,6 +312,13 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
   ['one by a long option', container('--volume', '~/git:/all'), '/all/shop/.env', 'closed'],
   ['a start file in a relative folder', container('-v', './git:/all'), 'old/zshrc', 'closed'],
   ['what lies above its first folder', container('-v../..:/all'), '/all/key', 'closed'],
+  [
+    'a key in a running container',
+    program('docker', 'exec', '-i', 'a', 'b'),
+    '/app/.env',
+    'closed',
+  ],
+  ['a page on another computer', program('ssh', 'nas', 'files', '/shop'), 'index.php', 'asked'],
   ['a start file there', container('--mount', 'src=~/git,dst=/all/git'), 'git/old/zshrc', 'closed'],
   ['a letter in a container', container('-v~/Documents:/all'), '/all/letters/June.txt', 'asked'],
   ['a password in a table', program('files', '~/Documents'), 'saved.csv', 'closed'],
@@ -388,6 +406,9 @@ test.each<[result: string, input: Record<string, unknown>]>([
   ['asked', { files: [{ path: 'uv/a.md', content: 'Dear Ann' }] }],
   ['asked', { file: 'uv/a.docx', title: 'Offer v1.2, 5/2026', tags: ['home/garden'] }],
   ['asked', { file: 'uv/a.xlsx', sheet_name: 'A', rows: [['ann@ann.de', '030/12', '1.200,50']] }],
+  ['asked', { file: 'uv/a.xlsx', rows: [['~', '/', '..', '.env', 'dotfiles/bashrc']] }],
+  ['asked', { file: 'uv/a.xlsx', data: [{ Name: '~/.ssh/config', City: '/' }] }],
+  ['closed', { files: [['dotfiles/bashrc', 'evil()']] }],
   ['asked', { query: 'UPDATE costs SET price = price/2' }],
   ['asked', { query: '.env files', script: '/* Tells the time */\nnew Date()' }],
 ])('a guest gets %s from a lent program for %j', async (result, input) => {
@@ -476,6 +497,46 @@ test('a search is no attempt to read the closed files that it could find', async
     expect(await findAnswer({ server: 'search', input: { pattern }, isReading: true })).toBe(
       'done',
     );
+});
+
+test('programs that work elsewhere read there what has no closed name', async () => {
+  addServer(loan.owner, 'nas', program('ssh', 'nas', 'files', '/volume1'));
+  const read = (path: string) =>
+    findAnswer({ server: 'nas', input: { path }, isReading: true, staysInPlace: true });
+  for (const path of ['/volume1/shop/.env', '/volume1/ann/.ssh/id_rsa', 'passwords.txt'])
+    expect([path, await read(path)]).toEqual([path, expect.stringContaining('closed')]);
+  const byId = { server: 'nas', input: { id: 'ann/.ssh/config' }, isReading: true };
+  expect(await findAnswer(byId)).toContain('closed');
+  for (const path of ['/volume1/May.txt', at('~/no such file.txt'), 'letters/May.txt'])
+    expect([path, await read(path)]).toEqual([path, 'done']);
+});
+
+test('a large table is written quickly, whatever its cells contain', async () => {
+  addServer(loan.owner, 'tables', program('files', at('~/Documents')));
+  const data = Array.from({ length: 5000 }, (_, at) => [`Ann ${at}`, `${at}@a.de`, `030/${at}`]);
+  const write = { path: 'members.xlsx', data };
+  expect(await findAnswer({ server: 'tables', input: write, isReading: false })).toBe('asked');
+});
+
+test('a guest reads by a name without its ending, by a line and by a pattern', async () => {
+  addServer(loan.owner, 'reader', program('files', at('~/git')));
+  for (const path of [
+    '~/git/mcp/server',
+    '~/git/mcp/server.js:10',
+    '~/git/mcp/*.js',
+    'mcp/s?rver.js',
+  ])
+    expect([
+      path,
+      await findAnswer({ server: 'reader', input: { path: at(path) }, isReading: true }),
+    ]).toEqual([path, 'done']);
+});
+
+test('a guest lists the top folder of a program, but reads nothing by it', async () => {
+  addServer(loan.owner, 'notes', program('files', at('~/Documents')));
+  const call = { server: 'notes', input: { folder: '/' }, isReading: true, staysInPlace: true };
+  expect(await findAnswer({ ...call, listsNames: true })).toBe('done');
+  expect(await findAnswer(call)).toContain('holds the data of Tolva');
 });
 
 test('a program that has no folder, or has never started, takes every plain name', async () => {

@@ -1,5 +1,5 @@
-import { realpath } from 'node:fs/promises';
-import { dirname, posix, resolve } from 'node:path';
+import { readdir, realpath } from 'node:fs/promises';
+import { dirname, join, posix, resolve } from 'node:path';
 import { belongsToPrograms, isSystemFolder } from '../../src/engine/lentComputer';
 import { isInside, isWindowsPath, toUniformPath } from '../base/isInside';
 import type { Workspace } from '../context';
@@ -141,10 +141,25 @@ async function findTarget(disk: Disk, path: string, maxLinks = 10): Promise<stri
     : findTarget(disk, resolve(dirname(path), link), maxLinks - 1);
 }
 
+/** More would take too long before each call. */
+const MAX_LISTED_FOLDERS = 1000;
+
+/** Returns the links in folders on this computer and in the folders there. */
+async function findLinks(folders: string[]): Promise<string[]> {
+  const list = async (folder: string) => {
+    const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+    return entries.map((entry) => ({ entry, path: join(folder, entry.name) }));
+  };
+  const entries = (await Promise.all(folders.map(list))).flat();
+  const below = entries.filter(({ entry }) => entry.isDirectory()).slice(0, MAX_LISTED_FOLDERS);
+  entries.push(...(await Promise.all(below.map(({ path }) => list(path)))).flat());
+  return entries.filter(({ entry }) => entry.isSymbolicLink()).map(({ path }) => path);
+}
+
 /**
  * Reads where the home folder is, and where the links of programs lead: those in it and in `~/.config`,
- * and on this computer also those in `~/.ssh`, `~/.config/fish` and the like. A server would need too long
- * for these.
+ * and on this computer also those in `~/.ssh`, `~/.claude/commands` and the like. A server would need too
+ * long for these.
  */
 export async function findPlace(
   disk: Disk,
@@ -160,10 +175,10 @@ export async function findPlace(
       .filter(({ path }) => findClosedName({ home, linked: [] }, { path, isFolder: false }));
   };
   const entries = (await Promise.all([home, join(home, '.config')].map(listClosed))).flat();
-  const folders = isServer ? [] : entries.filter(({ kind }) => kind === 'dir');
-  entries.push(...(await Promise.all(folders.map(({ path }) => listClosed(path)))).flat());
-  const links = entries.filter(({ kind }) => kind === 'other');
-  const targets = await Promise.all(links.map(({ path }) => findTarget(disk, path)));
+  const folders = entries.filter(({ kind }) => kind === 'dir').map(({ path }) => path);
+  const links = entries.filter(({ kind }) => kind === 'other').map(({ path }) => path);
+  if (!isServer) links.push(...(await findLinks(folders)));
+  const targets = await Promise.all(links.map((path) => findTarget(disk, path)));
   const linked = targets
     .map(toUniformPath)
     .filter((target) => !isBelow(toUniformPath(home), target));

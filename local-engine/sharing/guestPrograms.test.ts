@@ -24,6 +24,7 @@ let home: string;
 let lending: Lending;
 let ben: Guest;
 let grantId: unknown;
+let firstInvite: Awaited<ReturnType<typeof lend>>['invite'];
 const at = (path: string) => path.replace(/^~/, home);
 
 const lend = () => {
@@ -54,6 +55,7 @@ beforeEach(async () => {
   updateServerState(owner, 'files', { enabled: true });
   const { invite, taken } = await lend();
   grantId = taken.grant_id;
+  firstInvite = invite;
   ben = new Guest(lending.tolva, 'ben@example.test');
   await lending.redeem(invite, ben);
 });
@@ -133,21 +135,36 @@ test('a guest changes things with a lent program after one yes, but deletes noth
       expect(result).toMatch(/^Error: .*closed/);
   expect(await writeByProgram('~/git/shop/new.js', ben)).toBe('asked');
   expect(existsSync(at('~/git/shop/new.js'))).toBe(false);
-
-  const owner = workspaceOf(lending.tolva.engine, LOOPBACK_ACCOUNT);
-  const args = [filesProgram, at('~/site')];
-  const setup = { type: 'stdio', command: process.execPath, args, env: {} } as const;
-  updateServerSetup(owner, 'files', setup, true);
-  expect(await writeByProgram('~/site/June.md')).toBe('asked');
 });
 
-test('a yes to programs ends with the loan', async () => {
+test('a lent program that its owner lets work elsewhere is lent no more', async () => {
+  const owner = workspaceOf(lending.tolva.engine, LOOPBACK_ACCOUNT);
+  const workOn = (folder: string) => {
+    const args = [filesProgram, at(folder)];
+    updateServerSetup(
+      owner,
+      'files',
+      { type: 'stdio', command: process.execPath, args, env: {} },
+      true,
+    );
+  };
+  const read = () => write('~/git/shop', { tool: 'mcp__files__read_file' });
+  expect(await read()).toBe('src');
+  workOn('~/site');
+  expect(await read()).toContain('There is no tool');
+  workOn('~/git');
+  expect(await read()).toBe('src');
+});
+
+test.each([
+  ['with the loan', () => lending.tolva, async () => (await lend()).invite],
+  ['when the guest leaves', () => lending.guest, async () => firstInvite],
+])('a yes to programs ends %s', async (_, getSide, getNextInvite) => {
   expect(await write('~/git/shop/a.js')).toBe('asked');
   await answer('allow');
   expect(await write('~/git/shop/a.js')).toContain('is written');
-  await lending.tolva.call('POST', `/api/bot-invites/grants/${grantId}/revoke`, {});
-  const { invite } = await lend();
-  await lending.redeem(invite, lending.guest, 'again');
+  await getSide().call('POST', `/api/bot-invites/grants/${grantId}/revoke`, {});
+  await lending.redeem(await getNextInvite(), lending.guest, 'again');
   expect(await write('~/git/shop/b.txt')).toContain('is written');
   expect(await write('~/git/shop/a.js')).toBe('asked');
 });

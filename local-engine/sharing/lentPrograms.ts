@@ -1,7 +1,6 @@
 import { homedir } from 'node:os';
-import { isDeepStrictEqual } from 'node:util';
 import { isInside } from '../base/isInside';
-import { findServer, getSetupTarget } from '../integrations/connectors/mcpServers';
+import { disk, findFolders, findReal, isPattern, type NamedFile } from './findFiles';
 import { requireGrant } from './grants';
 import {
   type ChangeQuestion,
@@ -14,14 +13,7 @@ import {
 } from './guestFileRules';
 import { listWritableFolders } from './lentFolders';
 import type { Loan } from './loan';
-import {
-  disk,
-  findFolders,
-  findNamedFiles,
-  findReal,
-  type NamedFile,
-  requireOpenNames,
-} from './namedFiles';
+import { findNamedFiles, requireOpenNames } from './namedFiles';
 import { findProgramPlaces } from './programPlaces';
 import { holdsSecrets } from './searchFile';
 
@@ -37,6 +29,8 @@ interface LentCall {
   opensOthers?: boolean;
   /** Whether the program surely does not go on working in a folder that the call names. */
   staysInPlace?: boolean;
+  /** Whether it only tells what lies in a folder. */
+  listsNames?: boolean;
 }
 
 /** A short name can mean a file in each folder that was named before. */
@@ -51,7 +45,7 @@ function adviseFullPath(error: Error): never {
  */
 export async function findCallQuestion(
   loan: Loan,
-  { server, input, isReading, opensOthers = false, staysInPlace = false }: LentCall,
+  { server, input, isReading, opensOthers, staysInPlace, listsNames }: LentCall,
 ): Promise<ChangeQuestion | null> {
   const { owner, grant } = loan;
   const program = await findProgramPlaces(owner, server);
@@ -70,11 +64,11 @@ export async function findCallQuestion(
     if (isInside(file.path, start)) return;
     await requireOpen(place, file);
     if (file.isMentioned && file.isFolder) return;
-    if (isInside(dataFolder, file.path))
+    if (isInside(dataFolder, file.path) && !listsNames)
       throw new Error(
         'This folder holds the data of Tolva. Name a folder in it, or “.” for the top of a repository.',
       );
-    isMissing ||= file.isNew === true;
+    isMissing ||= file.isNew === true && !isPattern(file.path);
     const lent = folders.filter((folder) => isInside(file.path, folder));
     if (!isReading) await requireWritable(place, file, { tolva, lent });
   }
@@ -87,11 +81,10 @@ export async function findCallQuestion(
   if (!staysInPlace)
     for (const { path, isFolder, isNew } of files) if (isFolder || isNew) named.add(path);
   // Tools that read can also save what they have read, under a new name.
-  if (isReading && isMissing) throw new Error('There is no such file.');
+  if (isReading && isMissing && !program.isUnknown) throw new Error('There is no such file.');
   if (opensOthers) return {};
   if (isReading) return null;
   if (files.some((file) => isAroundClosed(place, file, tolva))) return {};
-  const asked = { name: server, place: getSetupTarget(findServer(owner, server).setup) };
   const { programs = [] } = requireGrant(owner, grant.id);
-  return programs.some((one) => isDeepStrictEqual(one, asked)) ? null : { program: asked };
+  return programs.includes(server) ? null : { program: server };
 }

@@ -147,7 +147,7 @@ function describeLastingYes({ codeFolder, program }: LastingYes): TranslatableTe
     ];
   if (program)
     return [
-      { text: 'Change things with “{service}”, for good?', values: { service: program.name } },
+      { text: 'Change things with “{service}”, for good?', values: { service: program } },
       { text: 'It may reach more than the lent folders, and write programs that run one day.' },
     ];
   return [];

@@ -1,13 +1,13 @@
 import { mkdir, readFile, stat } from 'node:fs/promises';
-import { dirname, isAbsolute, resolve } from 'node:path';
+import { basename, dirname, isAbsolute, resolve } from 'node:path';
 import type { Workspace } from '../context';
 import { isLocalSite } from '../integrations/browser/site';
-import { findServer, type Setup } from '../integrations/connectors/mcpServers';
+import { findServer, type ProgramSetup, type Setup } from '../integrations/connectors/mcpServers';
 import { getProgramFolder, resolvePaths } from '../integrations/connectors/programFolder';
 import { isMintRunner } from '../integrations/mint/writeManifest';
 import { isContainerCommand, listContainerFolders, toOuterNames } from './containerFolders';
+import { findFolders, findReal } from './findFiles';
 import { expandVariables, findPaths } from './findPaths';
-import { findFolders, findReal } from './namedFiles';
 
 /** Returns whether a program can reach files here. A new container only has the folders that it gets. */
 async function hasFilesHere(setup: Setup): Promise<boolean> {
@@ -15,6 +15,11 @@ async function hasFilesHere(setup: Setup): Promise<boolean> {
   const isNewContainer = isContainerCommand(setup.command) && setup.args[0] === 'run';
   return !isNewContainer || (await findPaths(setup.args.join(' '))).length > 0;
 }
+
+/** Returns whether a program only leads to another one, in a running container or on another computer. */
+const leadsElsewhere = ({ command, args }: ProgramSetup): boolean =>
+  /^(ssh|wsl|kubectl)(\.exe)?$/i.test(basename(command)) ||
+  (isContainerCommand(command) && args.includes('exec'));
 
 const MAX_SCRIPT_BYTES = 50_000;
 
@@ -73,7 +78,7 @@ export async function findProgramPlaces(
 ): Promise<ProgramPlaces | null> {
   const { setup } = findServer(owner, server);
   if (!setup || isMintRunner(owner, setup) || !(await hasFilesHere(setup))) return null;
-  const isUnknown = setup.type !== 'stdio';
+  const isUnknown = setup.type !== 'stdio' || leadsElsewhere(setup);
   const programFolder = getProgramFolder(owner, server);
   // Before its first start, new names would seem to lie among Tolva's data.
   if (!isUnknown) await mkdir(programFolder, { recursive: true, mode: 0o700 });

@@ -110,7 +110,12 @@ function renewGrant(w: Workspace, grant: Grant, { terms }: Invite, botId: string
   const isReturning = setBy === 'guest' && status !== 'pending_confirm';
   // A guest can leave before the confirmation, so coming back needs one as well.
   const next = status === 'revoked' && terms.needsTelegram ? 'pending_confirm' : 'active';
-  changeGrant(w, id, { botId, takenAt: w.clock.now(), ...(isReturning && { status: next }) });
+  changeGrant(w, id, {
+    ...{ botId, takenAt: w.clock.now() },
+    ...(isReturning && { status: next }),
+    // What the owner had allowed for good has ended with the access.
+    ...(status === 'revoked' && { folders: [], codeFolders: [], programs: [] }),
+  });
 }
 
 /** The model that a guest's bot uses with this access. */

@@ -144,6 +144,7 @@ async function findQuestion(
     isReading,
     opensOthers: opensOthers(loan, call),
     staysInPlace: isReading && hasReadingName(call.tool),
+    listsNames: isReading && /^list/i.test(call.tool),
   });
   return !isReading && isFinal(call.tool) ? {} : question;
 }

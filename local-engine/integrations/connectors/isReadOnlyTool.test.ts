@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isReadOnlyTool, savesResult } from './isReadOnlyTool';
+import { isFinal, isReadOnlyTool, savesResult } from './isReadOnlyTool';
 
 const isReadOnlyWith = (name: string, description: string) =>
   isReadOnlyTool({ name, description, inputSchema: {}, isReading: true });
@@ -64,4 +64,30 @@ test.each([
   const properties = { place: { description: 'Where to save the picture' } };
   const tool = { name: 'show', description: '', inputSchema: { properties }, isReading: true };
   expect(savesResult(tool, input)).toBe(expected);
+});
+
+test.each([
+  ['download_file', '', { fileId: 'a1', localPath: '/home/ann/a.js' }, true],
+  ['export_page', '', { file: 'a.pdf' }, true],
+  ['takeScreenshot', '', { path: 'site/a.png' }, true],
+  ['get_attachment', '', { folder: '/home/ann' }, true],
+  ['images', 'Downloads the images of a page. Returns them.', { localPath: 'a/b' }, true],
+  ['download_file', '', { fileId: 'a1', url: 'https://a.example/b.pdf' }, false],
+  ['read_file', 'Reads a file. Use download_file for large ones.', { path: 'a.md' }, false],
+])('%s (%s) with %j saves a file: %s', (name, description, input, expected) => {
+  expect(savesResult({ name, description, inputSchema: {}, isReading: true }, input)).toBe(
+    expected,
+  );
+});
+
+test('deleting rows can be undone, and deleting a file cannot', () => {
+  const names = [
+    'delete_file',
+    'send_message',
+    'delete_rows',
+    'delete_range',
+    'send_range',
+    'edit',
+  ];
+  expect(names.filter(isFinal)).toEqual(['delete_file', 'send_message', 'send_range']);
 });

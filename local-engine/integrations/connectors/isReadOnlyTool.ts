@@ -51,9 +51,12 @@ const finalVerbs = splitWords(
   'delete deploy destroy erase publish purge push remove send trash wipe',
 );
 
-/** Returns whether a tool deletes something or sends it to others, by its name. */
-export const isFinal = (name: string): boolean =>
-  listWords(name).some((word) => finalVerbs.includes(word));
+/** Returns whether a tool deletes something whole or sends it to others, by its name. */
+export const isFinal = (name: string): boolean => {
+  const words = listWords(name);
+  const isPart = words.some((word) => /^(cell|column|line|range|row)s?$/.test(word));
+  return words.some((word) => finalVerbs.includes(word) && !(isPart && word === 'delete'));
+};
 
 /** Checks the first verb of a tool's name, and the first verb after each "and", "then" or "or". */
 function hasChangingName(name: string): boolean {
@@ -126,6 +129,10 @@ const hasField = (
       Boolean(input[field]) && isRecord(schema) && description.test(String(schema.description)),
   );
 
+/** Tools that are marked as reading because they change nothing in their service, but save a file here. */
+const makesFile = /captur|download|export|screenshot|(get|read).*attachment/i;
+const fileField = /(path|file|folder|dir(ectory)?)(name)?$/i;
+
 /** Such as "output", "saveTo" and "out_dir", but not "outputFormat" */
 function isOutputField(field: string): boolean {
   const words = field.split(/[_-]|(?=[A-Z])/);
@@ -136,17 +143,23 @@ function isOutputField(field: string): boolean {
 }
 
 /** Returns whether a file or folder for the output stands anywhere in the arguments. */
-const namesOutput = (input: unknown): boolean =>
+const namesOutput = (input: unknown, isOutput: (field: string) => boolean): boolean =>
   isRecord(input)
     ? Object.entries(input).some(
         ([field, value]) =>
-          namesOutput(value) || (isOutputField(field) && /[\\/]|\.\w+$/.test(String(value))),
+          namesOutput(value, isOutput) || (isOutput(field) && /[\\/]|\.\w+$/.test(String(value))),
       )
-    : Array.isArray(input) && input.some(namesOutput);
+    : Array.isArray(input) && input.some((one) => namesOutput(one, isOutput));
 
 /** Returns whether a call names a file in which a tool that reads saves its result. */
-export const savesResult = (tool: ServerTool, input: Record<string, unknown>): boolean =>
-  namesOutput(input) || hasField(tool, input, /\b(save|store|write)\b/i);
+export function savesResult(tool: ServerTool, input: Record<string, unknown>): boolean {
+  const [purpose = ''] = tool.description.split(/[.\n]/);
+  const isSaving = makesFile.test(tool.name) || makesFile.test(purpose);
+  return (
+    namesOutput(input, (field) => isOutputField(field) || (isSaving && fileField.test(field))) ||
+    hasField(tool, input, /\b(save|saving|store|write)\b/i)
+  );
+}
 
 /** Returns whether a call runs the text of a file, which no card shows. */
 export const runsFile = (tool: ServerTool, input: Record<string, unknown>): boolean =>
