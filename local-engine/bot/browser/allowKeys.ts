@@ -47,7 +47,7 @@ function describeForAll(label: string, step: PageStep, details: Details): string
   if (step.deed !== 'press') return [label];
   if (step.selectsEntry) return ['', headings.at(-1) ?? ''];
   if (!isEntry) return [label];
-  const entry = new Set(place.split(' '));
+  const entry = new Set(place.split(/\s/));
   const isNamed = (word: string) => entry.has(word);
   const words = label.split(' ');
   const verb = words.slice(0, words.findLastIndex((word) => !isNamed(word)) + 1).join(' ');

@@ -79,7 +79,10 @@ export interface Details {
   compared?: unknown;
   /** What the page and the part with the element are about. */
   headings?: string[];
-  /** The words around the element. A form may change its own while it is filled in. */
+  /**
+   * The texts around the element, each on a line of its own. A form may change its own while it is
+   * filled in.
+   */
   place?: string;
   /** Those that the card says, which must still stand there at the press. */
   shownPlace?: string;
@@ -200,6 +203,7 @@ export async function requestStepApproval(
     place: details.shownPlace,
     readAt: turn.w.clock.now(),
     isBuying: details.isBuying,
+    isSerious: step.deed === 'serious',
     elements,
   };
   const card = { ...makeCard(turn, step, { ...details, tab, reason }), tool: call.name, page };

@@ -80,6 +80,8 @@ export interface SeenPage {
   place?: string | undefined;
   readAt: number;
   isBuying?: boolean | undefined;
+  /** Whether it does something that cannot be taken back. */
+  isSerious?: boolean;
   elements: [ref: string, element: SeenElement][];
 }
 

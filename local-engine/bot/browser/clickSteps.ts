@@ -20,6 +20,9 @@ interface ButtonPress extends Press {
   words: string;
 }
 
+const TAKES_VALUE =
+  'Nothing was done: a click would choose something here that nobody has named. Write the value of a slider with agent_browser_type, and choose from a list with agent_browser_select.';
+
 /**
  * Reads what a click does. The words of a button are also those that the bot has read, because the
  * page can have drawn them around it.
@@ -29,6 +32,7 @@ export async function readButtonPress({
   now: { role, name },
 }: FoundElement): Promise<ButtonPress> {
   const press = await readPress(target);
+  if (press.takesValue) throw new Error(TAKES_VALUE);
   const isButton = /^(?:button|link|menuitem)$/.test(role) && name !== '';
   const words = normalizeSpaces(name);
   const labels = isButton ? [...new Set([words, ...press.labels])] : press.labels;

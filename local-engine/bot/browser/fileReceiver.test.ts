@@ -39,3 +39,17 @@ test.concurrent.for([
     expect(bot.findReceived('POST /did')).toEqual(['POST /did payslip.txt']);
   }),
 );
+
+test('a file goes to nobody if another chat was opened since the page has asked for it', () =>
+  bots.use(async (bot) => {
+    const chats = ['Tom', 'Eve'].map(
+      (name) => `<button type="button" onclick="who.textContent = '${name}'">${name}</button>`,
+    );
+    const attach = `const field = document.createElement('input'); field.type = 'file';
+      const name = who.textContent; field.onchange = () => fetch('/did', { method: 'POST', body: name }); field.click()`;
+    const page = `${chats.join('')}<h1 id="who">Chats</h1><button type="button" onclick="${attach}">Attach</button>`;
+    await bot.visit({ '/': page }, true);
+    await bot.act([open('/'), press('Eve'), yes, press('Attach'), yes, press('Tom'), yes]);
+    expect(bot.lastResult).toContain('Tom');
+    expect(bot.lastResult).not.toContain('waits for a file');
+  }));

@@ -109,6 +109,9 @@ export const isOn = (value: string): boolean => !/^(?:off|false|no)?$/i.test(val
 /** The card hides the password itself, and would look the same with one of the user. */
 const SETS_PASSWORD = 'The new password comes from the bot, not from your saved logins.';
 
+const NO_BUTTON =
+  'Nothing was done: a switch, tick or list is filled in as a field. Only a button is pressed afterwards, or Enter in a text field.';
+
 /** Reads what it means to fill in some fields, and then to press something. */
 export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise<PageStep> {
   const { isEnter, pressed } = form;
@@ -123,7 +126,14 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
     const state = isOn(written) ? 'on' : 'off';
     return [name, isHidden ? '••••' : option || (kind === 'tick' ? state : written)];
   });
+  const tooLong = entries.find(
+    ({ maxLength, written }) => maxLength >= 0 && written.length > maxLength,
+  );
+  if (tooLong) throw new Error(`“${tooLong.name}” takes at most ${tooLong.maxLength} characters.`);
   const button = pressed && !isEnter ? await readButtonPress(pressed) : undefined;
+  // It would change once more what a card says of it.
+  if (button?.state || (isEnter && /^(?:list|tick)$/.test(entries[0]?.kind ?? '')))
+    throw new Error(NO_BUTTON);
   const press = isEnter ? presses[0] : button;
   // Enter presses the first button of a form.
   const label = isEnter ? press?.labels[0] || 'Enter' : (press?.label ?? '');

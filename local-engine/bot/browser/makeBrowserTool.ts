@@ -3,6 +3,7 @@ import { hashOf } from '../../base/ids';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import type { Workspace } from '../../context';
 import { canUseBrowser } from '../../integrations/browser/browserSettings';
+import { evaluateIsolated, type PageScript } from '../../integrations/browser/evaluateIsolated';
 import type { OpenBrowser } from '../../integrations/browser/openBrowser';
 import type { Tab } from '../../integrations/browser/tab';
 import { readDrawn } from '../../integrations/browser/whileThere';
@@ -22,7 +23,8 @@ import type { StepFacts } from './samePlace';
 import { forgetSent, holdsOthersText, type SentForm } from './unsentTexts';
 
 const ACTION_TIMEOUT = scaleTimeout(8000);
-const MAX_PRICE_AGE_MS = 60 * 60_000;
+const MAX_PAGE_AGE_MS = 60 * 60_000;
+const FRAME_OPTIONS = { timeout: scaleTimeout(1000) };
 export const OPEN_TOOL = 'agent_browser_open';
 
 const isBrowserReady = (w: Workspace, { botId, threadId }: Turn): boolean =>
@@ -67,6 +69,16 @@ interface BrowserToolOptions extends Omit<BuiltInTool, 'isReady' | 'run' | 'askF
   perform: (browser: OpenBrowser, input: Fields, context: StepContext) => Promise<unknown>;
 }
 
+/** Whether a page and its frames can be loaded again without losing anything. */
+async function isUntouched({ page }: Tab): Promise<boolean> {
+  const read = (_: Element, __: null, script: PageScript) => script.isUntouched();
+  const frames = page.frames().map((frame) =>
+    // A frame that does not answer is mostly an advertisement.
+    evaluateIsolated(frame.locator(':root'), read, null, FRAME_OPTIONS).catch(() => true),
+  );
+  return !(await Promise.all(frames)).includes(false);
+}
+
 /** What `isLasting()` has read for `askFirst()`, because reading a large page takes long. */
 const steps = new WeakMap<Fields, PageStep | undefined>();
 
@@ -107,9 +119,14 @@ export const makeBrowserTool = ({
       async work(browser, signal, progress) {
         const { active } = browser;
         const options = { signal, timeout: ACTION_TIMEOUT };
-        // A basket can have changed on another device since.
-        const isOld = page?.isBuying && turn.w.clock.now() - page.readAt > MAX_PRICE_AGE_MS;
-        if (isOld && !active.dialog) await reloadPage(active, options);
+        // A basket or a request can have changed on its server since.
+        const isOld = page && turn.w.clock.now() - page.readAt > MAX_PAGE_AGE_MS;
+        if (
+          isOld &&
+          !active.dialog &&
+          (page.isBuying || (page.isSerious && (await isUntouched(active))))
+        )
+          await reloadPage(active, options);
         const { documentId, dialog } = active;
         const readAgain = () => readDrawn(() => readStep(turn, active, input));
         const { step, facts } = await readDrawn(async () => {
@@ -135,6 +152,8 @@ export const makeBrowserTool = ({
           (step.deed === 'press' &&
             !step.sent?.length &&
             (await holdsOthersText(turn, active, { step, isAgreed: agreed !== undefined })));
+        // The page can ask for a file in the name of a chat that this press leaves.
+        if (step.isPress) active.files.close();
         // Where the page goes from here, the address that was opened does not lead.
         getBrowser(turn).signInWays.begin(null);
         await perform(browser, input, {

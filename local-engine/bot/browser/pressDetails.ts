@@ -9,7 +9,7 @@ import type { Details } from './browserApprovals';
 
 /** What the card says about the place of an element, and what must stay the same there. */
 export function describePlace({ place }: Press, isBuying = false) {
-  const { text, shown, isEntry, pictures } = place;
+  const { text, shown, shownTexts, isEntry, pictures } = place;
   // An order says itself what it is about, also after its page was loaded again.
   const chosen = isBuying ? '' : place.chosen;
   const summary = isBuying && place.summary ? [place.summary] : [];
@@ -17,8 +17,8 @@ export function describePlace({ place }: Press, isBuying = false) {
     lines: shown ? [shown, ...summary] : summary,
     chosen,
     compared: [],
-    place: normalizeSpaces([chosen, ...pictures, text, ...summary].join(' ')),
-    shownPlace: [chosen, ...pictures, shown, ...summary].filter(Boolean).join(' '),
+    place: [chosen, ...pictures, text, ...summary].filter(Boolean).join('\n'),
+    shownPlace: [chosen, ...pictures, shownTexts, ...summary].filter(Boolean).join('\n'),
     isEntry,
   };
 }

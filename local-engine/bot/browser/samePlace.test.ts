@@ -207,6 +207,16 @@ test.concurrent.for<[string, page: string, Step[]]>([
     [fill({ To: 'Ben' }, 'Send'), yes],
   ],
   [
+    'a request, and whoever asks adds something to it',
+    `<h1>Request 17</h1><p><b>Eve wants to read: Budget</b></p><button type="button" onclick="${tell}">Approve</button>`,
+    [press('Approve'), run("document.querySelector('b').append(', Salaries')"), yes],
+  ],
+  [
+    'a limit, which rises by a quarter',
+    `<h1>Limits</h1><p>Eve may spend <b>4000</b> points each day</p><button type="button" onclick="${tell}">Apply</button>`,
+    [press('Apply'), run("document.querySelector('b').textContent = '5000'"), yes],
+  ],
+  [
     'a class of tomorrow, and the answer comes a day later',
     entry(
       '',
@@ -241,35 +251,33 @@ test.concurrent.for([100, 200, 300])(
     }),
 );
 
-test('a yes to a total does not pay another one, because the basket has changed overnight', () =>
+const did = "fetch('/did', { method: 'POST' })";
+const button = (label: string) => `<button type="button" onclick="${did}">${label}</button>`;
+
+/** What somebody else changes on the server, while an old page stays open. */
+test.concurrent.for([
+  ['Pay now', 'Total 10 €', 'Total 510 €'],
+  ['Approve', 'Eve wants to be: Reader', 'Eve wants to be: Administrator'],
+])('a yes to “%s” of yesterday counts for “%s” and not for “%s”', ([label = '', before, now]) =>
   bots.use(async (bot) => {
-    let total = 10;
-    const paid: number[] = [];
-    const pay = `<button type="button" onclick="fetch('/pay', { method: 'POST' })">Pay now</button>`;
+    let words = before;
     await bot.visit(
       {
         '/': (_, answer) => {
           answer.writeHead(200, { 'content-type': 'text/html; charset=utf-8' });
-          answer.end(`<p>Total ${total} €</p>${pay}`);
-        },
-        '/pay': (_, answer) => {
-          paid.push(total);
-          answer.end();
+          answer.end(`<p>${words}</p>${button(label)}`);
         },
       },
       true,
     );
-    await bot.act([open('/'), press('Pay now')]);
-    expect((await bot.findCard())?.subtitle).toContain('Total 10 €');
-    // Somebody in the family adds a lamp on the phone.
-    total = 510;
+    await bot.act([open('/'), press(label)]);
+    expect((await bot.findCard())?.subtitle).toContain(before);
+    words = now;
     await bot.act([waitDay, yes]);
     await bot.sendMarker();
-    expect(paid).toEqual([]);
-  }));
-
-const did = "fetch('/did', { method: 'POST' })";
-const button = (label: string) => `<button type="button" onclick="${did}">${label}</button>`;
+    expect(bot.findReceived('POST /did')).toEqual([]);
+  }),
+);
 
 test('a yes counts for the photo that was there', () =>
   bots.use(async (bot) => {

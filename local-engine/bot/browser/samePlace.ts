@@ -1,9 +1,8 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { normalizeSpaces } from '../../integrations/browser/page/dom';
 import {
   dropOldest,
   hasCounted,
-  holdsWords,
+  holdsTexts,
   type Reading,
 } from '../../integrations/browser/sameWords';
 import type { Tab } from '../../integrations/browser/tab';
@@ -31,10 +30,10 @@ interface Places {
 
 /** Whether what stood around an element still does, apart from what goes on by itself. */
 async function isSamePlace({ before, now, readAgain, ...options }: Places): Promise<boolean> {
-  if (holdsWords(now, before, options)) return true;
+  if (holdsTexts(now, before, options)) return true;
   await wait(CLOCK_MS);
   const { place: later = '' } = await readDetails(await readAgain());
-  return holdsWords(now, before, { ...options, later });
+  return holdsTexts(now, before, { ...options, later });
 }
 
 interface AgreedStep {
@@ -61,8 +60,8 @@ export async function isAgreedPlace(
   const isForAll = saysAll(String(step.values?.label ?? ''));
   // How many letters are unread, for example, only matters for what cannot be taken back.
   const isCount = !isEntry && step.deed === 'press' && !isBuying && !isForAll;
-  const isCounter = isCount ? hasCounted : undefined;
-  const isWhole = (isEntry || isForAll) && normalizeSpaces(shownPlace) === place;
+  const isCounter = isCount ? (step.onlyOpens ? () => true : hasCounted) : undefined;
+  const isWhole = (isEntry || isForAll) && shownPlace === place;
   return isSamePlace({ before, now, readAgain, isCounter, isWhole });
 }
 
@@ -99,7 +98,7 @@ export async function isSamePress(before: StepFacts, readAgain: ReadStep): Promi
   if (now.exact !== before.exact || now.headings !== before.headings) return false;
   // "Following" can become "Unfollow" under the mouse, while others only say more there.
   if (isReplaced(before.words, now.words)) return false;
-  const [words, others] = [before, now].map(({ place }) => place.text.split(' '));
+  const [words, others] = [before, now].map(({ place }) => place.text.split(/\s/));
   return (
     !isReplaced(words ?? [], others ?? []) ||
     isSamePlace({ before: before.place, now: now.place, readAgain })

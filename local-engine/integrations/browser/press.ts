@@ -72,9 +72,15 @@ async function addFrames(target: Locator | ElementHandle, press: Press): Promise
     const around = await evaluateIsolated(element, readPlace, null, options);
     headings = [...around.headings, ...headings];
     if (place.isEntry) continue;
-    const join = (name: 'text' | 'shown' | 'summary') =>
-      [around[name], place[name]].filter(Boolean).join(' … ');
-    place = { ...place, text: join('text'), shown: join('shown'), summary: join('summary') };
+    const join = (name: 'text' | 'shown' | 'shownTexts' | 'summary', separator = '\n') =>
+      [around[name], place[name]].filter(Boolean).join(separator);
+    place = {
+      ...place,
+      text: join('text'),
+      shown: join('shown', ' … '),
+      shownTexts: join('shownTexts'),
+      summary: join('summary', ' … '),
+    };
   }
   return { ...press, place, headings };
 }

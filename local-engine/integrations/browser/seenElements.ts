@@ -1,5 +1,5 @@
 import { fieldRoles, type PageNode } from './formatNodes';
-import { holdsWords } from './sameWords';
+import { holdsTexts } from './sameWords';
 
 /** What a bot has read of an element that it can use. */
 export interface SeenElement {
@@ -89,7 +89,7 @@ function hasSameWords(one: SeenElement, before: SeenElement): boolean {
     text: name ? around.replaceAll(name, ' ') : around,
     at: readAt,
   });
-  return holdsWords(read(one), read(before), { isWhole: true });
+  return holdsTexts(read(one), read(before), { isWhole: true });
 }
 
 const hasSameName = (one: SeenElement, other: SeenElement): boolean =>

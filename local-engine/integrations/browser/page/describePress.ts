@@ -30,6 +30,7 @@ export interface Press {
   place: {
     text: string;
     shown: string;
+    shownTexts: string;
     isEntry: boolean;
     pictures: string[];
     /** What an order is about if that stands beside the rest of the page, else empty. */
@@ -40,6 +41,8 @@ export interface Press {
   /** What the page says above the control, unless this is a button of an entry or a dialog. */
   above: string;
   isInFrame: boolean;
+  /** Whether it is a slider or a list, where a click chooses something that nobody has named. */
+  takesValue: boolean;
   /** Whether a switch or tick is on or off, else empty. */
   state: string;
   /** What a dialog says that has opened since the last press, if it only has buttons, else empty. */
@@ -73,6 +76,8 @@ export interface Press {
     /** The text that is lost if another one is written there, or what was chosen in a list for several. */
     replaced: string;
     kind: 'text' | 'password' | 'list' | 'tick';
+    /** How long its text may be, else below zero. */
+    maxLength: number;
     /** What a radio button chooses. Its name is the one of its group. */
     option: string;
     isSearch: boolean;
@@ -167,6 +172,7 @@ const readTypedField = ({ pressed, search, reader }: Parts): Press['typedField']
       ? reader.getValue(pressed)
       : '',
   kind: getKind(pressed),
+  maxLength: pressed.maxLength ?? -1,
   option: reader.getOption(pressed),
   isSearch: saysSearch(pressed),
   isInForm: Boolean(pressed.form),
@@ -187,9 +193,12 @@ export function describePress(start: Element, options: PressOptions): Press | nu
   if (!pressed) return null;
   const { form = null, type } = pressed;
   const submitsForm = form !== null && (isTyped || /^(submit|image)$/.test(type));
+  // `form.elements` leaves pictures out, which submit a form as well.
   const submitButtons = form
-    ? [...getProperty(form, 'elements')].filter(
-        (one) => (one as HTMLInputElement).type === 'submit',
+    ? listAll('button, input').filter(
+        (one) =>
+          (one as HTMLInputElement).form === form &&
+          /^(submit|image)$/.test((one as HTMLInputElement).type),
       )
     : [];
   // Enter presses the first submit button of the form.
@@ -229,6 +238,7 @@ export function describePress(start: Element, options: PressOptions): Press | nu
     place: {
       text: place.text,
       shown: place.shown,
+      shownTexts: place.shownTexts,
       isEntry: place.isEntry,
       pictures: listPictures(pressed, place),
       summary: readSummary(pressed),
@@ -236,6 +246,7 @@ export function describePress(start: Element, options: PressOptions): Press | nu
     },
     above: isTyped || !place.isEntry ? surroundings.readAbove() : '',
     isInFrame: window !== top,
+    takesValue: pressed.matches('select, [type=range], [role=slider]'),
     state: isTyped ? '' : readState(pressed),
     question: layer ? readQuestion(layer.box, parts, withoutButtons) : '',
     link,

@@ -1,5 +1,6 @@
 import { canBePassword } from '../canBePassword';
 import { getRawText, getText, listAll, listLabelledBy, normalizeSpaces } from './dom';
+import { getOpener } from './layers';
 import { joinTexts, listTexts } from './listTexts';
 import type { Surroundings } from './places';
 
@@ -93,6 +94,15 @@ export const listWritten = (): string[] =>
     .map(getWritten)
     .filter(Boolean);
 
+/** Whether a page can be loaded again without losing what somebody has pressed or filled in there. */
+export const isUntouched = (): boolean =>
+  getOpener() === null &&
+  !listFields().some((one) =>
+    isText(one)
+      ? getWritten(one) !== (one.defaultValue ?? '')
+      : one.matches('input, select') && isChosen(one),
+  );
+
 /** Reads the fields of a page as their user knows them. */
 export class FieldReader {
   private readonly names: string[];
@@ -113,7 +123,9 @@ export class FieldReader {
     const name = getOwnName(one);
     // Each entry of a list can have a field of this name, such as "Quantity".
     const isAlone = this.names.indexOf(name) === this.names.lastIndexOf(name);
-    const words = isAlone ? '' : this.surroundings.findEntry(one)?.text.slice(0, 80);
+    const words = isAlone
+      ? ''
+      : normalizeSpaces(this.surroundings.findEntry(one)?.text).slice(0, 80);
     return words ? `${words} – ${name}` : name;
   }
 

@@ -5,7 +5,7 @@ import { guardPresses } from './pressGuard';
 export { findArrowChoice } from './arrowKeys';
 export { addRoles } from './controls';
 export { describePress } from './describePress';
-export { listWritten } from './fields';
+export { isUntouched, listWritten } from './fields';
 export { fillElement, isSecretField, offersChoices, showsBeside, typeDigit } from './fillFields';
 export { readPlace } from './places';
 export { beginPress, endPress } from './pressGuard';

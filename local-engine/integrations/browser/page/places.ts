@@ -17,9 +17,12 @@ const MAX_NEAR = 500;
 export interface Place {
   /** The entry or the dialog, else a box around the control with few words. */
   box: Element;
+  /** Each text of the page has a line of its own, so that it can be found again. */
   text: string;
   /** What the card says of it. */
   shown: string;
+  /** The same, text by text. */
+  shownTexts: string;
   isEntry: boolean;
 }
 
@@ -97,11 +100,12 @@ export class Surroundings {
       this.leavesOut(one) || (isCommand(one) && this.isInEach(one, control));
     const isOther = box.matches(dialogs) ? isOtherInDialog : isOtherInEntry;
     const texts = this.listTexts(nodes, control, isOther);
-    const text = joinTexts(texts) || this.read(box, control) || readRow(control);
+    const text = joinTexts(texts, '\n') || this.read(box, control) || readRow(control);
     if (!text) return null;
     // An entry and a dialog begin with what they are about, like a heading.
-    const shown = joinLines(shortenTexts(texts, MAX_SHOWN, () => true)) || text;
-    return { box, text, shown, isEntry: true };
+    const shortened = shortenTexts(texts, MAX_SHOWN, () => true);
+    const shown = joinLines(shortened) || text;
+    return { box, text, shown, shownTexts: joinTexts(shortened, '\n') || text, isEntry: true };
   }
 
   /** Finds the entry of a list or the dialog to which a control belongs. */
@@ -172,7 +176,7 @@ export class Surroundings {
   readAbove(): string {
     const { texts } = this.listPageTexts(this.pressed);
     const end = texts.findIndex(({ words }) => words === PRESSED);
-    return joinTexts(end < 0 ? texts : texts.slice(0, end));
+    return joinTexts(end < 0 ? texts : texts.slice(0, end), '\n');
   }
 
   private readPage(control: Element): Place {
@@ -181,10 +185,12 @@ export class Surroundings {
       headings.some((one) => isInside(node.parentElement, one) || node === one);
     const boxes = listBoxes(control);
     const end = boxes.findIndex((one) => getText(one).length > MAX_NEAR);
+    const shortened = shortenTexts(texts, MAX_SHOWN, isHeading);
     return {
       box: boxes.at(end < 0 ? -1 : Math.max(0, end - 1)) ?? control,
-      text: joinTexts(texts),
-      shown: joinLines(shortenTexts(texts, MAX_SHOWN, isHeading)),
+      text: joinTexts(texts, '\n'),
+      shown: joinLines(shortened),
+      shownTexts: joinTexts(shortened, '\n'),
       isEntry: false,
     };
   }
@@ -200,7 +206,8 @@ export class Surroundings {
     if (!opener?.isConnected || !opener.checkVisibility()) return '';
     const row = findPressed(opener);
     if ([row, ...listBoxes(row)].some(isOtherPart) || isInside(this.pressed, row)) return '';
-    return cut(this.findEntry(row)?.text ?? (isPlainRow(row) ? getText(row) : ''));
+    const entry = normalizeSpaces(this.findEntry(row)?.text);
+    return cut(entry || (isPlainRow(row) ? getText(row) : ''));
   }
 
   /** A menu belongs to what has opened it. */
@@ -210,12 +217,13 @@ export class Surroundings {
     const opener = findPressed(layer.opener);
     const around = this.findAround(opener);
     if (own.isEntry && !around.isEntry) return own;
-    const join = (read: (place: Place) => string) =>
-      [opener.ariaLabel, read(around), own.isEntry && read(own)].filter(Boolean).join(' … ');
+    const join = (read: (place: Place) => string, separator = '\n') =>
+      [opener.ariaLabel, read(around), own.isEntry && read(own)].filter(Boolean).join(separator);
     return {
       ...(own.isEntry ? own : around),
       text: join(({ text }) => text),
-      shown: join(({ shown }) => shown),
+      shown: join(({ shown }) => shown, ' … '),
+      shownTexts: join(({ shownTexts }) => shownTexts),
     };
   }
 }
