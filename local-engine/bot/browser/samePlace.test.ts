@@ -330,7 +330,7 @@ const changes: [name: string, page: string, label: string, change: string][] = [
   ],
   [
     'a filter that was set before finds fewer things',
-    `<h1 id="it">1,204 shoes</h1>${button('Sort')}`,
+    `<h1 id="it">1,204 shoes</h1>${button('Sort').replace('type', 'aria-haspopup="menu" type')}`,
     'Sort',
     "it.textContent = '986 shoes'",
   ],
