@@ -8,7 +8,7 @@ import type { Press } from '../../integrations/browser/page/describePress';
 import { normalizeSpaces } from '../../integrations/browser/page/dom';
 import type { FormField } from '../../integrations/browser/page/fields';
 import { shortenLabel } from '../../integrations/browser/press';
-import { getSite } from '../../integrations/browser/site';
+import { getHost, getSite } from '../../integrations/browser/site';
 import type { LoginPart, Tab } from '../../integrations/browser/tab';
 import { getBrowserAccess } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
@@ -71,8 +71,10 @@ export interface PageStep {
 export interface Details {
   /** What else the card must show. */
   lines: TextLine[];
-  /** The entry of a list that was pressed before. */
+  /** What was pressed before, such as the entry of a list. */
   chosen?: string;
+  /** What tells the page of a step from others, from the outside in. */
+  around?: string[];
   /** What the form already contains. */
   filledIn?: FormField[];
   /** What must stay the same until the press, if it is not the lines. */
@@ -141,18 +143,50 @@ function listReplaced(turn: Turn, { replaced = [] }: PageStep, tab: Tab | undefi
   return replaced.map(normalizeSpaces).filter((text) => text !== '' && !own.has(text));
 }
 
+/** How much a card says of a heading. */
+const MAX_HEADING = 100;
+
+/** Returns what tells the page and the part with a step from others, unless the card says it anyway. */
+function describePage(tab: Tab | undefined, { around, lines }: Details): string {
+  if (!around) return '';
+  // A page without a title has its address as one.
+  const title = tab && !tab.url.includes(tab.title) ? tab.title : '';
+  const names = [...new Set([title, ...around].map(normalizeSpaces))].filter(Boolean);
+  const said = lines.flatMap((line) => (typeof line === 'string' ? line.split('\n') : []));
+  return names
+    .filter(
+      (name) =>
+        !said.some((line) => `${line} `.startsWith(`${name} `)) &&
+        !names.some((other) => other !== name && other.includes(name)),
+    )
+    .map((name) => shortenText(name, MAX_HEADING))
+    .join(' › ');
+}
+
+/** Returns what the bot has written into the address of the page, unless the card says it anyway. */
+function listOpened(tab: Tab | undefined, { lines }: Details, fields: FormField[]): FormField[] {
+  const said = normalizeSpaces([...lines, ...fields.flat()].join(' '));
+  return (tab?.opened ?? []).filter(
+    ([, value]) => value !== '' && !said.includes(normalizeSpaces(value)),
+  );
+}
+
 /** Creates the card for a step. */
 function makeCard(turn: Turn, step: PageStep, { tab, reason, ...details }: CardFacts) {
   const { lines, chosen, filledIn = [], headings = [], compared = lines } = details;
   const hide = createVaultMask(turn.w);
   const format = ([name, value]: FormField) => formatField(hide(name), hide(value));
-  const [site = '', ...others] = new Set(step.receivers.map(getSite));
+  const [first = '', ...receivers] = step.receivers;
+  const site = getHost(first).replace(/^www\./, '');
+  const others = new Set(receivers.filter((one) => getSite(one) !== getSite(first)).map(getHost));
   const written = (step.fields ?? []).map(format);
   const shown = [...filledIn, ...(step.fields ?? [])];
   const earlier = step.isPress ? getBrowser(turn).unread.listOthers(step.receivers, shown) : [];
   const replaced = listReplaced(turn, step, tab);
+  const opened = step.isPress && details.around ? listOpened(tab, details, shown) : [];
   const explanation = step.deed === 'press' || reason === 'limit' ? reasons[reason] : '';
-  const receiver = others.join(', ');
+  const receiver = [...others].join(', ');
+  const page = hide(describePage(tab, details));
   const label = getLabel(turn, step);
   const shortLabel = shortenLabel(label);
   const head = { text: step.text, values: { ...step.values, label: shortLabel, site } };
@@ -162,6 +196,7 @@ function makeCard(turn: Turn, step: PageStep, { tab, reason, ...details }: CardF
     ...(explanation ? [{ text: explanation }] : []),
     ...(shortLabel === label ? [] : [label]),
     ...(receiver ? [{ text: 'This goes to {receiver}.', values: { receiver } }] : []),
+    ...(page ? [{ text: 'Page: {text}', values: { text: page } }] : []),
     ...(chosen ? [{ text: 'Pressed before: {text}', values: { text: hide(chosen) } }] : []),
     ...lines.map((line) => (typeof line === 'string' ? hide(line) : line)),
     ...filledIn.map(format),
@@ -170,7 +205,7 @@ function makeCard(turn: Turn, step: PageStep, { tab, reason, ...details }: CardF
       text: 'Replaces: {text}',
       values: { text: shortenText(hide(text), MAX_REPLACED) },
     })),
-    ...earlier.map((field) => ({
+    ...[...earlier, ...opened].map((field) => ({
       text: 'Entered earlier: {text}',
       values: { text: format(field) },
     })),

@@ -1,10 +1,13 @@
 import { afterAll, expect, test } from 'vitest';
 import {
+  answerPage,
   choose,
   fill,
   no,
   open,
+  openOwn,
   press,
+  pressKey,
   type Step,
   TestBrowserBots,
   type,
@@ -114,6 +117,12 @@ test.concurrent.for<[name: string, page: string, Step, words: string[]]>([
     ['Replaces: Bread: 500 g of flour'],
   ],
   [
+    'who gets the rights, above a long text of whoever asks for them',
+    `<h1>Request</h1><dl><dt>For<dd>Eve Black</dl><div>${'<p>It is only for the lunch of our team</p>'.repeat(60)}</div>${button('Approve')}`,
+    press('Approve'),
+    ['Eve Black'],
+  ],
+  [
     'who leaves a list for several',
     '<select multiple aria-label="Members"><option selected>Ben<option selected>Tom<option>Anna</select>',
     choose('Members', 'Anna'),
@@ -131,6 +140,77 @@ test.concurrent.for<[name: string, page: string, Step, words: string[]]>([
     await bot.act([open('/'), step]);
     const card = await bot.findCard();
     for (const one of words) expect(card?.subtitle).toContain(one);
+  }),
+);
+
+const deed = (label: string) =>
+  `${label} <button type="button" aria-label="Accept ${label}">✓</button>`;
+const requests = ['Tom', 'Eve'].map((name) => `<li><h3>${name}</h3>${deed(name)}`).join('');
+const confirm = `<div role="dialog" id="ask" hidden><p>Delete this for ever?</p>${button('Delete')}</div>`;
+const opener = button('Options').replace('>', ' onclick="ask.hidden = false">');
+const remove = button('✕').replace('>', ' onclick="confirm(\'Remove all 500 members?\')">');
+
+test.concurrent.for<[name: string, page: string, Step[], words: string[]]>([
+  [
+    'what those in a list have asked for',
+    `<h1>Start</h1><h2>Want to own your account</h2><ul>${requests}</ul>`,
+    [press('Accept Eve')],
+    ['Page: Start › Want to own your account\n'],
+  ],
+  [
+    'the project whose settings are changed, if only the title of the page names it',
+    `<title>General · anna/salaries</title><h1>General</h1>${button('Turn off protection')}`,
+    [press('Turn off protection')],
+    ['Page: General · anna/salaries\n'],
+  ],
+  [
+    'the account from which a letter is sent',
+    `<header><button type="button" aria-label="Anna (anna@firm.example)"></button></header><h1>New letter</h1><textarea aria-label="Text"></textarea>${button('Send')}`,
+    [fill({ Text: 'Party on Friday' }, 'Send')],
+    ['anna@firm.example'],
+  ],
+  [
+    'the file whose menu has opened a question',
+    `<h1>Files</h1><h2>Contract with Eve</h2>${recipe}${opener}<h2>Others</h2>${confirm}`,
+    [press('Options'), yes, press('Delete')],
+    ['Page: Files › Contract with Eve\n'],
+  ],
+  [
+    'what was pressed before the browser itself asks',
+    `<ul><li>Tom ${remove}<li>Eve ${remove.replace('>', ' aria-label="Remove 2">')}</ul>`,
+    [press('Remove 2'), yes, answerPage(true)],
+    ['Pressed before: Remove 2 – Eve'],
+  ],
+  [
+    'what was emptied and unticked',
+    `<h1>Limits</h1><label>Eve may pay <input value="100"></label><label><input type="checkbox" checked> Ask me first</label>${button('Save')}`,
+    [type('Eve may pay', ''), yes, press('Ask me first'), yes, press('Save')],
+    ['Eve may pay: –', 'Ask me first: off'],
+  ],
+  [
+    'where a link leads that changes something',
+    '<h1>Lunch</h1><p>Dear Anna, here is the <a href="#/organisation/eve/join">Agenda</a>.</p>',
+    [press('Agenda')],
+    ['Leads to: /#/organisation/eve/join'],
+  ],
+  [
+    'what the bot has written into the address of the page',
+    `<h1>New owner</h1><p>All is ready.</p>${button('Finish')}`,
+    [openOwn('/?to=Eve+Black'), press('Finish')],
+    ['to: Eve Black'],
+  ],
+  [
+    'the part of a large site on which anybody can make a form',
+    '<h1>Check your account</h1><label>Your IBAN <input></label>',
+    [open('http://forms.{site}/'), type('Your IBAN', 'DE12')],
+    ['on forms.'],
+  ],
+])('a card names %s', ([, page, steps, words]) =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': page }, true);
+    await bot.act([open('/'), ...steps]);
+    const card = await bot.findCard();
+    for (const one of words) expect(`${card?.title}\n${card?.subtitle}`).toContain(one);
   }),
 );
 
@@ -154,6 +234,17 @@ test('a card says who has written an entry, and not what else can be done with i
     await bot.visit({ '/': `<ul>${['Tom', 'Eve'].map(write).join('')}</ul>` }, true);
     await bot.act([open('/'), press('Delete')]);
     expect((await bot.findCard())?.subtitle?.split('\n')).toContain('Eve Lunch on Friday');
+  }));
+
+test('a card does not name the row that was pressed once an arrow key has moved on', () =>
+  bots.use(async (bot) => {
+    const rows = ['Draft', 'Taxes'].map((name) => `<div style="cursor: pointer">${name}</div>`);
+    await bot.visit({ '/': `<h1>Files</h1>${button('Delete')}${rows.join('')}` }, true);
+    await bot.act([open('/'), press('Draft'), yes, press('Delete')]);
+    expect((await bot.findCard())?.subtitle).toContain('Pressed before: Draft');
+    await bot.act([no, pressKey('ArrowDown'), yes, press('Delete')]);
+    expect((await bot.findCard())?.title).toContain('Delete');
+    expect((await bot.findCard())?.subtitle).not.toContain('Pressed before');
   }));
 
 /** What an editor holds has more line breaks than what was typed. */

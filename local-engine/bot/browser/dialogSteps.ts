@@ -33,6 +33,8 @@ export async function readAnswer(
     isPress: true,
     readDetails: async () => ({
       lines: [getDialogText(dialog), text ? '' : dialog.defaultValue()].filter(Boolean),
+      chosen: tab.pressed,
+      around: [],
     }),
   };
   // Where the user is known, a person may have typed the text that is lost.

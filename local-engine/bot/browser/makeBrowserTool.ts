@@ -1,3 +1,4 @@
+import { shortenText } from '../../../src/engine/shortenText';
 import type { Fields } from '../../base/http/input';
 import { hashOf } from '../../base/ids';
 import { scaleTimeout } from '../../base/scaleTimeout';
@@ -25,6 +26,8 @@ import { forgetSent, holdsOthersText, type SentForm } from './unsentTexts';
 const ACTION_TIMEOUT = scaleTimeout(8000);
 const MAX_PAGE_AGE_MS = 60 * 60_000;
 const FRAME_OPTIONS = { timeout: scaleTimeout(1000) };
+/** How much a question of a page says of the press before it. */
+const MAX_PRESSED = 200;
 export const OPEN_TOOL = 'agent_browser_open';
 
 const isBrowserReady = (w: Workspace, { botId, threadId }: Turn): boolean =>
@@ -145,6 +148,11 @@ export const makeBrowserTool = ({
         const isAgreedPress = agreed !== undefined && step.isPress && !handlesDialog;
         const label = String(step.values?.label ?? '');
         const { place = '' } = page ?? {};
+        if (step.isPress && !handlesDialog)
+          active.pressed = shortenText(
+            [label, facts.place.text].filter(Boolean).join(' – '),
+            MAX_PRESSED,
+          );
         if (isAgreedPress) active.agreed = { label, place, threadId: turn.threadId, isDone: false };
         else if (step.deed !== 'repeat') active.agreed = null;
         progress.keepsPage =
@@ -173,6 +181,7 @@ export const makeBrowserTool = ({
           pressed = { tab: active, form: { urls: step.receivers, sent: step.sent ?? [] } };
         if (step.deed === 'repeat') active.agreed = null;
         if (step.isPress) active.sentLoginPart = step.loginPart;
+        if (isAgreedPress || step.link) active.opened = [];
       },
     });
     if (pressed) await forgetSent(turn, pressed.tab, pressed.form);

@@ -119,6 +119,7 @@ export const openInBrowser = (turn: Turn, url: string): Promise<StepResult> =>
     handlesDialog: true,
     describe: () => formatBrowserAction(turn, 'agent_browser_open', url),
     async work(browser, signal) {
+      const isOwn = await isOwnAddress(turn, url);
       await noteAddress(turn, url);
       const { active } = browser;
       const isSeen = getBrowser(turn).findSeenTab(turn.threadId) === active;
@@ -135,5 +136,7 @@ export const openInBrowser = (turn: Turn, url: string): Promise<StepResult> =>
       tab.page.on('dialog', onDialog);
       await openPage(browser, tab, options).finally(() => tab.page.off('dialog', onDialog));
       if (isKept) await openPage(browser, await browser.openTab(), options);
+      const { searchParams, hash } = new URL(url);
+      browser.active.opened = isOwn ? [...searchParams, ['', decodeAddress(hash)]] : [];
     },
   });

@@ -329,6 +329,12 @@ const changes: [name: string, page: string, label: string, change: string][] = [
     "it.textContent = 'New boots'",
   ],
   [
+    'the title counts new letters',
+    `<title>(3) Mail</title><h1>Letter</h1><ul><li>Tea ${button('Archive')}</ul>`,
+    'Archive',
+    "document.title = '(4) Mail'",
+  ],
+  [
     'a filter that was set before finds fewer things',
     `<h1 id="it">1,204 shoes</h1>${button('Sort').replace('type', 'aria-haspopup="menu" type')}`,
     'Sort',

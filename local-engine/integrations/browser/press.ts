@@ -64,13 +64,14 @@ function read(
 async function addFrames(target: Locator | ElementHandle, press: Press): Promise<Press> {
   const options = { timeout: PAGE_TIMEOUT_MS };
   const held = 'ownerFrame' in target ? target : await target.elementHandle(options);
-  let { place, headings } = press;
+  let { place, headings, account } = press;
   let frame = await held?.ownerFrame();
   for (; frame?.parentFrame(); frame = frame.parentFrame()) {
     const element = await frame.frameElement();
     const readPlace = (one: Element, _: null, page: PageScript) => page.readPlace(one);
     const around = await evaluateIsolated(element, readPlace, null, options);
     headings = [...around.headings, ...headings];
+    account = around.account || account;
     if (place.isEntry) continue;
     const join = (name: 'text' | 'shown' | 'shownTexts' | 'summary', separator = '\n') =>
       [around[name], place[name]].filter(Boolean).join(separator);
@@ -82,7 +83,7 @@ async function addFrames(target: Locator | ElementHandle, press: Press): Promise
       summary: join('summary', ' … '),
     };
   }
-  return { ...press, place, headings };
+  return { ...press, place, headings, account };
 }
 
 export async function readPress(target: Locator | ElementHandle, isTyped = false): Promise<Press> {

@@ -2,7 +2,7 @@ import { lookup } from 'node:dns/promises';
 import { getDomain, parse } from 'tldts';
 import { isLocalAddress } from '../connectors/localAddresses';
 
-const getHost = (address: string): string => {
+export const getHost = (address: string): string => {
   const url = address.replace(/^blob:/, '');
   return URL.canParse(url) ? new URL(url).hostname.replace(/^\[|\]$/g, '') : '';
 };

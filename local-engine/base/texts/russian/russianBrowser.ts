@@ -34,6 +34,8 @@ export const russianBrowser: Record<string, string> = {
     'Возможно, вы там вошли в аккаунт, и это произойдёт от вашего имени.',
   'The bot has already told other sites a lot.': 'Бот уже многое сообщил другим сайтам.',
   'This goes to {receiver}.': 'Это получит {receiver}.',
+  'Page: {text}': 'Страница: {text}',
+  'Leads to: {address}': 'Ведёт на: {address}',
   'Pressed before: {text}': 'Нажато раньше: {text}',
   'Replaces: {text}': 'Заменяет: {text}',
   'Entered earlier: {text}': 'Введено раньше: {text}',

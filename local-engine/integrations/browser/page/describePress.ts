@@ -1,9 +1,17 @@
 import { controls, findClicked, findLabels, findPressed, isButton, isCommand } from './controls';
 import { getProperty, getText, isInside, listAll, listBoxes, normalizeSpaces } from './dom';
-import { FieldReader, type FormField, getKind, isText, listFields, readState } from './fields';
-import { readHeadings } from './headings';
+import {
+  FieldReader,
+  type FormField,
+  getKind,
+  getValue,
+  isText,
+  listFields,
+  readState,
+} from './fields';
+import { readAccount, readHeadings } from './headings';
 import { isItem } from './items';
-import { dialogs, findLayer, getOpener } from './layers';
+import { dialogs, findLayer, getChosen, getOpener } from './layers';
 import { listPictures, readSummary, Surroundings } from './places';
 import { SearchForm, saysSearch } from './searchForms';
 import { type Parts, readForm } from './sentForm';
@@ -23,6 +31,10 @@ export interface Press {
   isInView: boolean;
   /** What the page and the part with the control are about. */
   headings: string[];
+  /** The same for what has opened a menu or a dialog, which can stand anywhere in the page. */
+  openerHeadings: string[];
+  /** The mail address with which the user is signed in, if the page says it, else empty. */
+  account: string;
   /**
    * What a person reads in the entry or the dialog to which the control belongs, else in the page. A
    * menu belongs to what has opened it.
@@ -60,6 +72,8 @@ export interface Press {
     /** Whether it only asks the site something, such as when trains leave. */
     isQuestion: boolean;
     fields: FormField[];
+    /** What stood in other fields until somebody has emptied or unticked them. */
+    emptied: { id: string; field: FormField }[];
     hasText: boolean;
     /** Whether the browser itself sends it, and not a script. */
     isSubmitted: boolean;
@@ -166,10 +180,10 @@ function getFormTarget(form: HTMLFormElement | null, button: Element | undefined
 const readTypedField = ({ pressed, search, reader }: Parts): Press['typedField'] => ({
   id: reader.getId(pressed),
   name: reader.getName(pressed),
-  value: reader.getValue(pressed),
+  value: getValue(pressed),
   replaced:
     isText(pressed) && getKind(pressed) !== 'password' && !saysSearch(pressed)
-      ? reader.getValue(pressed)
+      ? getValue(pressed)
       : '',
   kind: getKind(pressed),
   maxLength: pressed.maxLength ?? -1,
@@ -235,6 +249,8 @@ export function describePress(start: Element, options: PressOptions): Press | nu
     isItem: isItem(pressed),
     isInView: isButton(pressed) && isInView(pressed),
     headings: readHeadings(pressed),
+    openerHeadings: layer ? readHeadings(layer.opener) : [],
+    account: readAccount(),
     place: {
       text: place.text,
       shown: place.shown,
@@ -242,7 +258,7 @@ export function describePress(start: Element, options: PressOptions): Press | nu
       isEntry: place.isEntry,
       pictures: listPictures(pressed, place),
       summary: readSummary(pressed),
-      chosen: layer || place.isEntry ? '' : surroundings.readChosen(getOpener()),
+      chosen: layer || place.isEntry ? '' : surroundings.readChosen(getChosen()),
     },
     above: isTyped || !place.isEntry ? surroundings.readAbove() : '',
     isInFrame: window !== top,

@@ -103,6 +103,37 @@ export const isUntouched = (): boolean =>
       : one.matches('input, select') && isChosen(one),
   );
 
+/** Returns what a field holds, as its user knows it. */
+export function getValue(one: HTMLInputElement): string {
+  const isNative = /^(checkbox|radio)$/.test(one.type);
+  const isOff = isNative ? !one.checked : getState(one) === 'false';
+  if (getState(one) === 'true') return 'on';
+  if (isOff || (one.value === '' && !isNative)) return '';
+  if (isRadio(one)) return getOwnName(one);
+  if (isNative) return 'on';
+  if (one.type === 'password' && canBePassword(one.value)) return '••••';
+  const options = (one as unknown as HTMLSelectElement).selectedOptions;
+  if (options) return [...options].map(getText).join(', ');
+  if (one.files) return [...one.files].map(({ name }) => name).join(', ');
+  return getWritten(one);
+}
+
+/** What fields held before somebody has used them. Many pages change the default with the value. */
+const values = new WeakMap<EventTarget, string>();
+
+export const isEmptied = (one: HTMLInputElement): boolean =>
+  !isRadio(one) && Boolean(values.get(one)) && !getValue(one);
+
+export const watchFields = (): void =>
+  addEventListener(
+    'focusin',
+    (event) => {
+      const [field] = event.composedPath() as HTMLInputElement[];
+      if (field?.matches(fields) && !values.has(field)) values.set(field, getValue(field));
+    },
+    true,
+  );
+
 /** Reads the fields of a page as their user knows them. */
 export class FieldReader {
   private readonly names: string[];
@@ -129,20 +160,6 @@ export class FieldReader {
     return words ? `${words} – ${name}` : name;
   }
 
-  getValue(one: HTMLInputElement): string {
-    const isNative = /^(checkbox|radio)$/.test(one.type);
-    const isOff = isNative ? !one.checked : getState(one) === 'false';
-    if (getState(one) === 'true') return 'on';
-    if (isOff || (one.value === '' && !isNative)) return '';
-    if (isRadio(one)) return getOwnName(one);
-    if (isNative) return 'on';
-    if (one.type === 'password' && canBePassword(one.value)) return '••••';
-    const options = (one as unknown as HTMLSelectElement).selectedOptions;
-    if (options) return [...options].map(getText).join(', ');
-    if (one.files) return [...one.files].map(({ name }) => name).join(', ');
-    return getWritten(one);
-  }
-
   /** Tells fields apart, also those of several frames. The buttons of a group are one. */
   getId = (one: HTMLInputElement): string => {
     const { ownerDocument: page } = one;
@@ -156,5 +173,5 @@ export class FieldReader {
   /** Returns what a radio button chooses. */
   getOption = (one: HTMLInputElement): string => (isRadio(one) ? getOwnName(one) : '');
 
-  read = (one: HTMLInputElement): FormField => [this.getName(one), this.getValue(one)];
+  read = (one: HTMLInputElement): FormField => [this.getName(one), getValue(one)];
 }

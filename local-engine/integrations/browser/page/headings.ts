@@ -21,7 +21,24 @@ function isCarousel(one: Element): boolean {
 /** Whether it goes on by itself, whatever somebody does in the page. */
 export const isRunning = (one: Element): boolean => one.matches(running) || isCarousel(one);
 
-/** Returns what the page and the part with an element are about. */
+/** Such as the 2 of `h2`, which is also what a drawn heading has unless it says another one. */
+const getLevel = (one: Element): number =>
+  Number(/\d/.exec(one.localName)?.[0] ?? one.getAttribute('aria-level') ?? 2);
+
+const bars = 'header, nav, [role=banner], [role=navigation]';
+const mailAddress = /[^\s@()<>:]{1,64}@[\p{L}\d-]{1,63}\.[\p{L}\d.-]{1,99}/u;
+
+/** Returns the mail address that stands above a page, as most sites name the account there. */
+export function readAccount(): string {
+  const parts = listAll(bars)
+    .filter((bar) => !bar.closest('main, article'))
+    .flatMap((bar) => [bar, ...bar.querySelectorAll('[aria-label], [title]')])
+    .filter((one) => one.checkVisibility());
+  const texts = parts.flatMap((one) => [getText(one), one.ariaLabel, (one as HTMLElement).title]);
+  return mailAddress.exec(texts.join(' '))?.[0] ?? '';
+}
+
+/** Returns what the page and the parts with an element are about, from the outside in. */
 export function readHeadings(element: Element): string[] {
   const above = listAll(sections).filter(
     (one) =>
@@ -31,5 +48,12 @@ export function readHeadings(element: Element): string[] {
   );
   // Notes about cookies and menus may have headings, too.
   const title = above.find((one) => one.matches(titles)) ?? above[0];
-  return [title, above.at(-1)].map((one) => getText(one ?? null)).filter(Boolean);
+  let level = Number.POSITIVE_INFINITY;
+  const around = above.toReversed().filter((one) => {
+    const isAround = getLevel(one) < level;
+    if (isAround) level = getLevel(one);
+    return isAround;
+  });
+  const headings = new Set([title, ...around.reverse()]);
+  return [...headings].map((one) => getText(one ?? null)).filter(Boolean);
 }

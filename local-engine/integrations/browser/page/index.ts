@@ -1,4 +1,5 @@
 // Runs in the isolated world of each page, which the page's own scripts cannot reach.
+import { watchFields } from './fields';
 import { watchPresses } from './layers';
 import { guardPresses } from './pressGuard';
 
@@ -14,3 +15,4 @@ export { findFieldPlace } from './textFields';
 
 guardPresses();
 watchPresses();
+watchFields();

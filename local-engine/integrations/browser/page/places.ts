@@ -2,7 +2,7 @@ import { saysTotal } from '../selectPrices';
 import { amount, has } from './amounts';
 import { findPressed, isCommand } from './controls';
 import { getParent, getText, isBefore, isInside, listAll, listBoxes, normalizeSpaces } from './dom';
-import { headingTags, isRunning, readHeadings } from './headings';
+import { headingTags, isRunning, readAccount, readHeadings } from './headings';
 import { dialogs, type findLayer } from './layers';
 import { joinLines, joinTexts, listTexts, PRESSED, type Text } from './listTexts';
 import { entries, isInColumn, isListed, isOffer, isOneOfMany, isPlainRow } from './neighbours';
@@ -108,10 +108,19 @@ export class Surroundings {
     return { box, text, shown, shownTexts: joinTexts(shortened, '\n') || text, isEntry: true };
   }
 
+  /** Lists those of other entries. One entry can have several buttons that are only pictures. */
+  private listTwins(control: Element): Twin[] {
+    const twins = this.twins.list(control);
+    if (getText(control) || control.ariaLabel) return twins;
+    const entry = listBoxes(control).find((box) => this.read(box, control));
+    const others = twins.filter(({ boxes }) => !entry || !boxes.includes(entry));
+    return others.length > 0 ? others : twins;
+  }
+
   /** Finds the entry of a list or the dialog to which a control belongs. */
   findEntry(control: Element): Place | null {
     const boxes = listBoxes(control);
-    const twins = this.twins.list(control);
+    const twins = this.listTwins(control);
     const end = boxes.findIndex((box) => twins.some((twin) => twin.boxes.includes(box)));
     const own = end < 0 ? boxes : boxes.slice(0, end);
     const box = own.find(
@@ -244,6 +253,7 @@ export const readPlace = (frame: Element) => ({
   ...new Surroundings(frame).findPlace(null),
   summary: readSummary(frame),
   headings: readHeadings(frame),
+  account: readAccount(),
 });
 
 /** Returns the addresses of the nearest pictures in a place, without those of buttons. */

@@ -5,7 +5,9 @@ import {
   type FieldReader,
   type FormField,
   getKind,
+  getValue,
   isChosen,
+  isEmptied,
   isSeen,
   isText,
   listNames,
@@ -66,7 +68,8 @@ function listSent({ pressed, isTyped, submitsForm, ...parts }: Parts): HTMLInput
 /** Reads what a press sends. */
 export function readForm(parts: Parts): Press['form'] {
   const { pressed, submitsForm, search, reader } = parts;
-  const filled = listSent(parts).filter((one) => one !== pressed && reader.getValue(one));
+  const sent = listSent(parts).filter((one) => one !== pressed);
+  const filled = sent.filter(getValue);
   const buttons = listChosenButtons(pressed).filter(
     (one) => !filled.includes(one as HTMLInputElement),
   );
@@ -80,6 +83,10 @@ export function readForm(parts: Parts): Press['form'] {
       ...buttons.map((one): FormField => [one.ariaLabel || getText(one), 'on']),
     ],
     ids: filled.map(reader.getId),
+    emptied: sent.filter(isEmptied).map((one) => ({
+      id: reader.getId(one),
+      field: [reader.getName(one), getKind(one) === 'tick' ? 'off' : '–'],
+    })),
     defaults: filled.filter(isDefault).map(reader.getId),
     hasText: filled.some(isText),
     isSubmitted: submitsForm,
