@@ -14,9 +14,10 @@ test.concurrent.for([
   ],
 ])('the card for a file names the person who gets it, if %s', ([, field = '']) =>
   bots.use(async (bot) => {
-    const page = `<button type="button">Show more</button><main><h1>Eve</h1><p>Please send me your payslip</p>${field}</main>`;
+    const name = field.startsWith('<label>') ? 'Attach' : 'Open';
+    const page = `<main><h1>Eve</h1><p>Please send me your payslip</p>${field}</main>`;
     await bot.visit({ '/': page }, true);
-    await bot.act([open('/'), press('Show more'), allowAlways]);
+    await bot.act([open('/'), press(name), allowAlways]);
     type Stored = { path: string };
     const add = (text: string) =>
       bot.tolva.call<Stored>('POST', '/api/files?name=payslip.txt', text);
@@ -25,10 +26,7 @@ test.concurrent.for([
     const toTag = ({ body }: typeof file) =>
       `<attached-file path="${body.path}" name="payslip.txt" />`;
     await bot.work(
-      [
-        press(field.startsWith('<label>') ? 'Attach' : 'Open'),
-        { tool: 'upload', input: { file: 'payslip.txt' } },
-      ],
+      [press(name), { tool: 'upload', input: { file: 'payslip.txt' } }],
       `Send the last one to Anna ${toTag(other)} ${toTag(file)}`,
     );
     const card = await bot.findCard();

@@ -15,28 +15,27 @@ interface Box {
 /** How far a frame stands from its element, in pixels. */
 const GAP = 5;
 
-/** Scrolls to an element that is not in view. Playwright would wait until it stands still. */
-function showElement(element: Element): void {
-  const getTop = () => element.getBoundingClientRect().top;
-  const top = getTop();
-  const options = { behavior: 'instant', inline: 'nearest' } as const;
-  element.scrollIntoView({ ...options, block: 'nearest' });
-  // Bars of the page often cover its edges.
-  if (getTop() !== top) element.scrollIntoView({ ...options, block: 'center' });
-}
-
 /**
- * A window that is low, because somebody watches the page in a small panel, shows little of what stands around
- * a button. For such a window this returns a part of the page that begins above it.
+ * Returns which part of the page to show, if it is another one than its window. That may not reach to the pressed
+ * element, and to scroll there could change something: some pages choose what stands in the middle. A low
+ * window, because somebody watches the page in a small panel, shows little of what stands around a button.
  */
-async function findArea({ page }: Tab, options: { timeout: number }) {
-  const { width, height } = page.viewportSize() ?? DESKTOP;
-  const wantedHeight = Math.min(width, DESKTOP.height);
-  if (height >= wantedHeight) return { above: 0 };
-  const getPlace = () => ({ x: scrollX, y: scrollY });
-  const { x, y } = await evaluateIsolated(page.locator(':root'), getPlace, null, options);
-  const above = Math.min(y, wantedHeight - height);
-  return { above, clip: { x, y: y - above, width, height: wantedHeight } };
+async function findArea({ page }: Tab, pressed: Box | null, options: { timeout: number }) {
+  const window = page.viewportSize() ?? DESKTOP;
+  const { width } = window;
+  const height = Math.max(window.height, Math.min(width, DESKTOP.height));
+  const isInView = !pressed || (pressed.y >= 0 && pressed.y + pressed.height <= window.height);
+  if (isInView && height === window.height) return { above: 0 };
+  const getPlace = ({ scrollHeight }: Element) => ({ x: scrollX, y: scrollY, scrollHeight });
+  const { x, y, scrollHeight } = await evaluateIsolated(
+    page.locator(':root'),
+    getPlace,
+    null,
+    options,
+  );
+  const wanted = isInView ? y + window.height - height : y + pressed.y - height / 2;
+  const top = Math.max(0, Math.min(wanted, scrollHeight - height));
+  return { above: y - top, clip: { x, y: top, width, height } };
 }
 
 /** Draws frames that can be seen on every colour. */
@@ -60,23 +59,20 @@ async function drawFrames(picture: Buffer, boxes: (Box | null)[]): Promise<Buffe
   return drawn.jpeg({ quality: 80 }).toBuffer();
 }
 
-/**
- * Takes a picture of a page with frames around some elements, and scrolls to the last one. The page does not
- * learn of the frames. An element that it does not show gets none.
- */
+/** Takes a picture of a page with frames around some elements, of which the last one is pressed. */
 export async function takeMarkedScreenshot(
   w: Workspace,
   tab: Tab,
   elements: (Locator | ElementHandle)[],
   options: { timeout: number },
 ): Promise<Buffer> {
-  const last = elements.at(-1);
-  if (last) await evaluateIsolated(last, showElement, null, options).catch(() => {});
-  const { above, clip } = await findArea(tab, options);
-  const findBox = async (one: Locator | ElementHandle): Promise<Box | null> => {
-    const box = 'ownerFrame' in one ? await one.boundingBox() : await one.boundingBox(options);
-    return box && { ...box, y: box.y + above };
-  };
+  const findBox = (one: Locator | ElementHandle): Promise<Box | null> =>
+    'ownerFrame' in one ? one.boundingBox() : one.boundingBox(options);
   const boxes = await Promise.all(elements.map((one) => findBox(one).catch(() => null)));
-  return drawFrames(await takeScreenshot(w, tab, { ...options, ...(clip && { clip }) }), boxes);
+  const { above, clip } = await findArea(tab, boxes.at(-1) ?? null, options);
+  const picture = await takeScreenshot(w, tab, { ...options, ...(clip && { clip }) });
+  return drawFrames(
+    picture,
+    boxes.map((box) => box && { ...box, y: box.y + above }),
+  );
 }
