@@ -67,13 +67,15 @@ function getAllowKey(
   place: Place,
 ): string | undefined {
   const { deed, text, values, onlyOpens, about = [] } = step;
-  const site = getAllowedSite(place.url);
+  const site = encodeURIComponent(getAllowedSite(place.url));
   if (/^(?:file|tell)$/.test(deed) || details.isBuying || sendsText(turn, step, details, place))
     return undefined;
   if (onlyOpens && deed !== 'serious') return `browser:open:${site}`;
   const { label, ...others } = { ...values, label: getLabel(turn, step) };
-  const said = [text, ...describeForAll(label, step, details), ...Object.values(others), ...about];
-  return `browser:press:${site}:${hideVaultValues(turn.w, said.join('\n'))}`;
+  // `describeScope()` shows the first line to the user.
+  const said = [...describeForAll(label, step, details), text, ...Object.values(others), ...about];
+  const kind = step.isPress ? 'press' : 'write';
+  return `browser:${kind}:${site}:${hideVaultValues(turn.w, said.join('\n'))}`;
 }
 
 /** Returns the allow key of the first site where the bot must ask. */

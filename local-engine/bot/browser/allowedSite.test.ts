@@ -107,3 +107,18 @@ test.concurrent.for<[string, write: (task: string) => string, label: (task: stri
     expect(bot.findReceived('POST /did')).toHaveLength(2);
   }),
 );
+
+test.concurrent.for<[scope: string, step: Step]>([
+  ['open entries and menus on', press('More')],
+  ['press “Approve” on', press('Approve')],
+  ['write on', type('Note', 'Tea')],
+])('a card says that from now on the bot may %s the site', ([scope, step]) =>
+  bots.use(async (bot) => {
+    const page = `<button type="button" aria-haspopup="menu">More</button>
+      <ul><li>Eve <button type="button">Approve</button></li><li>Tom</li></ul><input aria-label="Note">`;
+    await bot.visit({ '/': page }, true);
+    await bot.act([open('/'), step]);
+    const { allowScope = '' } = (await bot.findCard()) ?? {};
+    expect(allowScope.replace(/ site\d+\.localhost( again)?$/, '')).toBe(scope);
+  }),
+);
