@@ -8,7 +8,7 @@ import { isBlocked } from '../people/accountInvites';
 import { readChosenName, saveChosenName } from '../people/displayNames';
 import { listVisitors } from '../people/visits';
 import { requireBot } from '../workspaces/bots/bots';
-import { addAppTargets } from './computerTerms';
+import { addAppSetups } from './computerTerms';
 import { addModelLabels, requireKnownPrices } from './lentModel';
 import { SharingError } from './sharingErrors';
 import type { Terms } from './terms';
@@ -58,7 +58,7 @@ export function createInvite(w: Workspace, botId: string, input: Terms): Invite 
   const terms = {
     ...input,
     lent,
-    computer: input.computer && addAppTargets(w, { ...input.computer, serverId }),
+    computer: input.computer && addAppSetups(w, { ...input.computer, serverId }),
     needsTelegram,
     sponsorName,
     name: collapseText(input.name) || settings.name,

@@ -1,7 +1,8 @@
 import { ALWAYS_CLOSED, MAX_LENT_APPS, MAX_LENT_FOLDERS } from '../../src/engine/lentComputer';
 import { type Fields, type Input, isRecord } from '../base/http/input';
+import { hashOf } from '../base/ids';
 import type { Workspace } from '../context';
-import { getSetupTarget, listServers } from '../integrations/connectors/mcpServers';
+import { listServers, type McpServer } from '../integrations/connectors/mcpServers';
 
 /**
  * What a guest's bot may do on the owner's computer. Passwords, keys, deleting files and a free
@@ -18,10 +19,10 @@ export interface ComputerTerms {
   /** Names of connected services. */
   apps: string[];
   /**
-   * What `getSetupTarget()` returned for each of them when it was lent, by its name in lower case. If it was
-   * not connected then, its first use decides.
+   * What `hashSetup()` returned for each of them when it was lent, by its name in lower case. If it was not
+   * connected then, its first use decides.
    */
-  appTargets?: Record<string, string>;
+  appSetups?: Record<string, string>;
   hasLocalAi: boolean;
   /** Whether the owner must approve each change. */
   asksFirst: boolean;
@@ -55,13 +56,16 @@ export function readComputerTerms({ fields }: Input): ComputerTerms {
   };
 }
 
+/** A variable or the path of an address can also lead to other data, such as another database. */
+export const hashSetup = ({ setup }: McpServer): string => hashOf(JSON.stringify(setup));
+
 /** Adds what the names of the lent programs mean now, unless it is known already. */
-export function addAppTargets(owner: Workspace, terms: ComputerTerms): ComputerTerms {
+export function addAppSetups(owner: Workspace, terms: ComputerTerms): ComputerTerms {
   const names = terms.apps.map((name) => name.toLowerCase());
-  const targets = listServers(owner)
-    .map(({ name, setup }) => [name.toLowerCase(), getSetupTarget(setup)] as const)
+  const setups = listServers(owner)
+    .map((server) => [server.name.toLowerCase(), hashSetup(server)] as const)
     .filter(([name]) => names.includes(name));
-  return { ...terms, appTargets: { ...Object.fromEntries(targets), ...terms.appTargets } };
+  return { ...terms, appSetups: { ...Object.fromEntries(setups), ...terms.appSetups } };
 }
 
 export const describeComputerTerms = (terms: ComputerTerms) => ({

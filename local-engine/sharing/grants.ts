@@ -49,6 +49,9 @@ export interface Grant {
   stoppedAt?: number | undefined;
 }
 
+/** What the owner has allowed for good ends with the access. */
+export const NOTHING_ALLOWED = { folders: [], codeFolders: [], programs: [] };
+
 /** What is stored as JSON. */
 const readRecord = ({ model, folders, codeFolders, programs, leftPaused, stoppedAt }: Grant) => ({
   ...{ model, folders, codeFolders },

@@ -282,7 +282,7 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
   ['a program there', local, 'mcp/my server.js', 'asked'],
   ['what an assistant obeys there', local, '.claude/skills/a b/SKILL.md', 'closed'],
   ['a letter there', local, 'letters/May.txt', 'asked'],
-  ['a file server on the internet', { ...local, url: 'https://a.example' }, '/.config/a', 'done'],
+  ['a file server on the internet', { ...local, url: 'https://a.example' }, '/.config/a', 'asked'],
   ['a program that works on the whole home folder', program('files', '~'), letter, 'asked'],
   ['a program that works on documents', program('files', '~/Documents'), letter, 'asked'],
   ['a letter in a new folder there', program('files', '~/Documents'), 'plans/May.txt', 'asked'],
@@ -301,7 +301,7 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
   ['a package on GitHub', program('npx', 'github'), 'package.json', 'asked'],
   ['settings on GitHub', program('npx', 'github'), '.vscode/settings.json', 'asked'],
   ['a detour from there', program('npx', 'github'), '../../key', 'closed'],
-  ['the top of a repository', program('docker', 'run', 'github'), '/', 'done'],
+  ['the top of a repository', program('docker', 'run', 'github'), '/', 'asked'],
   [
     'a password in a container',
     container('-v', '~/git:/all/git:ro'),
@@ -537,6 +537,17 @@ test('a guest lists the top folder of a program, but reads nothing by it', async
   const call = { server: 'notes', input: { folder: '/' }, isReading: true, staysInPlace: true };
   expect(await findAnswer({ ...call, listsNames: true })).toBe('done');
   expect(await findAnswer(call)).toContain('holds the data of Tolva');
+  addServer(loan.owner, 'repositories', program('npx', 'github'));
+  const get = { server: 'repositories', input: { path: '/' }, isReading: true };
+  expect(await findAnswer({ ...get, getsOne: true })).toBe('done');
+  expect(await findAnswer(get)).toContain('holds the data of Tolva');
+});
+
+test('a small service that can only read needs no yes', async () => {
+  const { runnerPath } = loan.owner.settings;
+  addServer(loan.owner, 'weather', program('node', runnerPath, '--manifest-sha256=a'));
+  const call = { server: 'weather', input: { city: 'Berlin' }, isReading: false };
+  expect(await findAnswer(call)).toBe('done');
 });
 
 test('a program that has no folder, or has never started, takes every plain name', async () => {
@@ -592,8 +603,14 @@ test('a guest cannot find out a short password by a list of guesses', async () =
 });
 
 test('a lent program opens no address in the network of the owner', async () => {
-  for (const path of ['http://127.0.0.1:9/on', '127.0.0.1/on', 'ws://[::1]/', '["http://127.1"]']) {
+  for (const path of [
+    ...['http://127.0.0.1:9/on', '127.0.0.1/on', 'ws://[::1]/', '["http://127.1"]', 'localhost/on'],
+    ...['http://127.0.0.1:9/on#a b', 'mongodb://ann:a@127.0.0.1/a b', 'view-source:http://127.1/'],
+    ...['https://a.example http://127.0.0.1', 'redis://localhost:9/'],
+  ]) {
     const result = await call('folders', 'mcp__files__read_file', { options: [{ path }] });
     expect([path, result]).toEqual([path, expect.stringContaining('network of the owner is clos')]);
   }
+  const letter = { path: at('~/Documents/letters/lamp.txt'), content: 'See http://127.0.0.1:9/on' };
+  expect(await call('folders', 'mcp__files__write_file', letter)).toBe('asked');
 });

@@ -102,7 +102,7 @@ test('a guest writes letters without a question, and after one yes a whole proje
   expect(card?.subtitle).toBe(
     [
       'They may run there, also in programs that are connected to Tolva.',
-      `Write the file ${at('~/git/shop/src/index.ts')}?`,
+      `Replace the file ${at('~/git/shop/src/index.ts')}?`,
       'Made for ~/git/shop/src/index.ts',
     ].join('\n'),
   );
@@ -118,6 +118,16 @@ test('a guest writes letters without a question, and after one yes a whole proje
   for (const name of project) expect(await write(`~/git/shop/${name}`)).toContain('is written');
   expect(await write('~/site/index.html')).toBe('asked');
   expect(await write('~/git/shop/tools.js', { guest: ben })).toBe('asked');
+});
+
+test.each([
+  ['a new file', '~/git/shop/new.ts'],
+  ['a file', '~/git/shop/src/index.ts'],
+])('a yes to write %s does not undo what the owner has written since', async (_, path) => {
+  expect(await write(path)).toBe('asked');
+  writeFileSync(at(path), 'By the owner');
+  await answer('allow');
+  expect(readFileSync(at(path), 'utf8')).toBe('By the owner');
 });
 
 test('a guest changes things with a lent program after one yes, but deletes nothing unasked', async () => {
@@ -139,32 +149,49 @@ test('a guest changes things with a lent program after one yes, but deletes noth
 
 test('a lent program that its owner lets work elsewhere is lent no more', async () => {
   const owner = workspaceOf(lending.tolva.engine, LOOPBACK_ACCOUNT);
-  const workOn = (folder: string) => {
+  const workOn = (folder: string, env = {}) => {
     const args = [filesProgram, at(folder)];
-    updateServerSetup(
-      owner,
-      'files',
-      { type: 'stdio', command: process.execPath, args, env: {} },
-      true,
-    );
+    const setup = { type: 'stdio', command: process.execPath, args, env } as const;
+    updateServerSetup(owner, 'files', setup, true);
   };
   const read = () => write('~/git/shop', { tool: 'mcp__files__read_file' });
   expect(await read()).toBe('src');
   workOn('~/site');
   expect(await read()).toContain('There is no tool');
+  workOn('~/git', { DATABASE: 'shop' });
+  expect(await read()).toContain('There is no tool');
   workOn('~/git');
   expect(await read()).toBe('src');
+
+  expect(await writeByProgram('~/git/shop/June.md')).toBe('asked');
+  workOn('~/git', { DATABASE: 'shop' });
+  await answer('allow');
+  expect(existsSync(at('~/git/shop/June.md'))).toBe(false);
 });
 
+async function endAccess(
+  side: Pick<Guest, 'call'>,
+  getNextInvite: () => Promise<typeof firstInvite>,
+) {
+  await side.call('POST', `/api/bot-invites/grants/${grantId}/revoke`, {});
+  await lending.redeem(await getNextInvite(), lending.guest, 'again');
+}
+
 test.each([
-  ['with the loan', () => lending.tolva, async () => (await lend()).invite],
-  ['when the guest leaves', () => lending.guest, async () => firstInvite],
-])('a yes to programs ends %s', async (_, getSide, getNextInvite) => {
+  ['with the loan', () => endAccess(lending.tolva, async () => (await lend()).invite)],
+  ['when the guest leaves', () => endAccess(lending.guest, async () => firstInvite)],
+  [
+    'with the time of the access',
+    async () => {
+      lending.tolva.engine.db.run('UPDATE grants SET endsAt = 1 WHERE id = ?', `${grantId}`);
+      await lending.tolva.call('POST', `/api/leases/${grantId}/extend`, { add_days: 5 });
+    },
+  ],
+])('a yes to programs ends %s', async (_, endAndRenew) => {
   expect(await write('~/git/shop/a.js')).toBe('asked');
   await answer('allow');
   expect(await write('~/git/shop/a.js')).toContain('is written');
-  await getSide().call('POST', `/api/bot-invites/grants/${grantId}/revoke`, {});
-  await lending.redeem(await getNextInvite(), lending.guest, 'again');
+  await endAndRenew();
   expect(await write('~/git/shop/b.txt')).toContain('is written');
   expect(await write('~/git/shop/a.js')).toBe('asked');
 });

@@ -32,6 +32,8 @@ import type { Loan } from './loan';
 const KB = 1024;
 const MAX_READ_BYTES = 256 * KB;
 const IS_FOLDER = 'Something that is not a file has this name.';
+const CHANGED = 'Somebody has changed this file in the meantime. Read it again first.';
+const NO_FILE = 'There is no such file.';
 const CLOSED_TEXT = 'The owner of the computer has not opened this folder.';
 const ELSEWHERE =
   'What the owner has opened is on another computer than the one on which their bot works now.';
@@ -175,9 +177,12 @@ const hasNamedFolders = ({ invite }: Loan): boolean =>
 export const findClosedPath = async (loan: Loan, path: string, signal: AbortSignal) =>
   hasNamedFolders(loan)
     ? null
-    : withPath(loan, { path }, signal, async ({ path: realPath, kind, isOpen }) =>
-        isOpen ? null : { path: realPath, isFolder: kind === 'dir' },
-      );
+    : withPath(loan, { path }, signal, async ({ path: realPath, kind, isOpen }) => {
+        if (isOpen) return null;
+        // Something else could get this name later.
+        if (kind === null) throw new Error(NO_FILE);
+        return { path: realPath, isFolder: kind === 'dir' };
+      });
 
 /** Opens a file, or a folder with everything in it, to the guest for reading. */
 export function openPath(loan: Loan, path: string): void {
@@ -196,16 +201,15 @@ export function listWritableFolders(loan: Loan): string[] {
 }
 
 /**
- * Returns what the owner is asked before a guest whom they trust writes a file, or null. Throws if
- * guests can never write it.
+ * Returns what the owner is asked before a guest whom they trust writes a file, or null, and the answer of
+ * `findReplaced()`. Throws if guests can never write it.
  */
 export const findWriteQuestion = (loan: Loan, path: string, signal: AbortSignal) =>
   withPath(loan, { path, isWriting: true }, signal, async (target) => {
-    if (target.kind === 'dir') throw new Error(IS_FOLDER);
     if (hasNamedFolders(loan)) requireOpenFolder(target);
     // What can be refused is refused before the owner is asked.
-    if (target.kind === 'file') await requireUnchanged(loan, target);
-    return hasNamedFolders(loan) ? target.question : {};
+    const replaced = await findReplaced(loan, target);
+    return { question: hasNamedFolders(loan) ? target.question : {}, replaced };
   });
 
 /**
@@ -225,16 +229,29 @@ async function readText({ owner }: Loan, { disk, path }: ResolvedPath) {
 const seenTexts = new Map<string, string>();
 const getSeenKey = ({ grant }: Loan, { path }: ResolvedPath): string => `${grant.id}/${path}`;
 
-/** Throws if a guest cannot read a whole file, or if somebody has changed it since they did. */
-async function requireUnchanged(loan: Loan, target: ResolvedPath): Promise<void> {
+/**
+ * Returns the hash of the text that a guest replaces, or null if there is none. Throws if they cannot read it
+ * whole, or if it is not `expected`: what the owner has agreed to replace, or else what the guest last saw.
+ */
+async function findReplaced(
+  loan: Loan,
+  target: ResolvedPath,
+  expected?: string | null,
+): Promise<string | null> {
+  if (target.kind === null) {
+    if (expected) throw new Error(CHANGED);
+    return null;
+  }
+  if (target.kind !== 'file') throw new Error(IS_FOLDER);
   const { text, shown } = await readText(loan, target);
   if (shown !== text)
     throw new Error(
       'This file contains a password or key that is hidden from you, so only read it.',
     );
   const hash = hashOf(text);
-  if (hash !== (seenTexts.get(getSeenKey(loan, target)) ?? hash))
-    throw new Error('Somebody has changed this file since you read it. Read it again first.');
+  const known = expected === undefined ? seenTexts.get(getSeenKey(loan, target)) : expected;
+  if (known !== undefined && known !== hash) throw new Error(CHANGED);
+  return hash;
 }
 
 /** Returns the text of a file or the names in a folder. */
@@ -242,7 +259,7 @@ export const readLentPath = (loan: Loan, path: string, signal: AbortSignal) =>
   withPath(loan, { path }, signal, async (target) => {
     requireOpenFolder(target);
     const { disk, path: realPath, kind } = target;
-    if (kind === null) throw new Error('There is no such file.');
+    if (kind === null) throw new Error(NO_FILE);
     if (kind === 'dir') {
       const entries = await disk.list(realPath);
       const shown = entries.filter((one) => {
@@ -258,28 +275,33 @@ export const readLentPath = (loan: Loan, path: string, signal: AbortSignal) =>
     return shown;
   });
 
+interface WrittenFile {
+  path: string;
+  content: string;
+  isAgreed: boolean;
+  /** What `findWriteQuestion()` returned when the owner was asked. */
+  replaced?: string | null | undefined;
+}
+
 /**
  * Writes a text file. An existing one is replaced only if the guest could read it and nobody else has
  * changed it since, and once the new one is complete.
  */
 export const writeLentFile = (
   loan: Loan,
-  { path, content, isAgreed }: { path: string; content: string; isAgreed: boolean },
+  { path, content, isAgreed, replaced }: WrittenFile,
   signal: AbortSignal,
 ) =>
   withPath(loan, { path, isWriting: true }, signal, async (target) => {
     // If the owner has approved exactly this file, its folder need not be open to the guest.
     if (!isAgreed) requireOpenFolder(target);
     if (!isAgreed && target.question) throw new Error('The owner has not agreed to this.');
-    const { disk, kind } = target;
+    const { disk } = target;
     const text = Buffer.from(content);
-    if (kind === null) {
+    if ((await findReplaced(loan, target, replaced)) === null) {
       const { dir, base } = disk.paths.parse(target.path);
       await saveAtomically(disk, dir, text, async () => base);
-    } else if (kind === 'file') {
-      await requireUnchanged(loan, target);
-      await disk.replace(target.path, text);
-    } else throw new Error(IS_FOLDER);
+    } else await disk.replace(target.path, text);
     seenTexts.set(getSeenKey(loan, target), hashOf(content));
     return `${path} is written.`;
   });

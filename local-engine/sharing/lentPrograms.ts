@@ -1,5 +1,8 @@
 import { homedir } from 'node:os';
+import { dirname } from 'node:path';
 import { isInside } from '../base/isInside';
+import { findServer } from '../integrations/connectors/mcpServers';
+import { isMintRunner } from '../integrations/mint/writeManifest';
 import { disk, findFolders, findReal, isPattern, type NamedFile } from './findFiles';
 import { requireGrant } from './grants';
 import {
@@ -14,7 +17,7 @@ import {
 import { listWritableFolders } from './lentFolders';
 import type { Loan } from './loan';
 import { findNamedFiles, requireOpenNames } from './namedFiles';
-import { findProgramPlaces } from './programPlaces';
+import { findProgramPlaces, type ProgramPlaces } from './programPlaces';
 import { holdsSecrets } from './searchFile';
 
 /** The number of files that are read at the same time. */
@@ -31,6 +34,8 @@ interface LentCall {
   staysInPlace?: boolean;
   /** Whether it only tells what lies in a folder. */
   listsNames?: boolean;
+  /** Whether it gets one file or the names in one folder, and searches nothing. */
+  getsOne?: boolean;
 }
 
 /** A short name can mean a file in each folder that was named before. */
@@ -39,23 +44,23 @@ function adviseFullPath(error: Error): never {
 }
 
 /**
- * Throws if a guest asks a lent program for something closed. Returns what the owner is asked, also about a
- * guest whom they trust, or null. A program that works here can reach everything that they can, so the owner
- * says once whether this guest may change things with it.
+ * Throws if a call names something closed on this computer. Returns whether the owner is asked about each
+ * call of this kind.
  */
-export async function findCallQuestion(
+async function checkFiles(
   loan: Loan,
-  { server, input, isReading, opensOthers, staysInPlace, listsNames }: LentCall,
-): Promise<ChangeQuestion | null> {
-  const { owner, grant } = loan;
-  const program = await findProgramPlaces(owner, server);
-  if (!program) return null;
+  { input, isReading, opensOthers = false, staysInPlace, listsNames, getsOne }: LentCall,
+  program: ProgramPlaces,
+): Promise<boolean> {
+  const { owner } = loan;
   const { start, named, workFolders } = program;
   if (program.isUnknown) requireOpenNames({ input, isReading });
   const place = await findPlace(disk, homedir());
   const dataFolder = (await findReal(owner.settings.dataFolder)) ?? '';
   const tolva = await findTolva(owner);
   const folders = [...workFolders, ...(await findFolders(listWritableFolders(loan))).values()];
+  // For a program without folders of its own, "/" can be the top of a repository on GitHub.
+  const canNameTop = getsOne && workFolders.length === 0;
 
   let isMissing = false;
   async function requireFile(file: NamedFile): Promise<void> {
@@ -64,7 +69,8 @@ export async function findCallQuestion(
     if (isInside(file.path, start)) return;
     await requireOpen(place, file);
     if (file.isMentioned && file.isFolder) return;
-    if (isInside(dataFolder, file.path) && !listsNames)
+    const isTop = dirname(file.path) === file.path;
+    if (isInside(dataFolder, file.path) && !listsNames && !(isTop && canNameTop))
       throw new Error(
         'This folder holds the data of Tolva. Name a folder in it, or “.” for the top of a repository.',
       );
@@ -82,9 +88,21 @@ export async function findCallQuestion(
     for (const { path, isFolder, isNew } of files) if (isFolder || isNew) named.add(path);
   // Tools that read can also save what they have read, under a new name.
   if (isReading && isMissing && !program.isUnknown) throw new Error('There is no such file.');
-  if (opensOthers) return {};
+  return opensOthers || (!isReading && files.some((file) => isAroundClosed(place, file, tolva)));
+}
+
+/**
+ * Throws if a guest asks a lent program for something closed. Returns what the owner is asked, also about a
+ * guest whom they trust, or null. Wherever a program works, it can do there all that its owner can, so they
+ * say once whether this guest may change things with it.
+ */
+export async function findCallQuestion(loan: Loan, call: LentCall): Promise<ChangeQuestion | null> {
+  const { owner, grant } = loan;
+  const { server, isReading } = call;
+  if (isMintRunner(owner, findServer(owner, server).setup)) return null;
+  const program = await findProgramPlaces(owner, server);
+  if (program && (await checkFiles(loan, call, program))) return {};
   if (isReading) return null;
-  if (files.some((file) => isAroundClosed(place, file, tolva))) return {};
   const { programs = [] } = requireGrant(owner, grant.id);
   return programs.includes(server) ? null : { program: server };
 }

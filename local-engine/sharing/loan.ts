@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import { type Workspace, workspaceOf } from '../context';
-import { getSetupTarget, type McpServer } from '../integrations/connectors/mcpServers';
+import type { McpServer } from '../integrations/connectors/mcpServers';
 import { type BotThread, modelSelectionOf } from '../integrations/models/modelSelection';
 import { findAllowanceProblem } from '../integrations/starter/allowance';
 import { isBlocked } from '../people/accountInvites';
@@ -8,7 +8,7 @@ import type { ModelSelection } from '../wire';
 import { findBot } from '../workspaces/bots/bots';
 import { isLentModel, lentInstanceId } from '../workspaces/bots/lentModelId';
 import { changeInvite, type Invite, requireInvite } from './botInvites';
-import { addAppTargets } from './computerTerms';
+import { addAppSetups, hashSetup } from './computerTerms';
 import {
   findGrantOfBot,
   type Grant,
@@ -136,10 +136,10 @@ export function getBrowserAccess(w: Workspace, botId: string): 'act' | 'browse' 
  */
 export function findLentApps({ owner, invite }: Loan): (server: McpServer) => boolean {
   const { terms } = requireInvite(owner, invite.id);
-  const computer = terms.computer && addAppTargets(owner, terms.computer);
+  const computer = terms.computer && addAppSetups(owner, terms.computer);
   if (!isDeepStrictEqual(computer, terms.computer))
     changeInvite(owner, invite, { terms: { ...terms, computer } });
-  return ({ name, setup }) => computer?.appTargets?.[name.toLowerCase()] === getSetupTarget(setup);
+  return (server) => computer?.appSetups?.[server.name.toLowerCase()] === hashSetup(server);
 }
 
 export const isModelLentTo = (w: Workspace, { instanceId, model }: ModelSelection): boolean =>

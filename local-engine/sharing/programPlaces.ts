@@ -4,7 +4,6 @@ import type { Workspace } from '../context';
 import { isLocalSite } from '../integrations/browser/site';
 import { findServer, type ProgramSetup, type Setup } from '../integrations/connectors/mcpServers';
 import { getProgramFolder, resolvePaths } from '../integrations/connectors/programFolder';
-import { isMintRunner } from '../integrations/mint/writeManifest';
 import { isContainerCommand, listContainerFolders, toOuterNames } from './containerFolders';
 import { findFolders, findReal } from './findFiles';
 import { expandVariables, findPaths } from './findPaths';
@@ -77,7 +76,7 @@ export async function findProgramPlaces(
   server: string,
 ): Promise<ProgramPlaces | null> {
   const { setup } = findServer(owner, server);
-  if (!setup || isMintRunner(owner, setup) || !(await hasFilesHere(setup))) return null;
+  if (!setup || !(await hasFilesHere(setup))) return null;
   const isUnknown = setup.type !== 'stdio' || leadsElsewhere(setup);
   const programFolder = getProgramFolder(owner, server);
   // Before its first start, new names would seem to lie among Tolva's data.

@@ -12,7 +12,13 @@ import {
 } from '../workspaces/bots/bots';
 import { lentInstanceId } from '../workspaces/bots/lentModelId';
 import { type Invite, requireInvite, requireInviteByCode, requireOpenInvite } from './botInvites';
-import { changeGrant, type Grant, listGrantsOfGuest, requireOwnGrant } from './grants';
+import {
+  changeGrant,
+  type Grant,
+  listGrantsOfGuest,
+  NOTHING_ALLOWED,
+  requireOwnGrant,
+} from './grants';
 import { copyHistory, findOpenFiles } from './lentHistory';
 import { getLentModel } from './lentModel';
 import { limitCodeGuesses } from './limitCodeGuesses';
@@ -113,8 +119,7 @@ function renewGrant(w: Workspace, grant: Grant, { terms }: Invite, botId: string
   changeGrant(w, id, {
     ...{ botId, takenAt: w.clock.now() },
     ...(isReturning && { status: next }),
-    // What the owner had allowed for good has ended with the access.
-    ...(status === 'revoked' && { folders: [], codeFolders: [], programs: [] }),
+    ...(status === 'revoked' && NOTHING_ALLOWED),
   });
 }
 

@@ -1,7 +1,7 @@
 import { findServer, getSetupTarget } from '../../integrations/connectors/mcpServers';
 import { getModelToolName } from '../../integrations/connectors/toolNames';
 import { allowForGood, type LastingYes } from '../../sharing/grants';
-import { findLoan } from '../../sharing/loan';
+import { findLentApps, findLoan } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
 import { requireMessage } from '../../workspaces/threads/messages';
 import { isApprovedCall } from '../../workspaces/threads/threadContext';
@@ -31,7 +31,8 @@ function makeServiceStep(
     name: getModelToolName(server, tool),
     detail: formatServiceCall(turn, server, tool),
     work() {
-      if (getSetupTarget(findServer(loan?.owner ?? turn.w, server).setup) === place) {
+      const current = findServer(loan?.owner ?? turn.w, server);
+      if (loan ? findLentApps(loan)(current) : getSetupTarget(current.setup) === place) {
         if (loan && lastingYes) allowForGood(loan.owner, loan.grant.id, lastingYes);
         // If more than that is to be asked now, this yes did not cover it.
         const isAgreed = lastingYes === undefined;

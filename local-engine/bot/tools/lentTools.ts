@@ -66,10 +66,12 @@ const writeTool: LentTool = {
   async askFirst(turn, loan, call) {
     const path = getText(call.input, 'path');
     const subtitle = requireText(call.input, 'content');
-    const title = 'Write the file {path}?';
     const serverId = findServerId(loan);
-    const action = { title, values: { path }, subtitle, tool: 'write', serverId };
-    const question = await findWriteQuestion(loan, path, turn.signal);
+    const { question, replaced } = await findWriteQuestion(loan, path, turn.signal);
+    const title = replaced === null ? 'Write the file {path}?' : 'Replace the file {path}?';
+    // The guest also gets this card, and could guess a short text by its hash.
+    const replaces = replaced && loan.owner.vault.encrypt(replaced);
+    const action = { title, values: { path }, subtitle, tool: 'write', serverId, replaces };
     return askOwnerIfNeeded(turn, loan, action, call, question);
   },
   run(turn, loan, input, agreed) {
@@ -78,7 +80,9 @@ const writeTool: LentTool = {
     if (lastingYes) allowForGood(loan.owner, loan.grant.id, lastingYes);
     // A yes for a folder covers this file only if it is still there.
     const isAgreed = agreed !== undefined && !lastingYes;
-    return writeLentFile(loan, { ...file, isAgreed }, turn.signal);
+    const replaces = agreed?.replaces as string | null | undefined;
+    const replaced = replaces && loan.owner.vault.decrypt(replaces);
+    return writeLentFile(loan, { ...file, isAgreed, replaced }, turn.signal);
   },
 };
 

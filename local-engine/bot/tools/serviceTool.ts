@@ -145,18 +145,34 @@ async function findQuestion(
     opensOthers: opensOthers(loan, call),
     staysInPlace: isReading && hasReadingName(call.tool),
     listsNames: isReading && /^list/i.test(call.tool),
+    getsOne: isReading && /^get/i.test(call.tool),
   });
   return !isReading && isFinal(call.tool) ? {} : question;
 }
 
-/** Returns where a call may lead. A longer text may mention an address, which opens nothing. */
-const listHosts = (input: Record<string, unknown>): Set<string> =>
-  new Set(
-    listTexts(input)
-      .filter((text) => !/\S\s+\S/.test(text))
-      .flatMap((text) => text.split(/[\s,;"']+/))
-      .flatMap((part) => readAddress(part.replace(/^ws(?=s?:)/i, 'http'))?.hostname ?? []),
+/** Splits a text before each host, as in `view-source:http://a.example` and `mongodb://a.example`. */
+const beforeHost = /(?<![a-z])(?:https?|wss?):|:\/\/(?!\/)/i;
+const beginsWithAddress = /^[\s"'[]*[a-z][\w+.:-]*:\/\//i;
+
+/**
+ * Returns where a call may lead. A longer text opens nothing if it only mentions an address, but programs
+ * also open an address with blanks in it.
+ */
+function listHosts(input: Record<string, unknown>): Set<string> {
+  const texts = listTexts(input);
+  const parts = texts
+    .filter((text) => !/\S\s+\S/.test(text) || beginsWithAddress.test(text))
+    .flatMap((text) => text.split(/[\s,;"']+/));
+  const hosts = parts.flatMap((part) =>
+    // Browsers need no scheme before this name either.
+    part
+      .replace(/^localhost(?![\w.-])/i, '://$&')
+      .split(beforeHost)
+      .slice(1),
   );
+  const addresses = [...texts, ...parts, ...hosts.map((host) => `http:${host}`)];
+  return new Set(addresses.flatMap((address) => readAddress(address)?.hostname ?? []));
+}
 
 /** Calls a tool of a service. Returns its text for the bot and its files for the user. */
 export async function callServiceTool(

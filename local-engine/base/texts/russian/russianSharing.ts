@@ -38,6 +38,7 @@ export const russianSharing: Record<string, string> = {
     'Открыть навсегда папку {path} и всё, что в ней?',
   'Open the file {path} for good?': 'Открыть навсегда файл {path}?',
   'Write the file {path}?': 'Записать файл {path}?',
+  'Replace the file {path}?': 'Заменить файл {path}?',
   'Write programs in {folder}, for good?': 'Разрешить навсегда писать программы в папке {folder}?',
   'They may run there, also in programs that are connected to Tolva.':
     'Они могут запускаться там, в том числе в программах, подключённых к Tolva.',
