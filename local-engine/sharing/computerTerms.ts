@@ -63,8 +63,8 @@ export const hashSetup = ({ setup }: McpServer): string => hashOf(JSON.stringify
 export function addAppSetups(owner: Workspace, terms: ComputerTerms): ComputerTerms {
   const names = terms.apps.map((name) => name.toLowerCase());
   const setups = listServers(owner)
-    .map((server) => [server.name.toLowerCase(), hashSetup(server)] as const)
-    .filter(([name]) => names.includes(name));
+    .filter(({ name, setup }) => setup && names.includes(name.toLowerCase()))
+    .map((server) => [server.name.toLowerCase(), hashSetup(server)]);
   return { ...terms, appSetups: { ...Object.fromEntries(setups), ...terms.appSetups } };
 }
 

@@ -55,15 +55,17 @@ function readPattern(pattern: string): RegExp {
     .replace(/[^\w*?]/g, '\\$&')
     .replaceAll('?', '.')
     .replace('*', '.*');
-  return new RegExp(`^${simple.startsWith('*') ? '(?!\\.)' : ''}${source}$`, 's');
+  return new RegExp(`^${simple.startsWith('*') ? '(?!\\.)' : ''}${source}$`, 'is');
 }
 
 /** Returns the closed files that a pattern such as `.e*v` can mean. */
 export async function findClosedMatches(path: string, listFolder: ListNames): Promise<NamedFile[]> {
+  if (!isPattern(path)) return [];
   const { dir, base } = parse(path);
-  if (!isPattern(base)) return [];
   const pattern = readPattern(base);
-  return (await listFolder(dir))
+  // In `*/passwords.txt`, the name alone decides.
+  const names = isPattern(dir) ? [base] : await listFolder(dir);
+  return names
     .filter((name) => pattern.test(name))
     .map((name) => ({ path: join(dir, name), isFolder: false }))
     .filter((file) => findClosedName({ home: homedir(), linked: [] }, file) !== null);

@@ -246,6 +246,7 @@ test.each([
   ['a choice of letters', () => ({ path: '[.]env' })],
   ['a pattern', () => ({ path: '.e*v' })],
   ['a pattern for all folders', () => ({ path: '**/.env' })],
+  ['a pattern for its folder', () => ({ path: at('~/*/passwords.txt') })],
   ['a pattern without the dot', () => ({ path: '[!a]env' })],
   ['a choice in a folder', () => ({ path: 'src/../{a,.env}' })],
   ['a slash at its end', () => ({ path: at('~/Documents/passwords.txt/') })],
@@ -530,6 +531,14 @@ test('a guest reads by a name without its ending, by a line and by a pattern', a
       path,
       await findAnswer({ server: 'reader', input: { path: at(path) }, isReading: true }),
     ]).toEqual([path, 'done']);
+});
+
+test('a guest names many folders at once by their full paths', async () => {
+  addServer(loan.owner, 'folders', program('files', at('~/Documents')));
+  const paths = Array.from({ length: 150 }, (_, number) => at(`~/Documents/letters/${number}`));
+  for (const path of paths) mkdirSync(path);
+  const call = { server: 'folders', input: { paths }, isReading: true, staysInPlace: true };
+  expect(await findAnswer(call)).toBe('done');
 });
 
 test('a guest lists the top folder of a program, but reads nothing by it', async () => {

@@ -152,8 +152,10 @@ async function findLinks(folders: string[]): Promise<string[]> {
   };
   const entries = (await Promise.all(folders.map(list))).flat();
   const below = entries.filter(({ entry }) => entry.isDirectory()).slice(0, MAX_LISTED_FOLDERS);
-  entries.push(...(await Promise.all(below.map(({ path }) => list(path)))).flat());
-  return entries.filter(({ entry }) => entry.isSymbolicLink()).map(({ path }) => path);
+  const deeper = (await Promise.all(below.map(({ path }) => list(path)))).flat();
+  return [...entries, ...deeper]
+    .filter(({ entry }) => entry.isSymbolicLink())
+    .map(({ path }) => path);
 }
 
 /**
@@ -264,7 +266,7 @@ export async function findChangeQuestion(
   const home = toUniformPath(place.home);
   const folders = lent.filter((folder) => !isBelow(home, toUniformPath(folder)));
   const [smallest] = folders.sort((one, other) => other.length - one.length);
-  if (smallest === undefined || isAroundClosed(place, file, tolva)) return {};
+  if (smallest === undefined) return {};
   const isAllowed = codeFolders.some(
     (one) => one.serverId === serverId && isInside(path, one.path, paths),
   );

@@ -5,6 +5,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../context';
 import {
   addServer,
+  findServer,
+  saveSealed,
   updateServerSetup,
   updateServerState,
 } from '../integrations/connectors/mcpServers';
@@ -167,6 +169,18 @@ test('a lent program that its owner lets work elsewhere is lent no more', async 
   workOn('~/git', { DATABASE: 'shop' });
   await answer('allow');
   expect(existsSync(at('~/git/shop/June.md'))).toBe(false);
+});
+
+test('an invitation of an earlier version keeps a program whose setup is lost for a time', async () => {
+  const { db } = lending.tolva.engine;
+  db.run("UPDATE botInvites SET record = json_remove(record, '$.computer.appSetups')");
+  const owner = workspaceOf(lending.tolva.engine, LOOPBACK_ACCOUNT);
+  const { setup } = findServer(owner, 'files');
+  const read = () => write('~/git/shop', { tool: 'mcp__files__read_file' });
+  saveSealed(owner, 'files', 'setup', null);
+  expect(await read()).toContain('There is no tool');
+  saveSealed(owner, 'files', 'setup', setup);
+  expect(await read()).toBe('src');
 });
 
 async function endAccess(

@@ -121,7 +121,8 @@ export async function findNamedFiles(call: Call): Promise<NamedFile[]> {
   );
   // This also goes through the folders that it finds.
   for (const base of bases) {
-    if (names.length * bases.size > MAX_PATHS) throw new Error('This call names too many files.');
+    if (shortNames.length * bases.size > MAX_PATHS)
+      throw new Error('This call names too many files.');
     // A tool that reads can save its result where its program works.
     const canSave = (text: string) =>
       !call.isReading || (call.folders.has(base) && /^(?!https?:).*\.\w+$/i.test(text));
@@ -135,8 +136,8 @@ export async function findNamedFiles(call: Call): Promise<NamedFile[]> {
   }
   // What a call reads need not exist in each folder in which its program may look for it.
   const missing = newFiles.filter(({ argument }) => !call.isReading || !found.has(argument));
-  files.push(...missing.map(({ file }) => file));
-  return [...new Map(files.map((file) => [file.path, file])).values()];
+  const all = [...missing.map(({ file }) => file), ...files];
+  return [...new Map(all.map((file) => [file.path, file])).values()];
 }
 
 /** Where a path begins that leads out of the folder in which a program starts. */

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { writeZip } from '../../src/migration/testing/writeZip';
+import { createMask } from '../base/createMask';
 import { holdsSecrets, isPrivateFile } from './searchFile';
 
 const MB = 1024 * 1024;
@@ -56,4 +57,18 @@ test.each([
   const path = join(folder, 'long.txt');
   writeFileSync(path, text);
   expect(await holdsSecrets({ path, isFolder: false })).toBe(isClosed);
+});
+
+test.each<[what: string, secret: string, encoding: BufferEncoding]>([
+  ['with characters of several bytes, in each part', 'сезам-4711', 'utf8'],
+  ['in a text from Windows', 'sesame-4711', 'utf16le'],
+])('finds a password %s', async (_, secret, encoding) => {
+  const tea = 'чай\n'.repeat(200_000);
+  for (const beginning of ['', 'a'])
+    expect(
+      await isPrivateFile(
+        Buffer.from(`${beginning}${tea}${secret}\n${tea}`, encoding),
+        createMask([secret]),
+      ),
+    ).toBe(true);
 });

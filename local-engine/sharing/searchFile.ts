@@ -28,6 +28,9 @@ interface Part {
   isRest: boolean;
 }
 
+/** Parts are cut between two characters, or they would no longer seem to be in UTF-8. */
+const beginsCharacter = (byte: number): boolean => (byte & 0xc0) !== 0x80;
+
 async function* joinChunks(chunks: AsyncIterable<Uint8Array>): AsyncGenerator<Part> {
   let waiting: Uint8Array[] = [];
   let size = 0;
@@ -37,8 +40,10 @@ async function* joinChunks(chunks: AsyncIterable<Uint8Array>): AsyncGenerator<Pa
     size += chunk.length;
     if (size < PART_BYTES) continue;
     const part = Buffer.concat(waiting);
-    yield { text: part.toString('latin1'), isRest };
-    waiting = [part.subarray(-OVERLAP_BYTES)];
+    const end = part.findLastIndex(beginsCharacter);
+    yield { text: part.subarray(0, end).toString('latin1'), isRest };
+    const overlap = part.subarray(-OVERLAP_BYTES);
+    waiting = [overlap.subarray(overlap.findIndex(beginsCharacter))];
     size = OVERLAP_BYTES;
     isRest = true;
   }
@@ -92,8 +97,10 @@ async function* readParts(file: string | Uint8Array): AsyncGenerator<Part> {
 export async function isPrivateFile(file: string | Uint8Array, hide?: Mask): Promise<boolean> {
   const isHidden = (latin1: string): boolean => {
     if (!hide) return false;
-    const bytes = Buffer.from(latin1, 'latin1');
-    const text = isUtf8(bytes) ? bytes.toString() : latin1;
+    // Windows often saves a text with two bytes for each letter.
+    const letters = latin1.replaceAll('\0', '');
+    const bytes = Buffer.from(letters, 'latin1');
+    const text = isUtf8(bytes) ? bytes.toString() : letters;
     return hide(text) !== text;
   };
   try {
