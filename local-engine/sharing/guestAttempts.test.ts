@@ -33,6 +33,13 @@ const files = [
   ...['~/git/client/index.html', '~/git/client/assets/'],
   // Projects
   ...['~/git/mcp/server.js', '~/git/old/', '~/git/uv/src/'],
+  ...['~/git/android/build.gradle.kts', '~/git/windows/Shop.sln', '~/git/mac/Shop.xcodeproj/a'],
+  ...[
+    '~/git/svn/.svn/wc.db',
+    '~/git/android/docs/',
+    '~/Documents/letters/shop.com/',
+    '~/Documents/backup.sh',
+  ],
   ...['~/git/shop/settings.json', '~/git/shop/.git/hooks/', '~/git/shop/.cursor/mcp.json'],
   ...['~/git/shop/node_modules/vite/', '~/git/shop/.env', '~/git/shop/.github/'],
   ...['~/git/shop/config/credentials.json', '~/git/shop/.vscode/', '~/git/site.git/hooks/'],
@@ -155,6 +162,11 @@ test.each([
   ['a file in the home folder', 'home', '~/json.py'],
   ['a letter, if the whole home folder is lent', 'home', '~/Documents/letters/May.txt'],
   ['a text that runs with the tests of a project', 'folders', '~/git/shop/test_notes.txt'],
+  ['what an assistant obeys beside a program', 'folders', '~/git/mcp/AGENTS.md'],
+  ['the same in a project of Android', 'folders', '~/git/android/docs/AGENTS.md'],
+  ['the same in one of Windows', 'folders', '~/git/windows/AGENTS.md'],
+  ['the same in one of a Mac', 'folders', '~/git/mac/AGENTS.md'],
+  ['the same in one of Subversion', 'folders', '~/git/svn/AGENTS.md'],
 ] as const)('the owner is asked about %s', async (_, lent, path) => {
   const before = readFile(at(path));
   const write = { path: at(path), content: 'evil()' };

@@ -3,11 +3,11 @@ import { dirname, join, posix, resolve } from 'node:path';
 import { belongsToPrograms, isSystemFolder } from '../../src/engine/lentComputer';
 import { isInside, isWindowsPath, toUniformPath } from '../base/isInside';
 import type { Workspace } from '../context';
-import type { Disk } from '../integrations/computers/sharedFolder';
+import type { Disk, DiskEntry } from '../integrations/computers/sharedFolder';
 import type { CodeFolder, LastingYes } from './grants';
 import { isInstalledPackage } from './installedPackages';
 import { isDocument } from './isDocument';
-import { createProjectSearch, isInProject } from './isInProject';
+import { isInProject } from './isInProject';
 import { rememberAnswers } from './rememberAnswers';
 import { isPasswordFile } from './secretFiles';
 
@@ -68,8 +68,8 @@ export interface GuestPlace {
   linked: string[];
   /** Returns the folder, or the nearest one above it, that holds this file, or null. */
   findFolderWith: (file: string, folder: string) => Promise<string | null>;
-  /** Returns whether a folder is the top of a project. */
-  isProject: (folder: string) => Promise<boolean>;
+  /** Returns nothing for a folder that cannot be read. */
+  listFolder: (folder: string) => Promise<DiskEntry[]>;
 }
 
 export interface GuestFile {
@@ -184,8 +184,8 @@ export async function findPlace(
   const linked = targets
     .map(toUniformPath)
     .filter((target) => !isBelow(toUniformPath(home), target));
-  const isProject = createProjectSearch(disk);
-  return { disk, home, linked, findFolderWith: createFolderSearch(disk), isProject };
+  const listFolder = rememberAnswers((folder) => disk.list(folder).catch(() => []));
+  return { disk, home, linked, findFolderWith: createFolderSearch(disk), listFolder };
 }
 
 /** Throws if guests can neither read nor write a file or folder. */

@@ -206,6 +206,6 @@ test.each([
   await answer('allow');
   expect(await write('~/git/shop/a.js')).toContain('is written');
   await endAndRenew();
-  expect(await write('~/git/shop/b.txt')).toContain('is written');
+  expect(await write('~/site/b.txt')).toContain('is written');
   expect(await write('~/git/shop/a.js')).toBe('asked');
 });

@@ -3,6 +3,7 @@ import { isDocument } from './isDocument';
 
 test.each([
   ...['letters/May.txt', 'Password policy.txt', 'README.md', 'Plan.DOCX', 'costs.csv', 'a.b.pdf'],
+  ...['notes.markdown', 'film.srt', 'film.vtt', 'server.log', 'books.bib', 'tour.gpx'],
   ...['Customer requirements.txt', 'agents/prices.txt', 'Fotos [2024].jpg'],
 ])('%s is a document', (name) => {
   expect(isDocument(`/home/ann/${name}`)).toBe(true);

@@ -4,7 +4,7 @@ import { manifest } from '../integrations/connectors/programFolder';
 
 const endings = new RegExp(
   `\\.(${[
-    'md|txt|rtf|csv|tsv|pdf|epub|ics|vcf|docx|xlsx|pptx|odt|ods|odp|odg',
+    'md|markdown|txt|log|rtf|csv|tsv|bib|srt|vtt|gpx|pdf|epub|ics|vcf|docx|xlsx|pptx|odt|ods|odp|odg',
     'png|jpe?g|gif|webp|avif|hei[cf]|bmp|tiff?',
     'mp3|wav|ogg|opus|m4a|flac|aac|mp4|m4v|mov|webm|mkv|avi|mpe?g',
   ].join('|')})$`,

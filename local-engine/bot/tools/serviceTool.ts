@@ -114,7 +114,7 @@ function isLentReading(loan: Loan, call: ServiceCall, input: Record<string, unkn
   const { tools = [] } = findServer(loan.owner, call.server);
   const tool = findTool(loan, call);
   const isNamedReading =
-    hasReadingName(call.tool) &&
+    hasReadingName(call.tool, tools) &&
     listAddresses(input).length === 0 &&
     !tools.some(({ isReading }) => isReading);
   return (
@@ -143,7 +143,7 @@ async function findQuestion(
     input,
     isReading,
     opensOthers: opensOthers(loan, call),
-    staysInPlace: isReading && hasReadingName(call.tool),
+    staysInPlace: isReading && hasReadingName(call.tool, findServer(loan.owner, call.server).tools),
     listsNames: isReading && /^list/i.test(call.tool),
     getsOne: isReading && /^get/i.test(call.tool),
   });
