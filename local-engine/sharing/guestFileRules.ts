@@ -1,3 +1,4 @@
+import type { Dirent } from 'node:fs';
 import { readdir, realpath } from 'node:fs/promises';
 import { dirname, join, posix, resolve } from 'node:path';
 import { belongsToPrograms, isSystemFolder } from '../../src/engine/lentComputer';
@@ -144,18 +145,23 @@ async function findTarget(disk: Disk, path: string, maxLinks = 10): Promise<stri
 /** More would take too long before each call. */
 const MAX_LISTED_FOLDERS = 1000;
 
-/** Returns the links in folders on this computer and in the folders there. */
+/** Returns the links in folders on this computer and below, the upper ones first. */
 async function findLinks(folders: string[]): Promise<string[]> {
+  const links: string[] = [];
   const list = async (folder: string) => {
     const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
-    return entries.map((entry) => ({ entry, path: join(folder, entry.name) }));
+    const listPaths = (isWanted: (entry: Dirent) => boolean) =>
+      entries.filter(isWanted).map(({ name }) => join(folder, name));
+    for (const link of listPaths((entry) => entry.isSymbolicLink())) links.push(link);
+    return listPaths((entry) => entry.isDirectory());
   };
-  const entries = (await Promise.all(folders.map(list))).flat();
-  const below = entries.filter(({ entry }) => entry.isDirectory()).slice(0, MAX_LISTED_FOLDERS);
-  const deeper = (await Promise.all(below.map(({ path }) => list(path)))).flat();
-  return [...entries, ...deeper]
-    .filter(({ entry }) => entry.isSymbolicLink())
-    .map(({ path }) => path);
+  let next = folders;
+  for (let left = MAX_LISTED_FOLDERS; left > 0 && next.length > 0; ) {
+    const listed = next.slice(0, left);
+    left -= listed.length;
+    next = (await Promise.all(listed.map(list))).flat();
+  }
+  return links;
 }
 
 /**

@@ -10,11 +10,15 @@ const endings = new RegExp(
   ].join('|')})$`,
 );
 
+/** Commands for all files of a folder would take a name such as "-oProxyCommand=sh a.md" for an option. */
+const beginning = /^[\p{L}\p{N}\p{Extended_Pictographic}_([{'"„“«‘]/u;
+
 /**
  * Returns whether a file outside of projects is only read by people, by its name. Pictures of the kind
  * `svg` can contain programs, and so can older files of Office.
  */
 export function isDocument(path: string): boolean {
   const way = toUniformPath(path);
-  return endings.test(way) && !manifest.test(posix.basename(way));
+  const name = posix.basename(way);
+  return beginning.test(name) && endings.test(name) && !manifest.test(name);
 }
