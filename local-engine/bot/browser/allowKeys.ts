@@ -43,15 +43,19 @@ function sendsText(turn: Turn, step: PageStep, details: Details, { tab, url }: P
  * "Mark as done: Buy milk", and the heading of the list.
  */
 function describeForAll(label: string, step: PageStep, details: Details): string[] {
-  const { place = '', isEntry, headings = [] } = details;
+  const { place = '', chosen, isEntry, headings = [] } = details;
   if (step.deed !== 'press') return [label];
   if (step.selectsEntry) return ['', headings.at(-1) ?? ''];
   if (!isEntry) return [label];
-  const entry = new Set(place.split(/\s/));
-  const isNamed = (word: string) => entry.has(word);
+  const lines = place.split('\n').filter((line) => line !== chosen);
+  const isIn = (text: string) => {
+    const known = new Set(text.split(/\s/));
+    return (word: string) => known.has(word);
+  };
+  const isName = isIn(lines[0] ?? '');
   const words = label.split(' ');
-  const verb = words.slice(0, words.findLastIndex((word) => !isNamed(word)) + 1).join(' ');
-  const heading = headings.findLast((one) => !one.split(' ').every(isNamed)) ?? '';
+  const verb = words.slice(0, words.findLastIndex((word) => !isName(word)) + 1).join(' ');
+  const heading = headings.findLast((one) => !one.split(' ').every(isIn(place))) ?? '';
   return [verb || label, heading];
 }
 

@@ -1,5 +1,6 @@
 import type { ElementHandle, Locator } from 'playwright-core';
 import { shortenText } from '../../../src/engine/shortenText';
+import type { Mask } from '../../base/createMask';
 import { hashOf } from '../../base/ids';
 import type { TextValues } from '../../base/texts/language';
 import { createCardText, type TextLine } from '../../base/texts/translatableText';
@@ -147,7 +148,7 @@ function listReplaced(turn: Turn, { replaced = [] }: PageStep, tab: Tab | undefi
 const MAX_HEADING = 100;
 
 /** Returns what tells the page and the part with a step from others, unless the card says it anyway. */
-function describePage(tab: Tab | undefined, { around, lines }: Details): string {
+function describePage(tab: Tab | undefined, { around, lines }: Details, hide: Mask): string {
   if (!around) return '';
   // A page without a title has its address as one.
   const title = tab && !tab.url.includes(tab.title) ? tab.title : '';
@@ -159,7 +160,7 @@ function describePage(tab: Tab | undefined, { around, lines }: Details): string 
         !said.some((line) => `${line} `.startsWith(`${name} `)) &&
         !names.some((other) => other !== name && other.includes(name)),
     )
-    .map((name) => shortenText(name, MAX_HEADING))
+    .map((name) => shortenText(hide(name), MAX_HEADING))
     .join(' › ');
 }
 
@@ -186,7 +187,7 @@ function makeCard(turn: Turn, step: PageStep, { tab, reason, ...details }: CardF
   const opened = step.isPress && details.around ? listOpened(tab, details, shown) : [];
   const explanation = step.deed === 'press' || reason === 'limit' ? reasons[reason] : '';
   const receiver = [...others].join(', ');
-  const page = hide(describePage(tab, details));
+  const page = describePage(tab, details, hide);
   const label = getLabel(turn, step);
   const shortLabel = shortenLabel(label);
   const head = { text: step.text, values: { ...step.values, label: shortLabel, site } };

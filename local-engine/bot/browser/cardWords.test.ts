@@ -143,6 +143,29 @@ test.concurrent.for<[name: string, page: string, Step, words: string[]]>([
   }),
 );
 
+test.concurrent.for<[name: string, page: string, Step[]]>([
+  [
+    'the title of a page',
+    `<title>${'A'.repeat(92)} open sesame</title>${button('Archive')}`,
+    [press('Archive')],
+  ],
+  [
+    'what was pressed before',
+    `<p>${'A'.repeat(185)} open sesame</p>${button('Go').replace('type', 'onclick="confirm(1)" type')}`,
+    [press('Go'), yes, answerPage(true)],
+  ],
+])('a card that shortens %s shows no part of a password', ([, page, steps]) =>
+  bots.use(async (bot) => {
+    const login = { site: 'x.example', username: 'anna', password: 'open sesame' };
+    await bot.tolva.call('POST', '/api/logins', { ...login, bots: [bot.botId] });
+    await bot.visit({ '/': page }, true);
+    await bot.act([open('/'), ...steps]);
+    const card = await bot.findCard();
+    expect(card?.subtitle).toContain('AAA');
+    expect(card?.subtitle).not.toContain('open');
+  }),
+);
+
 const deed = (label: string) =>
   `${label} <button type="button" aria-label="Accept ${label}">✓</button>`;
 const requests = ['Tom', 'Eve'].map((name) => `<li><h3>${name}</h3>${deed(name)}`).join('');

@@ -8,6 +8,7 @@ import {
 } from '../../integrations/browser/press';
 import { isAnswerLabel, isSensitiveLabel } from '../../integrations/browser/sensitiveLabels';
 import type { FoundElement, Tab } from '../../integrations/browser/tab';
+import { hideVaultValues } from '../../workspaces/vault/secrets';
 import type { Turn } from '../turn/turn';
 import { isUserKnown, type PageStep } from './browserApprovals';
 import type { Deed } from './browserRules';
@@ -51,12 +52,14 @@ export async function readButtonPress({
 const MAX_ABOVE = 80;
 
 /** Returns what a permission for a button covers besides its words. */
-function readAbout(press: Press, isAnswer: boolean): string[] {
-  const { question, place, above, headings, state, leadsTo } = press;
+function readAbout({ w }: Turn, press: Press, isAnswer: boolean): string[] {
+  const { question, place, headings, state, leadsTo } = press;
   const simplify = (text: string) => normalizeSpaces(text.replace(/\d+/g, ''));
   // An id tells as little as the name of an entry.
   const path = leadsTo.split(/[/?&=#]/).filter((part) => !/\d/.test(part));
-  const around = place.isEntry ? [place.shown] : [...headings, above.slice(-MAX_ABOVE)];
+  const around = place.isEntry
+    ? [place.shown]
+    : [...headings, hideVaultValues(w, press.above).slice(-MAX_ABOVE)];
   const answered = question || around.map(simplify).join(' ');
   return [state, path.join('/'), isAnswer ? answered : ''];
 }
@@ -88,7 +91,7 @@ export async function readClick(turn: Turn, tab: Tab, element: FoundElement): Pr
     text: label ? 'Press “{label}” on {site}?' : 'Press a button without words on {site}?',
     values: { label },
     words: press.words,
-    about: readAbout(press, agreesToDeed || (isAnswer && isAnswerLabel(label))),
+    about: readAbout(turn, press, agreesToDeed || (isAnswer && isAnswerLabel(label))),
     isPress: true,
     sent: press.form?.isSubmitted ? press.form.fields : [],
     onlyOpens:

@@ -318,6 +318,15 @@ test.concurrent.for<[string, pages: Pages, Step[], first?: string]>([
     'Archive',
   ],
   [
+    'moves a file to everybody, after “Always” to moving one home',
+    {
+      '/': `<h1>Files</h1><ul><li><b>Rent</b> <i>Home</i> ${button('Move to Home', '')}</li>
+        <li><b>Tea</b> <i>Everybody</i> ${button('Move to Everybody')}</li></ul>`,
+    },
+    [press('Move to Everybody')],
+    'Move to Home',
+  ],
+  [
     'adds an owner, after “Always” to adding tea to a list',
     {
       '/': `<h2>Shopping</h2>${addTo(['Green tea', 'Black tea'], '')}<a href="/owners">Account</a>`,

@@ -8,6 +8,7 @@ import { evaluateIsolated, type PageScript } from '../../integrations/browser/ev
 import type { OpenBrowser } from '../../integrations/browser/openBrowser';
 import type { Tab } from '../../integrations/browser/tab';
 import { readDrawn } from '../../integrations/browser/whileThere';
+import { hideVaultValues } from '../../workspaces/vault/secrets';
 import type { BuiltInTool } from '../tools/builtInTools';
 import type { Turn } from '../turn/turn';
 import { formatBrowserAction } from './browserActionTexts';
@@ -25,7 +26,7 @@ import { forgetSent, holdsOthersText, type SentForm } from './unsentTexts';
 
 const ACTION_TIMEOUT = scaleTimeout(8000);
 const MAX_PAGE_AGE_MS = 60 * 60_000;
-const FRAME_OPTIONS = { timeout: scaleTimeout(1000) };
+const FRAME_TIMEOUT = scaleTimeout(1000);
 /** How much a question of a page says of the press before it. */
 const MAX_PRESSED = 200;
 export const OPEN_TOOL = 'agent_browser_open';
@@ -75,11 +76,13 @@ interface BrowserToolOptions extends Omit<BuiltInTool, 'isReady' | 'run' | 'askF
 /** Whether a page and its frames can be loaded again without losing anything. */
 async function isUntouched({ page }: Tab): Promise<boolean> {
   const read = (_: Element, __: null, script: PageScript) => script.isUntouched();
-  const frames = page.frames().map((frame) =>
-    // A frame that does not answer is mostly an advertisement.
-    evaluateIsolated(frame.locator(':root'), read, null, FRAME_OPTIONS).catch(() => true),
-  );
-  return !(await Promise.all(frames)).includes(false);
+  const [main, ...frames] = page.frames().map((frame, index) => {
+    const timeout = index === 0 ? ACTION_TIMEOUT : FRAME_TIMEOUT;
+    return evaluateIsolated(frame.locator(':root'), read, null, { timeout });
+  });
+  // A frame that does not answer is mostly an advertisement.
+  const answers = [main, ...frames.map((answer) => answer.catch(() => true))];
+  return !(await Promise.all(answers)).includes(false);
 }
 
 /** What `isLasting()` has read for `askFirst()`, because reading a large page takes long. */
@@ -150,7 +153,7 @@ export const makeBrowserTool = ({
         const { place = '' } = page ?? {};
         if (step.isPress && !handlesDialog)
           active.pressed = shortenText(
-            [label, facts.place.text].filter(Boolean).join(' – '),
+            hideVaultValues(turn.w, [label, facts.place.text].filter(Boolean).join(' – ')),
             MAX_PRESSED,
           );
         if (isAgreedPress) active.agreed = { label, place, threadId: turn.threadId, isDone: false };

@@ -365,6 +365,12 @@ const changes: [name: string, page: string, label: string, change: string][] = [
     "it.textContent = '4'",
   ],
   [
+    'a letter arrives in the folder that is open',
+    `<div><button aria-pressed="true" id="it">Inbox 3</button><button aria-pressed="false">Sent</button></div><p>Tea</p>${button('Archive')}`,
+    'Archive',
+    "it.textContent = 'Inbox 4'",
+  ],
+  [
     'a long list gets longer',
     `<div>${button('Archive')} <span id="it">1–50 of 1,234</span></div>${letters}`,
     'Archive',

@@ -39,11 +39,12 @@ test.each<[address: string, publicAddress: string, boolean]>([
   ['album?48213377=1', `${shop}album`, true],
   ['album?k7Qx93ab=1', `${shop}album?k7Qx93ab=1`, false],
   ['form?address2=b&mp3player=on&filter[48213]=on&is_b2b=on', `${shop}form`, false],
+  ['https://48213377.shop.example/', '', true],
   ['green-tea#comment-48213377', `${shop}green-tea`, false],
 ])(
   '%s of a page that search engines know as “%s” is for one reader: %s',
   (path, known, expected) => {
-    expect(isForOneReader(shop + path, known)).toBe(expected);
+    expect(isForOneReader(new URL(path, shop).href, known)).toBe(expected);
   },
 );
 

@@ -81,7 +81,8 @@ export function isForOneReader(address: string, publicAddress: string): boolean 
   const { hostname, pathname, searchParams, hash } = new URL(address);
   const publicCodes = listCodes(publicAddress);
   const subdomain = hostname.slice(0, -getSite(address).length);
-  if (codeAsName.test(subdomain) && !publicAddress.includes(subdomain)) return true;
+  const hasCode = subdomain.split('.').some((name) => codeAsName.test(name));
+  if (hasCode && !publicAddress.includes(subdomain)) return true;
   // Some apps keep their paths behind "#".
   const pathCodes = listCodes(pathname + (/^#!?\/.*/.exec(hash)?.[0] ?? ''));
   if (pathCodes.some((code) => !publicCodes.includes(code))) return true;

@@ -74,6 +74,7 @@ test.each<[string, before: string[], now: string[], isSame: boolean]>([
     ['Team', 'Ben: no', ...talk.slice(1)],
     false,
   ],
+  ['nothing new has come', ['Team', ...talk], ['Team', ...talk.slice(1)], false],
   ['most of it is new', ['Team', ...talk], ['Team', ...talk.slice(3), 'Ben: good'], false],
   [
     'another person gets a message',

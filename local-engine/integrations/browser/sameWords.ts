@@ -135,10 +135,11 @@ export function dropOldest(before: string, now: string): string {
   const start = lines.findIndex((_, at) => at > 0 && !isNext(at - 1, at));
   const end = lines.findIndex((_, at) => at > start && isNext(start - 1, at));
   const oldest = lines.slice(start, end).join(' ');
+  const hasNew = !text.endsWith(`\n${lines.slice(end).join('\n')}\n`);
   const said = oldest.match(/(?<!\S)\p{Ll}+(?![^\s.,!?])/gu) ?? [];
   const isConversation =
     said.length >= MIN_SAID && !has(oldest, amount) && end - start <= lines.length - end;
-  return start > 0 && end > 0 && isConversation
+  return start > 0 && end > 0 && hasNew && isConversation
     ? [...lines.slice(0, start), ...lines.slice(end)].join('\n')
     : before;
 }

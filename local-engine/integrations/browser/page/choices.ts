@@ -15,21 +15,33 @@ function saysChosen(name: string): boolean {
 
 const listClasses = (boxes: Element[]): string[] => boxes.flatMap((one) => [...one.classList]);
 
+/** Returns a button and the boxes that hold nothing else, the largest last. */
+function listOwnBoxes(button: Element): [Element, ...Element[]] {
+  const parent = getParent(button);
+  return parent?.childElementCount === 1 ? [button, ...listOwnBoxes(parent)] : [button];
+}
+
+function listNeighbours(button: Element): Element[] {
+  const item = listOwnBoxes(button).at(-1) as Element;
+  return [item.previousElementSibling, item.nextElementSibling].filter(
+    (one) => one !== null && one.localName === item.localName,
+  ) as Element[];
+}
+
 /** Whether a button has a class that says that it is chosen, and the ones beside it do not. */
 function isMarked(button: Element): boolean {
-  const boxes = [button];
-  let item = button;
-  for (let box = getParent(item); box?.childElementCount === 1; box = getParent(box)) {
-    boxes.push(box);
-    item = box;
-  }
-  const names = listClasses(boxes).filter(saysChosen);
-  const others = [item.previousElementSibling, item.nextElementSibling].filter(
-    (one) => one?.localName === item.localName,
-  ) as Element[];
+  const names = listClasses(listOwnBoxes(button)).filter(saysChosen);
+  const others = listNeighbours(button);
   const plain = others.flatMap((one) => listClasses([one, ...one.querySelectorAll('*')]));
   return others.length > 0 && names.some((name) => !plain.includes(name));
 }
+
+/** Whether a button only counts what it shows, such as "Unread 3" beside "All". Sizes stand beside others. */
+export const isCounter = (button: Element): boolean =>
+  button.matches('button, [role=button], [role=tab]') &&
+  /^\p{L}\D*\d+\)?$/u.test(getText(button)) &&
+  listNeighbours(button).length > 0 &&
+  !listNeighbours(button).some((one) => /\d/.test(getText(one)));
 
 /** Whether it is chosen, as far as its page says so for screen readers, else by its look. */
 const isChosen = (one: Element): boolean =>
@@ -40,5 +52,5 @@ export const listChosenButtons = (control: Element): Element[] =>
   listAll('button, [role=button], [role=radio], td:not(:has(button))').filter((one) => {
     if (!isBefore(one, control) || !isChosen(one) || !one.checkVisibility()) return false;
     const text = getText(one);
-    return /\d/.test(text) && text.length <= MAX_LENGTH;
+    return /\d/.test(text) && text.length <= MAX_LENGTH && !isCounter(one);
   });

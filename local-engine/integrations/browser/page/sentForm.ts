@@ -1,4 +1,4 @@
-import { listChosenButtons } from './choices';
+import { isCounter, listChosenButtons } from './choices';
 import type { Press } from './describePress';
 import { getText, isInside, listBoxes } from './dom';
 import {
@@ -68,7 +68,7 @@ function listSent({ pressed, isTyped, submitsForm, ...parts }: Parts): HTMLInput
 /** Reads what a press sends. */
 export function readForm(parts: Parts): Press['form'] {
   const { pressed, submitsForm, search, reader } = parts;
-  const sent = listSent(parts).filter((one) => one !== pressed);
+  const sent = listSent(parts).filter((one) => one !== pressed && !isCounter(one));
   const filled = sent.filter(getValue);
   const buttons = listChosenButtons(pressed).filter(
     (one) => !filled.includes(one as HTMLInputElement),
