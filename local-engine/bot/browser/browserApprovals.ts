@@ -236,6 +236,7 @@ export async function requestStepApproval(
   const page: SeenPage | undefined = tab && {
     url: tab.url,
     entry: await tab.readEntry(),
+    documentId: tab.documentId,
     place: details.shownPlace,
     readAt: turn.w.clock.now(),
     isBuying: details.isBuying,

@@ -76,6 +76,7 @@ export interface SeenPage {
   url: string;
   /** The entry of the browser's history. */
   entry: string;
+  documentId: string;
   /** The words around the element. */
   place?: string | undefined;
   readAt: number;

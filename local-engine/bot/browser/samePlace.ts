@@ -58,8 +58,14 @@ export async function isAgreedPlace(
   const before = { text: isMessage ? dropOldest(shown, place) : shown, at: page.readAt };
   const now = { text: place, at: w.clock.now() };
   const isForAll = saysAll(String(step.values?.label ?? ''));
-  // How many letters are unread, for example, only matters for what cannot be taken back.
-  const isCount = !isEntry && step.deed === 'press' && !isBuying && !isForAll;
+  // How many letters are unread, for example, only matters for what cannot be taken back. If the page was
+  // loaded again, "Lesson 6" can have taken the place of "Lesson 5".
+  const isCount =
+    !isEntry &&
+    step.deed === 'press' &&
+    !isBuying &&
+    !isForAll &&
+    page.documentId === tab.documentId;
   const isCounter = isCount ? (step.onlyOpens ? () => true : hasCounted) : undefined;
   const isWhole = (isEntry || isForAll) && shownPlace === place;
   return isSamePlace({ before, now, readAgain, isCounter, isWhole });
