@@ -13,7 +13,13 @@ test.each([
 test.each([
   ...['dist/tools.js', 'notes.py', 'lib/notes.ex', 'src/notes.clj', 'functions.php', 'bin/notes'],
   ...['package.json', 'index.html', 'Makefile', 'logo.svg', 'Plan.docm', 'letter.txt '],
-  ...['requirements.txt', '--checkpoint-action=exec=sh a.md', '+!sh a.md', '|sh a.md'],
+  ...[
+    'notes.php.txt',
+    'requirements.txt',
+    '--checkpoint-action=exec=sh a.md',
+    '+!sh a.md',
+    '|sh a.md',
+  ],
 ])('%s is a program or tells one what to do', (name) => {
   expect(isDocument(`/home/ann/${name}`)).toBe(false);
 });

@@ -1,6 +1,6 @@
 import { posix } from 'node:path';
 import { toUniformPath } from '../base/isInside';
-import { manifest } from '../integrations/connectors/programFolder';
+import { manifest, programFile } from '../integrations/connectors/programFolder';
 
 const endings = new RegExp(
   `\\.(${[
@@ -20,5 +20,10 @@ const beginning = /^[\p{L}\p{N}\p{Extended_Pictographic}_([{'"„“«‘]/u;
 export function isDocument(path: string): boolean {
   const way = toUniformPath(path);
   const name = posix.basename(way);
-  return beginning.test(name) && endings.test(name) && !manifest.test(name);
+  // Some web servers run "notes.php.txt".
+  const isProgram = name
+    .split('.')
+    .slice(1, -1)
+    .some((part) => programFile.test(`.${part}`));
+  return beginning.test(name) && endings.test(name) && !manifest.test(name) && !isProgram;
 }
