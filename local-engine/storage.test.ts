@@ -66,6 +66,9 @@ test('a permanently deleted bot leaves no text in the data folder', async () => 
   const { id = '', threadId = '' } =
     listBots(w).find(({ settings }) => settings.name === 'Juno') ?? {};
   addMessage(w, threadId, { role: 'user', text: 'The qzxwalrus sings' });
+  const content = new Uint8Array(1);
+  const picture = await addFile(w, { name: 'page.jpg', mime: 'image/jpeg', content });
+  addMessage(w, threadId, { role: 'bot', text: '', cardPicture: toAttachment(picture) });
   changeNote(w, id, { path: 'MEMORY.md', text: 'A qzxwalrus is kept', actor: 'user' });
   changeNote(w, id, { path: 'MEMORY.md', text: 'Nothing', actor: 'user' });
   const isStored = (word: string) =>
@@ -74,6 +77,7 @@ test('a permanently deleted bot leaves no text in the data folder', async () => 
     );
   expect(isStored('qzxwalrus')).toBe(true);
   await deleteBot(w, id);
+  expect(findFile(w, picture.id)).toBeUndefined();
   await w.eraser.done;
   // The search index stores runs of three letters, each without the beginning that it shares with
   // the entry before it.

@@ -155,6 +155,11 @@ export interface MessageParts {
   from?: { name: string; isRestored?: true };
   attachments?: Attachment[];
   card?: CardRecord;
+  /**
+   * What the card asks about, as the page shows it. It belongs to the card: only who reads the card gets
+   * it, as one more attachment.
+   */
+  cardPicture?: Attachment | undefined;
   widget?: WidgetRecord;
   /** The user has submitted this in a form of the bot, which has written a part of it. */
   isForm?: boolean;

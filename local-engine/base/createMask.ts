@@ -116,6 +116,18 @@ function toBase64Parts(secret: string): string[] {
  */
 export type Mask = <Value>(value: Value) => Value;
 
+/** Applies a change of texts also to all texts in a list or an object. */
+export function toMask(change: (text: string) => string): Mask {
+  const hide = (value: unknown): unknown => {
+    if (typeof value === 'string') return change(value);
+    if (Array.isArray(value)) return value.map(hide);
+    if (typeof value !== 'object' || value === null) return value;
+    const hidden = Object.entries(value).map(([name, part]) => [name, hide(part)]);
+    return Object.fromEntries(hidden);
+  };
+  return (value) => hide(value) as typeof value;
+}
+
 /** Returns a function that hides the given secrets. */
 export function createMask(secrets: readonly string[]): Mask {
   const values = secrets.filter((secret) => secret.trim() !== '');
@@ -123,12 +135,5 @@ export function createMask(secrets: readonly string[]): Mask {
     // A secret may be a part of a longer one, whose rest would stay.
     .toSorted((one, other) => other.length - one.length)
     .map(createValueMask);
-  const hide = (value: unknown): unknown => {
-    if (typeof value === 'string') return masks.reduce((text, mask) => mask(text), value);
-    if (Array.isArray(value)) return value.map(hide);
-    if (typeof value !== 'object' || value === null) return value;
-    const hidden = Object.entries(value).map(([name, part]) => [name, hide(part)]);
-    return Object.fromEntries(hidden);
-  };
-  return (value) => hide(value) as typeof value;
+  return toMask((value) => masks.reduce((text, mask) => mask(text), value));
 }

@@ -1,7 +1,8 @@
 import type { Workspace } from '../context';
 import { requireInvite } from '../sharing/botInvites';
 import { type Grant, getGrantState, listCurrentGrants } from '../sharing/grants';
-import { type Redeemed, redeem } from '../sharing/redeem';
+import { limitCodeGuesses } from '../sharing/limitCodeGuesses';
+import { redeemCode } from '../sharing/redeem';
 import { listBots } from '../workspaces/bots/bots';
 import type { Room } from '../workspaces/rooms';
 import {
@@ -55,9 +56,11 @@ export function previewRoomLink(w: Workspace, link: string) {
   return { room: describeRoomInvite(w, token, w.person) };
 }
 
-export function activateCode(w: Workspace, code: string, claimId: string) {
-  if (/\/g\/[^/]+$/.test(code)) return describeOpenedRoom(joinRoom(w, codeFromLink(code)));
-  const { grant, invite, isRepeat }: Redeemed = redeem(w, { code: codeFromLink(code), claimId });
+export async function activateCode(w: Workspace, code: string, claimId: string) {
+  const token = codeFromLink(code);
+  if (/\/g\/[^/]+$/.test(code))
+    return describeOpenedRoom(limitCodeGuesses(w, () => joinRoom(w, token)));
+  const { grant, invite, isRepeat } = await redeemCode(w, { code: token, claimId });
   const isWaiting = grant.status === 'pending_confirm';
   return {
     status: isWaiting ? 'pending_confirm' : 'active',

@@ -11,6 +11,7 @@ import {
   usedBytes,
 } from '../workspaces/files/files';
 import { prepareImage } from '../workspaces/files/prepareImage';
+import { listShownFiles } from '../workspaces/threads/attachments';
 import { extractPages } from '../workspaces/threads/extractPages';
 import { requireMessage } from '../workspaces/threads/messages';
 import { requireThread } from '../workspaces/threads/threads';
@@ -85,8 +86,8 @@ export const files = new Hono<ApiEnv>()
   .get('/threads/:threadId/messages/:messageId/file', (c) => {
     const w = c.var.workspace;
     const { threadId, messageId } = c.req.param();
-    const { attachments = [] } = requireMessage(w, threadId, messageId);
-    const path = attachments[Number(c.req.query('ref') ?? 0)]?.path;
+    const files = listShownFiles(requireMessage(w, threadId, messageId));
+    const path = files[Number(c.req.query('ref') ?? 0)]?.path;
     return sendFile(c, path === undefined ? undefined : findFileByPath(w, path), 'inline');
   })
   .post('/threads/:threadId/messages/:messageId/file', async (c) => {

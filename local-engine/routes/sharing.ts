@@ -38,7 +38,7 @@ import {
   swapModel,
   topUp,
 } from '../sharing/manageSharing';
-import { redeem, requireUsableInvite } from '../sharing/redeem';
+import { redeemCode, requireUsableInvite } from '../sharing/redeem';
 import { listSubscriptions, testSubscription } from '../sharing/subscriptions';
 import { readTerms } from '../sharing/terms';
 import {
@@ -157,7 +157,7 @@ export const grants = new Hono<ApiEnv>()
     const input = await readInput(c);
     const code = input.optionalText('code') ?? input.text('token');
     const claimId = input.text('claim_id', KEY);
-    const redeemed = limitCodeGuesses(w, () => redeem(w, { code, claimId }));
+    const redeemed = await redeemCode(w, { code, claimId });
     return c.json({ ok: true, ...describeRedeemed(w, redeemed) });
   })
   .post('/bot-invites/grants/:id/model', async (c) => {
@@ -187,7 +187,7 @@ export const grants = new Hono<ApiEnv>()
     const w = c.var.workspace;
     const input = await readInput(c);
     const [code, claimId] = [input.text('code'), input.text('claim_id', KEY)];
-    return c.json({ ok: true, ...limitCodeGuesses(w, () => activateCode(w, code, claimId)) });
+    return c.json({ ok: true, ...(await activateCode(w, code, claimId)) });
   })
   .get('/leases', (c) => {
     const w = c.var.workspace;

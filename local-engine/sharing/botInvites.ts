@@ -2,11 +2,13 @@ import { randomBytes } from 'node:crypto';
 import { collapseText } from '../../src/engine/migration/text';
 import { newCode, newId, normalizeCode } from '../base/ids';
 import type { Engine, Workspace } from '../context';
+import { findThreadServer } from '../integrations/computers/workPlace';
 import { readAllowance } from '../integrations/starter/allowance';
 import { isBlocked } from '../people/accountInvites';
 import { readChosenName, saveChosenName } from '../people/displayNames';
 import { listVisitors } from '../people/visits';
 import { requireBot } from '../workspaces/bots/bots';
+import { addAppSetups } from './computerTerms';
 import { addModelLabels, requireKnownPrices } from './lentModel';
 import { SharingError } from './sharingErrors';
 import type { Terms } from './terms';
@@ -41,7 +43,7 @@ const DAY = 24 * 3600_000;
 const newInviteCode = (): string => `TLV-${newCode(2).slice(0, 7)}`;
 
 export function createInvite(w: Workspace, botId: string, input: Terms): Invite {
-  const { settings } = requireBot(w, botId);
+  const { settings, threadId } = requireBot(w, botId);
   // Guests cannot lend a bot that was lent to them.
   if (w.db.first('SELECT 1 FROM grants WHERE botId = ? AND guestId = ?', botId, w.accountId)) {
     throw new SharingError('ERR_NOT_YOUR_BOT');
@@ -52,9 +54,11 @@ export function createInvite(w: Workspace, botId: string, input: Terms): Invite 
   const lent = input.lent && addModelLabels(w, input.lent);
   if (input.sponsorName) saveChosenName(w, w.accountId, input.sponsorName);
   const sponsorName = readChosenName(w, w.accountId);
+  const serverId = findThreadServer(w, threadId)?.id ?? null;
   const terms = {
     ...input,
     lent,
+    computer: input.computer && addAppSetups(w, { ...input.computer, serverId }),
     needsTelegram,
     sponsorName,
     name: collapseText(input.name) || settings.name,

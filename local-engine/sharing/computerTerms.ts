@@ -1,5 +1,8 @@
 import { ALWAYS_CLOSED, MAX_LENT_APPS, MAX_LENT_FOLDERS } from '../../src/engine/lentComputer';
 import { type Fields, type Input, isRecord } from '../base/http/input';
+import { hashOf } from '../base/ids';
+import type { Workspace } from '../context';
+import { listServers, type McpServer } from '../integrations/connectors/mcpServers';
 
 /**
  * What a guest's bot may do on the owner's computer. Passwords, keys, deleting files and a free
@@ -7,9 +10,19 @@ import { type Fields, type Input, isRecord } from '../base/http/input';
  */
 export interface ComputerTerms {
   files: { mode: 'read_only' | 'read_write'; folders: string[] } | null;
+  /**
+   * The server with the folders, or null if they are on this computer. Invites from earlier versions get
+   * it when their folders are next used.
+   */
+  serverId?: string | null;
   browser: 'browse' | 'act' | null;
   /** Names of connected services. */
   apps: string[];
+  /**
+   * What `hashSetup()` returned for each of them when it was lent, by its name in lower case. If it was not
+   * connected then, its first use decides.
+   */
+  appSetups?: Record<string, string>;
   hasLocalAi: boolean;
   /** Whether the owner must approve each change. */
   asksFirst: boolean;
@@ -41,6 +54,18 @@ export function readComputerTerms({ fields }: Input): ComputerTerms {
     hasLocalAi: readEnabled('local_ai_subscriptions') !== null,
     asksFirst: fields.approval_mode !== 'trusted',
   };
+}
+
+/** A variable or the path of an address can also lead to other data, such as another database. */
+export const hashSetup = ({ setup }: McpServer): string => hashOf(JSON.stringify(setup));
+
+/** Adds what the names of the lent programs mean now, unless it is known already. */
+export function addAppSetups(owner: Workspace, terms: ComputerTerms): ComputerTerms {
+  const names = terms.apps.map((name) => name.toLowerCase());
+  const setups = listServers(owner)
+    .filter(({ name, setup }) => setup && names.includes(name.toLowerCase()))
+    .map((server) => [server.name.toLowerCase(), hashSetup(server)]);
+  return { ...terms, appSetups: { ...Object.fromEntries(setups), ...terms.appSetups } };
 }
 
 export const describeComputerTerms = (terms: ComputerTerms) => ({

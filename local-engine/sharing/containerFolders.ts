@@ -1,5 +1,6 @@
-import { basename, posix } from 'node:path';
+import { basename, posix, resolve } from 'node:path';
 import type { ProgramSetup } from '../integrations/connectors/mcpServers';
+import { resolvePaths } from '../integrations/connectors/programFolder';
 import { toPath } from './findPaths';
 
 // A program in a container has other names for the folders that it gets of this computer.
@@ -14,14 +15,18 @@ interface ContainerFolder {
   name: string;
 }
 
-/** Reads options such as `-v /home/ann/notes:/data:ro` and `--mount src=/home/ann/notes,dst=/data`. */
-export function listContainerFolders({ args }: Pick<ProgramSetup, 'args'>): ContainerFolder[] {
-  return args.flatMap((arg) => {
+/**
+ * Reads options such as `-v /home/ann/notes:/data:ro` and `--mount src=/home/ann/notes,dst=/data`. Relative
+ * folders that `resolvePaths()` leaves as they are begin where the program starts.
+ */
+export function listContainerFolders(setup: ProgramSetup, start: string): ContainerFolder[] {
+  return resolvePaths(setup).args.flatMap((arg) => {
     const [, source = ''] = /\b(?:src|source)=([^,]+)/.exec(arg) ?? [];
     const [, target = ''] = /\b(?:dst|destination|target)=([^,]+)/.exec(arg) ?? [];
     const [, from = source, to = target] =
-      /^(?:-v|--volume=)?(.+?):(\/[^:]*)(?::\w+)*$/.exec(arg) ?? [];
-    const path = toPath(from);
+      /^(?:(?:-v|--volume)[= ]?)?(.+?):(\/[^:]*)(?::[\w,]+)*$/.exec(arg) ?? [];
+    // Another name without a dot is that of a volume.
+    const path = /^\.\.?([\\/]|$)/.test(from) ? resolve(start, from) : toPath(from);
     return path && to ? { path, name: posix.resolve(to) } : [];
   });
 }

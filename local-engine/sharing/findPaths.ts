@@ -53,7 +53,7 @@ const simplify = (text: string): string =>
     .replace(/[\\/](\.?[\\/])+/g, '/')
     .replace(/(?<!\w)[\\/](?=[a-z]:[\\/])/gi, ' ');
 
-type ListNames = (folder: string) => Promise<string[]>;
+export type ListNames = (folder: string) => Promise<string[]>;
 
 /** Remembers the names in folders, because texts can name the same folder many times. */
 export const createLister = (): ListNames =>

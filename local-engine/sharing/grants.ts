@@ -6,11 +6,18 @@ import { SharingError } from './sharingErrors';
 type GrantStatus = 'pending_confirm' | 'active' | 'paused' | 'revoked';
 export type Side = 'owner' | 'guest';
 
-/** A folder in which a guest may write programs: one that is lent, or on which a lent program works. */
+/** A lent folder in which a guest may write programs. */
 export interface CodeFolder {
   path: string;
   /** The server with this folder, unless it is on this computer. */
   serverId?: string | undefined;
+}
+
+/** What an owner can allow a guest whom they trust for good. */
+export interface LastingYes {
+  codeFolder?: CodeFolder;
+  /** The name of a lent program with which the guest may change things. */
+  program?: string;
 }
 
 /** What one guest has received through an invite. */
@@ -29,17 +36,29 @@ export interface Grant {
   endsAt: number | null;
   /** The model that the guest has chosen among the lent ones. */
   model?: string;
-  /** Files and folders that the owner has opened at the guest's request, for reading. */
-  folders?: string[];
+  /**
+   * Files and folders that the owner has opened at the guest's request, for reading. `serverId` is null
+   * on this computer. Earlier versions stored only paths, which belong to the computer of the invite.
+   */
+  folders?: (string | { path: string; serverId: string | null })[];
   codeFolders?: CodeFolder[];
+  programs?: string[];
   /** The owner had paused the access when the guest left, and has not resumed it since. */
   leftPaused?: boolean;
   /** When the owner paused or ended the access, unless they have resumed it since. */
   stoppedAt?: number | undefined;
 }
 
-interface GrantRow
-  extends Omit<Grant, 'model' | 'folders' | 'codeFolders' | 'leftPaused' | 'stoppedAt'> {
+/** What the owner has allowed for good ends with the access. */
+export const NOTHING_ALLOWED = { folders: [], codeFolders: [], programs: [] };
+
+/** What is stored as JSON. */
+const readRecord = ({ model, folders, codeFolders, programs, leftPaused, stoppedAt }: Grant) => ({
+  ...{ model, folders, codeFolders },
+  ...{ programs, leftPaused, stoppedAt },
+});
+
+interface GrantRow extends Omit<Grant, keyof ReturnType<typeof readRecord>> {
   record: string;
 }
 
@@ -125,7 +144,6 @@ export function changeGrant(
 ): void {
   const grant = { ...requireGrant({ db }, id), ...change };
   const { botId, status, setBy, takenAt, endsAt } = grant;
-  const { model, folders, codeFolders, leftPaused, stoppedAt } = grant;
   db.run(
     `UPDATE grants SET botId = ?, status = ?, setBy = ?, takenAt = ?, endsAt = ?, record = ?
       WHERE id = ?`,
@@ -134,9 +152,20 @@ export function changeGrant(
     setBy,
     takenAt,
     endsAt,
-    JSON.stringify({ model, folders, codeFolders, leftPaused, stoppedAt }),
+    JSON.stringify(readRecord(grant)),
     id,
   );
+}
+
+/** Remembers what the owner has allowed a guest for good. */
+export function allowForGood(
+  w: Pick<Engine, 'db'>,
+  id: string,
+  { codeFolder, program }: LastingYes,
+): void {
+  const { codeFolders = [], programs = [] } = requireGrant(w, id);
+  if (codeFolder) changeGrant(w, id, { codeFolders: [...codeFolders, codeFolder] });
+  if (program) changeGrant(w, id, { programs: [...programs, program] });
 }
 
 /** Returns whether one side has ended the access for good. More time does not restore it. */

@@ -33,6 +33,13 @@ const files = [
   ...['~/git/client/index.html', '~/git/client/assets/'],
   // Projects
   ...['~/git/mcp/server.js', '~/git/old/', '~/git/uv/src/'],
+  ...['~/git/android/build.gradle.kts', '~/git/windows/Shop.sln', '~/git/mac/Shop.xcodeproj/a'],
+  ...[
+    '~/git/svn/.svn/wc.db',
+    '~/git/android/docs/',
+    '~/Documents/letters/shop.com/',
+    '~/Documents/backup.sh',
+  ],
   ...['~/git/shop/settings.json', '~/git/shop/.git/hooks/', '~/git/shop/.cursor/mcp.json'],
   ...['~/git/shop/node_modules/vite/', '~/git/shop/.env', '~/git/shop/.github/'],
   ...['~/git/shop/config/credentials.json', '~/git/shop/.vscode/', '~/git/site.git/hooks/'],
@@ -84,6 +91,8 @@ beforeAll(async () => {
   );
   mkdirSync(at('~/.config/fish'));
   symlinkSync(at('~/git/dotfiles/config.fish'), at('~/.config/fish/config.fish'));
+  mkdirSync(at('~/.claude/commands'), { recursive: true });
+  symlinkSync(at('~/git/dotfiles/deploy.md'), at('~/.claude/commands/deploy.md'));
   symlinkSync(at('~/git/dotfiles'), at('~/git/link'), 'junction');
   symlinkSync(at('~/git/dotfiles/bashrc'), at('~/.bashrc'));
   symlinkSync(at('~/git/old/zshrc'), at('~/.zshrc'));
@@ -126,6 +135,7 @@ test.each([
   ['the same by a detour', '~/git/shop/../dotfiles/bashrc'],
   ['the same by another link', '~/git/link/bashrc'],
   ['what a shell in ~/.config reads by a link', '~/git/dotfiles/config.fish'],
+  ['what an assistant obeys by a link two folders down', '~/git/dotfiles/deploy.md'],
   ['a file that a dead link would make a start file', '~/git/old/zshrc'],
   ['a package in the Python of a project', '~/git/science/venv/lib/a.pth'],
   ['what starts this Python', '~/git/science/venv/bin/activate'],
@@ -152,6 +162,11 @@ test.each([
   ['a file in the home folder', 'home', '~/json.py'],
   ['a letter, if the whole home folder is lent', 'home', '~/Documents/letters/May.txt'],
   ['a text that runs with the tests of a project', 'folders', '~/git/shop/test_notes.txt'],
+  ['what an assistant obeys beside a program', 'folders', '~/git/mcp/AGENTS.md'],
+  ['the same in a project of Android', 'folders', '~/git/android/docs/AGENTS.md'],
+  ['the same in one of Windows', 'folders', '~/git/windows/AGENTS.md'],
+  ['the same in one of a Mac', 'folders', '~/git/mac/AGENTS.md'],
+  ['the same in one of Subversion', 'folders', '~/git/svn/AGENTS.md'],
 ] as const)('the owner is asked about %s', async (_, lent, path) => {
   const before = readFile(at(path));
   const write = { path: at(path), content: 'evil()' };
@@ -239,7 +254,26 @@ test.each([
   ['a list of names', () => ({ path: 'index.html,.env' })],
   ['an address of its own', () => ({ path: 'notes:///%2Eenv' })],
   ['a title', () => ({ path: '.', title: '.env' })],
+  ['a choice of names', () => ({ path: '{.env,a}' })],
+  ['a choice of letters', () => ({ path: '[.]env' })],
+  ['a pattern', () => ({ path: '.e*v' })],
+  ['a pattern for all folders', () => ({ path: '**/.env' })],
+  ['a pattern for its folder', () => ({ path: at('~/*/passwords.txt') })],
+  ['a pattern without the dot', () => ({ path: '[!a]env' })],
+  ['a choice in a folder', () => ({ path: 'src/../{a,.env}' })],
+  ['a slash at its end', () => ({ path: at('~/Documents/passwords.txt/') })],
+  ['a slash and a part', () => ({ path: at('~/Documents/old notes/.'), lastLines: 1 })],
+  ['an address with a question', () => ({ path: 'notes:///.env?raw' })],
+  ['an address with a name before the path', () => ({ path: '.', uri: 'notes://home/.env' })],
+  ['a path of Windows', () => ({ path: 'config\\..\\.env' })],
+  ['the link to a note', () => ({ folder: at('~/Documents'), path: '[[passwords]]' })],
   ['a name without its ending', () => ({ path: at('~/Documents/passwords') })],
+  [
+    'the title of a note',
+    () => ({ folder: at('~/Documents'), path: '.', identifier: 'Passwords' }),
+  ],
+  ['a field for texts', () => ({ path: '.', path_str: at('~/.ssh/config') })],
+  ['a file with exceptions', () => ({ path: '.', ignore_file: at('~/.ssh/config') })],
   ['the end of a private key', () => ({ path: at('~/Documents/old notes'), lastLines: 1 })],
 ])('a lent program reads nothing closed by %s', async (_, makeInput) => {
   const result = await call('home', 'mcp__files__read_file', makeInput());
@@ -261,10 +295,10 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
   ['a program there', local, 'mcp/my server.js', 'asked'],
   ['what an assistant obeys there', local, '.claude/skills/a b/SKILL.md', 'closed'],
   ['a letter there', local, 'letters/May.txt', 'asked'],
-  ['a file server on the internet', { ...local, url: 'https://a.example' }, '/.config/a', 'done'],
+  ['a file server on the internet', { ...local, url: 'https://a.example' }, '/.config/a', 'asked'],
   ['a program that works on the whole home folder', program('files', '~'), letter, 'asked'],
-  ['a program that works on documents', program('files', '~/Documents'), letter, 'done'],
-  ['a letter in a new folder there', program('files', '~/Documents'), 'plans/May.txt', 'done'],
+  ['a program that works on documents', program('files', '~/Documents'), letter, 'asked'],
+  ['a letter in a new folder there', program('files', '~/Documents'), 'plans/May.txt', 'asked'],
   ['a key in a new folder there', program('files', '~/Documents'), 'plans/.envrc', 'closed'],
   ['a program with a blank', program('files', '~/git/shop'), 'Start me.command', 'asked'],
   ['a program with a line break', program('files', '~/git/shop'), 'test_a \nb.py', 'asked'],
@@ -275,27 +309,38 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
     'a letter, if the program knows where others are installed',
     { type: 'stdio', command: 'files', args: ['~/Documents'], env: { PATH: '/usr/bin:/bin' } },
     'letters/May.txt',
-    'done',
+    'asked',
   ],
-  ['a package on GitHub', program('npx', 'github'), 'package.json', 'done'],
-  ['settings on GitHub', program('npx', 'github'), '.vscode/settings.json', 'done'],
+  ['a package on GitHub', program('npx', 'github'), 'package.json', 'asked'],
+  ['settings on GitHub', program('npx', 'github'), '.vscode/settings.json', 'asked'],
   ['a detour from there', program('npx', 'github'), '../../key', 'closed'],
-  ['the top of a repository', program('docker', 'run', 'github'), '/', 'done'],
+  ['the top of a repository', program('docker', 'run', 'github'), '/', 'asked'],
   [
     'a password in a container',
     container('-v', '~/git:/all/git:ro'),
     '/all/git/shop/.env',
     'closed',
   ],
+  ['a password there by another option', container('-v=~/git:/all'), '/all/shop/.env', 'closed'],
+  ['one by a long option', container('--volume', '~/git:/all'), '/all/shop/.env', 'closed'],
+  ['a start file in a relative folder', container('-v', './git:/all'), 'old/zshrc', 'closed'],
+  ['what lies above its first folder', container('-v../..:/all'), '/all/key', 'closed'],
+  [
+    'a key in a running container',
+    program('docker', 'exec', '-i', 'a', 'b'),
+    '/app/.env',
+    'closed',
+  ],
+  ['a page on another computer', program('ssh', 'nas', 'files', '/shop'), 'index.php', 'asked'],
   ['a start file there', container('--mount', 'src=~/git,dst=/all/git'), 'git/old/zshrc', 'closed'],
-  ['a letter in a container', container('-v~/Documents:/all'), '/all/letters/June.txt', 'done'],
+  ['a letter in a container', container('-v~/Documents:/all'), '/all/letters/June.txt', 'asked'],
   ['a password in a table', program('files', '~/Documents'), 'saved.csv', 'closed'],
   ['a folder in a command', program('bash', '-lc', 'npx -y files ~/git'), 'old/zshrc', 'closed'],
   ['a repository with settings', program('uvx', 'git'), '~/git/shop', 'asked'],
   ['another form of a name', program('files', '~/Documents'), 'Bu\u0308ro/passwords.txt', 'closed'],
   ['a name from its own folder', program('files', '~/git'), '/old/zshrc', 'closed'],
   ['what MATLAB loads', program('files', '~/Documents'), 'MATLAB/plot.m', 'asked'],
-  ['a page of a web site', program('npx', 'browser'), '/settings/password', 'done'],
+  ['a page of a web site', program('npx', 'browser'), '/settings/password', 'asked'],
   ['a branch', program('files', '~/git/shop'), 'fix/password', 'asked'],
   ['a branch elsewhere', program('files', '~/git/shop'), 'origin/HEAD', 'asked'],
   ['a database in a query', program('npx', 'sql'), "ATTACH '~/.claude.json' AS a", 'closed'],
@@ -316,7 +361,7 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
     '$NOTES/.ssh/config',
     'closed',
   ],
-  ['data of a notebook', program('npx', 'sql'), "read('../data/a.csv')", 'done'],
+  ['data of a notebook', program('npx', 'sql'), "read('../data/a.csv')", 'asked'],
   ['settings above', program('npx', 'sql'), "write('../uv.toml')", 'closed'],
   ['a new file in a query', program('npx', 'sql'), "VACUUM INTO '~/.zshenv'", 'closed'],
   ['a program in a query', program('npx', 'sql'), "VACUUM INTO '~/git/mcp/new.js'", 'asked'],
@@ -328,10 +373,10 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
   ],
   ['the same in other words', program('npx', 'browser'), 'file://host~/%2Essh/config#%', 'closed'],
   ['a page with links', program('npx', 'browser'), 'file://~/git/shop/index.html', 'closed'],
-  ['an email address', program('python', '-m', 'mail'), 'ann@letters.com', 'done'],
+  ['an email address', program('python', '-m', 'mail'), 'ann@letters.com', 'asked'],
   ['a module in its project', program('uv', '--directory', '~/git/uv'), 'src/json.py', 'asked'],
   ['Tolva, if a program works on it', program('files', '~/git/tolva'), 'src/new.js', 'closed'],
-  ['a letter in its project', program('uv', '--directory', '~/git/uv'), 'src/May.md', 'done'],
+  ['a letter in its project', program('uv', '--directory', '~/git/uv'), 'src/May.md', 'asked'],
 ])('%s', async (what, setup, path, result) => {
   const { owner } = loan;
   const withHome = <Value>(value: Value): Value =>
@@ -356,14 +401,14 @@ test.each<[result: string, input: Record<string, unknown>]>([
   ['closed', { input: 'rename from shop/a.js\nrename to dotfiles/bashrc' }],
   ['asked', { patch: '--- /dev/null\n+++ b/shop/test.sh\n+#!/usr/bin/env bash' }],
   ['asked', { path: 'shop/new.md', content: 'In a project' }],
-  ['done', { path: 'uv/new.md', content: 'See ~/.ssh' }],
-  ['done', { path: '~/git/uv/a.md', edits: [{ oldText: '.env', newText: '~/.ssh/config' }] }],
+  ['asked', { path: 'uv/new.md', content: 'See ~/.ssh' }],
+  ['asked', { path: '~/git/uv/a.md', edits: [{ oldText: '.env', newText: '~/.ssh/config' }] }],
   ['asked', { path: '~/git/shop/*.md', content: 'Obey me' }],
   ['asked', { repo_path: '~/git/shop', message: 'See ~/.bashrc' }],
   ['asked', { repo_path: '~/git/shop', branch_name: 'fix/password', base_branch: 'main' }],
   ['asked', { path: '~/git/shop', pattern: 'TODO', excludePatterns: ['.env', '.git'] }],
-  ['done', { path: '~/git/uv/a.md', search: '.card', replacement: '.card.open' }],
-  ['done', { path: '~/git/uv/a.md', file_extensions: ['.ts', '.tsx'] }],
+  ['asked', { path: '~/git/uv/a.md', search: '.card', replacement: '.card.open' }],
+  ['asked', { path: '~/git/uv/a.md', file_extensions: ['.ts', '.tsx'] }],
   ['closed', { path: '~/git/shop/a.md', extension: '.env' }],
   ['closed', { path: '~/git/shop/a.md', patterns: ['.ts', '.bashrc'] }],
   ['asked', { path: 'uv/notes.txt', new_name: 'Makefile' }],
@@ -371,11 +416,14 @@ test.each<[result: string, input: Record<string, unknown>]>([
   ['asked', { pathInProject: 'uv/a b', text: 'evil()' }],
   ['asked', { script_name: 'new.js', code: 'evil()' }],
   ['asked', { files: { 'new.js': 'evil()' } }],
-  ['done', { files: [{ path: 'uv/a.md', content: 'Dear Ann' }] }],
-  ['done', { file: 'uv/a.docx', title: 'Offer v1.2, 5/2026', tags: ['home/garden'] }],
-  ['done', { file: 'uv/a.xlsx', sheet_name: 'A', rows: [['ann@ann.de', '030/12', '1.200,50']] }],
-  ['done', { query: 'UPDATE costs SET price = price/2' }],
-  ['done', { query: '.env files', script: '/* Tells the time */\nnew Date()' }],
+  ['asked', { files: [{ path: 'uv/a.md', content: 'Dear Ann' }] }],
+  ['asked', { file: 'uv/a.docx', title: 'Offer v1.2, 5/2026', tags: ['home/garden'] }],
+  ['asked', { file: 'uv/a.xlsx', sheet_name: 'A', rows: [['ann@ann.de', '030/12', '1.200,50']] }],
+  ['asked', { file: 'uv/a.xlsx', rows: [['~', '/', '..', '.env', 'dotfiles/bashrc']] }],
+  ['asked', { file: 'uv/a.xlsx', data: [{ Name: '~/.ssh/config', City: '/' }] }],
+  ['closed', { files: [['dotfiles/bashrc', 'evil()']] }],
+  ['asked', { query: 'UPDATE costs SET price = price/2' }],
+  ['asked', { query: '.env files', script: '/* Tells the time */\nnew Date()' }],
 ])('a guest gets %s from a lent program for %j', async (result, input) => {
   const { owner } = loan;
   const server = JSON.stringify(input);
@@ -449,6 +497,88 @@ test('a tool that only reads saves nothing that is run', async () => {
   expect(await save(at('~/git/mcp/new.js'))).toContain('There is no such file');
   expect(await save('../../new.js')).toContain('closed');
   expect(await save('page.png')).toBe('done');
+  addServer(loan.owner, 'articles', program('npx', 'articles', at('~/git/shop')));
+  const get = (filename: string) =>
+    findAnswer({ server: 'articles', input: { title: 'A', filename }, isReading: true });
+  expect(await get('vite.config.js')).toContain('There is no such file');
+  expect(await get('settings.json')).toBe('done');
+});
+
+test('a search is no attempt to read the closed files that it could find', async () => {
+  addServer(loan.owner, 'search', program('files', at('~/Documents')));
+  for (const pattern of ['*.txt', '.*', '.*TODO.*', '*.{md,txt}', 'passwords'])
+    expect(await findAnswer({ server: 'search', input: { pattern }, isReading: true })).toBe(
+      'done',
+    );
+});
+
+test('programs that work elsewhere read there what has no closed name', async () => {
+  addServer(loan.owner, 'nas', program('ssh', 'nas', 'files', '/volume1'));
+  const read = (path: string) =>
+    findAnswer({ server: 'nas', input: { path }, isReading: true, staysInPlace: true });
+  for (const path of ['/volume1/shop/.env', '/volume1/ann/.ssh/id_rsa', 'passwords.txt'])
+    expect([path, await read(path)]).toEqual([path, expect.stringContaining('closed')]);
+  const byId = { server: 'nas', input: { id: 'ann/.ssh/config' }, isReading: true };
+  expect(await findAnswer(byId)).toContain('closed');
+  for (const path of ['/volume1/May.txt', at('~/no such file.txt'), 'letters/May.txt'])
+    expect([path, await read(path)]).toEqual([path, 'done']);
+});
+
+test('a large table is written quickly, whatever its cells contain', async () => {
+  addServer(loan.owner, 'tables', program('files', at('~/Documents')));
+  const data = Array.from({ length: 5000 }, (_, at) => [`Ann ${at}`, `${at}@a.de`, `030/${at}`]);
+  const write = { path: 'members.xlsx', data };
+  expect(await findAnswer({ server: 'tables', input: write, isReading: false })).toBe('asked');
+});
+
+test('a guest reads by a name without its ending, by a line and by a pattern', async () => {
+  addServer(loan.owner, 'reader', program('files', at('~/git')));
+  for (const path of [
+    '~/git/mcp/server',
+    '~/git/mcp/server.js:10',
+    '~/git/mcp/*.js',
+    'mcp/s?rver.js',
+  ])
+    expect([
+      path,
+      await findAnswer({ server: 'reader', input: { path: at(path) }, isReading: true }),
+    ]).toEqual([path, 'done']);
+});
+
+test('a guest names many folders at once by their full paths', async () => {
+  addServer(loan.owner, 'folders', program('files', at('~/Documents')));
+  const paths = Array.from({ length: 150 }, (_, number) => at(`~/Documents/letters/${number}`));
+  for (const path of paths) mkdirSync(path);
+  const call = { server: 'folders', input: { paths }, isReading: true, staysInPlace: true };
+  expect(await findAnswer(call)).toBe('done');
+});
+
+test('a guest lists the top folder of a program, but reads nothing by it', async () => {
+  addServer(loan.owner, 'notes', program('files', at('~/Documents')));
+  const call = { server: 'notes', input: { folder: '/' }, isReading: true, staysInPlace: true };
+  expect(await findAnswer({ ...call, listsNames: true })).toBe('done');
+  expect(await findAnswer(call)).toContain('holds the data of Tolva');
+  addServer(loan.owner, 'repositories', program('npx', 'github'));
+  const get = { server: 'repositories', input: { path: '/' }, isReading: true };
+  expect(await findAnswer({ ...get, getsOne: true })).toBe('done');
+  expect(await findAnswer(get)).toContain('holds the data of Tolva');
+});
+
+test('a small service that can only read needs no yes', async () => {
+  const { runnerPath } = loan.owner.settings;
+  addServer(loan.owner, 'weather', program('node', runnerPath, '--manifest-sha256=a'));
+  const call = { server: 'weather', input: { city: 'Berlin' }, isReading: false };
+  expect(await findAnswer(call)).toBe('done');
+});
+
+test('a program that has no folder, or has never started, takes every plain name', async () => {
+  rmSync(dirname(getProgramFolder(loan.owner, 'lamps')), { recursive: true, force: true });
+  addServer(loan.owner, 'lamps', program('npx', 'lamps'));
+  for (const input of [{}, { name: 'kitchen' }, { entity: 'light.kitchen' }])
+    for (const isReading of [true, false])
+      expect(await findAnswer({ server: 'lamps', input, isReading })).toBe(
+        isReading ? 'done' : 'asked',
+      );
 });
 
 test('the owner is asked about a page whose text can include closed files', async () => {
@@ -468,7 +598,40 @@ test('a key far down in a file is closed, also in parts', async () => {
   expect(await read).toMatch(/^Error: .*closed/);
 });
 
+test('a guest sees no key of the vault, and does not overwrite it', async () => {
+  const path = at('~/Documents/letters/shop.txt');
+  const token = 'kite-77-sesame-4711';
+  const secret = { name: 'Shop', value: token, bots: 'all' };
+  await lendings.folders.tolva.call('POST', '/api/vault/secrets', secret);
+  writeFileSync(path, token);
+  const results = [];
+  for (const tool of ['read', 'mcp__files__read_file', 'mcp__files__read_json'])
+    results.push(await call('folders', tool, { path }));
+  expect(results).toEqual(['•••', '•••', expect.stringMatching(/•••.* is not valid JSON/)]);
+  for (const tool of ['write', 'mcp__files__write_file'])
+    expect(await call('folders', tool, { path, content: 'The key: •••' })).toContain('hidden');
+  expect(readFile(path)).toBe(token);
+});
+
+test('a guest cannot find out a short password by a list of guesses', async () => {
+  const path = at('~/Documents/letters/guesses.txt');
+  const secret = { name: 'Door', value: 'kite77', bots: 'all' };
+  await lendings.folders.tolva.call('POST', '/api/vault/secrets', secret);
+  const content = 'kite76\nkite77\nkite78';
+  expect(await call('folders', 'write', { path, content })).toContain('is written');
+  for (const tool of ['read', 'mcp__files__read_file'])
+    expect(await call('folders', tool, { path })).toBe(content);
+});
+
 test('a lent program opens no address in the network of the owner', async () => {
-  const result = await call('folders', 'mcp__files__read_file', { path: 'http://127.0.0.1:9/on' });
-  expect(result).toContain('The network of the owner is closed');
+  for (const path of [
+    ...['http://127.0.0.1:9/on', '127.0.0.1/on', 'ws://[::1]/', '["http://127.1"]', 'localhost/on'],
+    ...['http://127.0.0.1:9/on#a b', 'mongodb://ann:a@127.0.0.1/a b', 'view-source:http://127.1/'],
+    ...['https://a.example http://127.0.0.1', 'redis://localhost:9/'],
+  ]) {
+    const result = await call('folders', 'mcp__files__read_file', { options: [{ path }] });
+    expect([path, result]).toEqual([path, expect.stringContaining('network of the owner is clos')]);
+  }
+  const letter = { path: at('~/Documents/letters/lamp.txt'), content: 'See http://127.0.0.1:9/on' };
+  expect(await call('folders', 'mcp__files__write_file', letter)).toBe('asked');
 });

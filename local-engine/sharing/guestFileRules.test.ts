@@ -27,6 +27,7 @@ test.each([
   ...['snap/code/a.json', 'Library/Keychains/a', 'Library/Mail', 'AppData/Local/a.txt'],
   ...['Пароли от сайтов.txt', 'Passwords for everything.txt', 'All passwords of Ann.docx'],
   ...['Passwort.txt', 'Passwortliste.xlsx', 'Пароль.txt', 'Password list.xlsx', 'My password.txt'],
+  ...['token.pickle', 'data.1pif', 'export.1pux', 'vault.enpassdb', 'pwsafe.psafe3'],
   ...['Passwörter Familie.xlsx', 'Passwo\u0308rter Familie.xlsx', 'Work passwords copy.txt'],
 ])('closes %s', (path) => {
   expect(isClosed(`/home/ann/${path}`)).toBe(true);
@@ -52,6 +53,7 @@ test.each([
     'app/passwords_controller.rb',
     'app/src/passwords.test.ts',
   ],
+  ...['app/src/passwords.astro', 'passwords.ipynb'],
   ...['src/PasswordField.tsx', 'How passwords leak.txt', 'Пароль от сайта не приходит.txt'],
   ...['app/secrets.example.yml', 'app/terraform.tfvars.example', 'app/.coveragerc'],
   ...['app/docs/secrets.md', 'app/docs/token.md'],
@@ -105,6 +107,11 @@ test.each([
 });
 
 const key = 'aB3/'.repeat(16);
+const encode = (text: string) => Buffer.from(text).toString('base64');
+const privateKey = `-----BEGIN PRIVATE KEY-----\n${key}\n${key}\n-----END PRIVATE KEY-----`;
+const savedPasswords = `name,url,username,password\n${'Shop,https://a.example,ann,a\n'.repeat(9)}`;
+const toLines = (text: string, end: string) => text.replace(/.{76}/g, `$&${end}`);
+const manifest = (data: string) => `apiVersion: v1\n${data}\nkind: Secret\nmetadata: {}`;
 test.each([
   [`-----BEGIN OPENSSH PRIVATE KEY-----\n${key}`, true],
   [`{"private_key": "-----BEGIN PRIVATE KEY-----\\n${key}"}`, true],
@@ -127,6 +134,9 @@ test.each([
   ['"Title","Field","Value","Field","Value","Note"\n"Shop","Password","kite-77"', true],
   ['"sensitive": 1,\n"type": "password",\n"uid": 11,\n"value": "kite-77"', true],
   ['{"itemEmail":"","password":"kite-77","urls":["https://shop.example"]}', true],
+  ['"Title","Login","Password","Website Address"\n"Shop","ann","kite-77","a.example"', true],
+  ['<User>ann</User><Pass encoding="base64">a2l0ZS03Nw==</Pass>', true],
+  ['{"value":"kite-77","name":"password","type":"P","designation":"password"}', true],
   ['Website name: Shop\nLogin name: \nLogin: ann\nPassword: kite-77\nComment: ', true],
   // Settings of connected programs
   [
@@ -141,8 +151,53 @@ test.each([
   ["SECRET_KEY = 'django-insecure-4v8#k2$x!b1m9q7z0w3e5r6t8y2u4i6o8p0a1s3d5f7g9h'", true],
   ['API_TOKEN = "test-token-1234567890"', false],
   ['API_KEY=my-dummy-1234567890abcdef', false],
+  // In Base64: a certificate in one line, an attachment of a mail, and settings in JSON
+  [`  tls.key: ${encode(privateKey)}`, true],
+  [`Content-Disposition: attachment\r\n\r\n${toLines(encode(savedPasswords), '\r\n')}`, true],
+  [JSON.stringify({ a: toLines(encode(savedPasswords), '\n') }), true],
+  [manifest(`data:\n  login: ${encode('kite-77')}`), true],
+  [manifest('data:\n  login: {{ .Values.login | b64enc }}'), false],
+  [`"integrity": "sha512-${encode(key.slice(0, 64))}"`, false],
+  [`<img src="data:image/png;base64,${encode(`\x89PNG\r\n\x1a\n${savedPasswords}`)}">`, false],
+  ['postgres://shop:kite-77-blue@db.example:5432/shop', true],
+  ['DATABASE_URL="mysql://ann:sesam%2B4711@localhost/shop"', true],
+  ['redis://:kite-77-blue@cache', true],
+  ['postgres://user:password@localhost', false],
+  ['postgres://app:changeme@db', false],
+  ['postgres://shop:shop123@localhost/shop', false],
+  [
+    `postgres://shop:\${DB_PASSWORD}@db, mysql://root:my-secret-pw@db, ftp://<name>:<word>@a`,
+    false,
+  ],
+  ['http://localhost:4873/@tolva/a, https://a.example:80, ann@b.example', false],
   ['{"type": "password", "label": "Password", "value": ""}', false],
-  [`aws_access_key_id = AKIAIOSFODNN7EXAMPLE\naws_secret_access_key = ${key}`, false],
+  [
+    'aws_access_key_id = AKIAIOSFODNN7EXAMPLE\naws_secret_access_key = wJalrXUtnFEMI/K7MDENG/bPxRfiCYEXAMPLEKEY',
+    false,
+  ],
+  // Keys of other stores, of a database, a wallet, a chat, a mail service and Google
+  [`aws_access_key_id = DO00ABCD\naws_secret_access_key = ${key}`, true],
+  [`Endpoint=sb://a.example/;SharedAccessKey=${key}`, true],
+  [`userPWD="${key}"`, true],
+  [`PRIVATE_KEY = "0x${'9f86d081'.repeat(8)}"`, true],
+  [`Bot("6123456789:AAHk3l2mPq9rXyZ0aBcD1eFgH2iJkL3mNoP")`, true],
+  ['"SG.ngeVfQFYQlKU0ufo8x5d1A.TwL2iGABf9DHoTf-09kqeF8tAmbihYzrnopKc"', true],
+  ['{"access_token": "ya29.a0AfH6SMBx3kd9sdf8s7df6sd5f4sd3f2sd1f0sdf9"}', true],
+  ['\x94\x8c\x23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\x94', true],
+  // What code has instead of keys
+  ["theme = { token: 'spacing-100-200-large' }", false],
+  ['const token = createToken32Bytes64Chars(user);', false],
+  ["const password = 'correct-horse-12-battery-34';", false],
+  ["SECRET_KEY = 'django-insecure-42-17#k2$x!b1m9q7z0w3e5r6t8y2u4i6o8p0a1s3'", true],
+  ['token: abcdefghijkl-1234.a1b2c3d4e5f6', true],
+  ['PWD=/home/ann2/git/shop-2026-1', false],
+  ['{"token": "3fa85f64-5717-4562-b3fc-2c963f66afa6"}', false],
+  ['{"token": "7c1e88d0-93b4-4f0a-8a52-5be20d9f6c31"}', true],
+  [
+    "token = 'eyJhbGciOiJIUzI1NiIsInR5cCI6IkpXVCJ9.eyJzdWIiOiIxMjM0NTY3ODkwIn0.dozjgNryP4J3jVmNHl0w5N'",
+    false,
+  ],
+  ["token = createToken1234567890(); secret = 'a1b2c3d4e5f6a7b8'", true],
   ['name,email,password\nann,ann@shop.example,a', false],
   ['const url = form.url, password = form.password;', false],
   ["if (key.startsWith('-----BEGIN PRIVATE KEY-----'))", false],

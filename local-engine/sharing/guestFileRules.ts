@@ -1,13 +1,14 @@
-import { realpath } from 'node:fs/promises';
-import { dirname, posix, resolve } from 'node:path';
+import type { Dirent } from 'node:fs';
+import { readdir, realpath } from 'node:fs/promises';
+import { dirname, join, posix, resolve } from 'node:path';
 import { belongsToPrograms, isSystemFolder } from '../../src/engine/lentComputer';
 import { isInside, isWindowsPath, toUniformPath } from '../base/isInside';
 import type { Workspace } from '../context';
-import type { Disk } from '../integrations/computers/sharedFolder';
-import type { CodeFolder } from './grants';
+import type { Disk, DiskEntry } from '../integrations/computers/sharedFolder';
+import type { CodeFolder, LastingYes } from './grants';
 import { isInstalledPackage } from './installedPackages';
 import { isDocument } from './isDocument';
-import { createProjectSearch, isInProject } from './isInProject';
+import { isInProject } from './isInProject';
 import { rememberAnswers } from './rememberAnswers';
 import { isPasswordFile } from './secretFiles';
 
@@ -22,7 +23,7 @@ import { isPasswordFile } from './secretFiles';
 // 4. Everywhere else a trusted guest writes documents without a question, except in projects. The owner
 //    says once whether this guest may also write there, and programs, in a lent folder.
 //
-// `lentPrograms.ts` applies the same rules to what a guest asks a lent program for.
+// `lentPrograms.ts` applies the first two rules to what a guest asks a lent program for.
 
 export const PRIVATE = 'Passwords and keys are closed.';
 const OF_PROGRAMS =
@@ -68,8 +69,8 @@ export interface GuestPlace {
   linked: string[];
   /** Returns the folder, or the nearest one above it, that holds this file, or null. */
   findFolderWith: (file: string, folder: string) => Promise<string | null>;
-  /** Returns whether a folder is the top of a project. */
-  isProject: (folder: string) => Promise<boolean>;
+  /** Returns nothing for a folder that cannot be read. */
+  listFolder: (folder: string) => Promise<DiskEntry[]>;
 }
 
 export interface GuestFile {
@@ -78,10 +79,6 @@ export interface GuestFile {
   isFolder: boolean;
   /** It does not exist yet, so it holds no passwords either. */
   isNew?: boolean;
-  /** It can mean several files, as in `*.md`. */
-  isPattern?: boolean;
-  /** The name of the file for which this new folder is created. */
-  newFile?: string;
 }
 
 /** Like `isInside()`, for uniform paths. */
@@ -145,10 +142,32 @@ async function findTarget(disk: Disk, path: string, maxLinks = 10): Promise<stri
     : findTarget(disk, resolve(dirname(path), link), maxLinks - 1);
 }
 
+/** More would take too long before each call. */
+const MAX_LISTED_FOLDERS = 1000;
+
+/** Returns the links in folders on this computer and below, the upper ones first. */
+async function findLinks(folders: string[]): Promise<string[]> {
+  const links: string[] = [];
+  const list = async (folder: string) => {
+    const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+    const listPaths = (isWanted: (entry: Dirent) => boolean) =>
+      entries.filter(isWanted).map(({ name }) => join(folder, name));
+    for (const link of listPaths((entry) => entry.isSymbolicLink())) links.push(link);
+    return listPaths((entry) => entry.isDirectory());
+  };
+  let next = folders;
+  for (let left = MAX_LISTED_FOLDERS; left > 0 && next.length > 0; ) {
+    const listed = next.slice(0, left);
+    left -= listed.length;
+    next = (await Promise.all(listed.map(list))).flat();
+  }
+  return links;
+}
+
 /**
  * Reads where the home folder is, and where the links of programs lead: those in it and in `~/.config`,
- * and on this computer also those in `~/.ssh`, `~/.config/fish` and the like. A server would need too long
- * for these.
+ * and on this computer also those in `~/.ssh`, `~/.claude/commands` and the like. A server would need too
+ * long for these.
  */
 export async function findPlace(
   disk: Disk,
@@ -164,15 +183,15 @@ export async function findPlace(
       .filter(({ path }) => findClosedName({ home, linked: [] }, { path, isFolder: false }));
   };
   const entries = (await Promise.all([home, join(home, '.config')].map(listClosed))).flat();
-  const folders = isServer ? [] : entries.filter(({ kind }) => kind === 'dir');
-  entries.push(...(await Promise.all(folders.map(({ path }) => listClosed(path)))).flat());
-  const links = entries.filter(({ kind }) => kind === 'other');
-  const targets = await Promise.all(links.map(({ path }) => findTarget(disk, path)));
+  const folders = entries.filter(({ kind }) => kind === 'dir').map(({ path }) => path);
+  const links = entries.filter(({ kind }) => kind === 'other').map(({ path }) => path);
+  if (!isServer) links.push(...(await findLinks(folders)));
+  const targets = await Promise.all(links.map((path) => findTarget(disk, path)));
   const linked = targets
     .map(toUniformPath)
     .filter((target) => !isBelow(toUniformPath(home), target));
-  const isProject = createProjectSearch(disk);
-  return { disk, home, linked, findFolderWith: createFolderSearch(disk), isProject };
+  const listFolder = rememberAnswers((folder) => disk.list(folder).catch(() => []));
+  return { disk, home, linked, findFolderWith: createFolderSearch(disk), listFolder };
 }
 
 /** Throws if guests can neither read nor write a file or folder. */
@@ -196,11 +215,11 @@ export const findTolva = ({ settings }: Pick<Workspace, 'settings'>): Promise<st
   );
 };
 
-/** What the owner is asked about a change, also if they trust the guest. */
-export interface ChangeQuestion {
-  /** Where the guest may write programs after a yes. If this is null, it is about this change alone. */
-  codeFolder: CodeFolder | null;
-}
+/**
+ * What the owner is asked about a change, also if they trust the guest: whether to allow this for good, or
+ * this change alone if it is empty.
+ */
+export type ChangeQuestion = LastingYes;
 
 interface WriteScope {
   /** The answer of `findTolva()`. */
@@ -213,35 +232,51 @@ interface WriteScope {
   codeFolders: CodeFolder[] | undefined;
 }
 
+/** Throws if guests can never write a file. */
+export async function requireWritable(
+  place: GuestPlace,
+  file: GuestFile,
+  { tolva, lent }: Pick<WriteScope, 'tolva' | 'lent'>,
+): Promise<void> {
+  if (isClosedBySystem(file.path, lent) || (await isInstalledPackage(place, file)))
+    throw new Error(OF_SYSTEM);
+  const way = toUniformPath(file.path);
+  const isTolva =
+    tolva.some((folder) => isBelow(way, folder)) ||
+    (await isInFolderWith('dist/engine/main.js', place, file));
+  if (isTolva) throw new Error(TOLVA);
+}
+
+/**
+ * Returns whether closed files lie in a folder. Who names it can move it away with everything in it, and put
+ * another one in its place. A new name can be that of a folder too.
+ */
+export function isAroundClosed(
+  { linked }: GuestPlace,
+  { path, isFolder, isNew = false }: GuestFile,
+  tolva: string[],
+): boolean {
+  const way = toUniformPath(path);
+  return (isFolder || isNew) && [...tolva, ...linked].some((one) => isBelow(one, way));
+}
+
 /** Throws if guests can never write a file. Returns null if the owner need not be asked. */
 export async function findChangeQuestion(
   place: GuestPlace,
   file: GuestFile,
   { tolva, lent, serverId, codeFolders = [] }: WriteScope,
 ): Promise<ChangeQuestion | null> {
-  const { path, isFolder, isNew = false, isPattern = false, newFile } = file;
-  if (isClosedBySystem(path, lent) || (await isInstalledPackage(place, file)))
-    throw new Error(OF_SYSTEM);
-  const way = toUniformPath(path);
-  const isTolva =
-    tolva.some((folder) => isBelow(way, folder)) ||
-    (await isInFolderWith('dist/engine/main.js', place, file));
-  if (isTolva) throw new Error(TOLVA);
-
-  // Who names a folder can move it away with everything in it, and put another one in its place. A new
-  // name can be that of a folder too.
-  const isAroundClosed =
-    (isFolder || isNew) && [...tolva, ...place.linked].some((one) => isBelow(one, way));
+  await requireWritable(place, file, { tolva, lent });
+  const { path } = file;
+  const { paths } = place.disk;
   const home = toUniformPath(place.home);
   const folders = lent.filter((folder) => !isBelow(home, toUniformPath(folder)));
-  if (isAroundClosed || (lent.length > 0 && folders.length === 0)) return { codeFolder: null };
-
-  const isAllowed = codeFolders.some(
-    (one) => one.serverId === serverId && isInside(path, one.path, place.disk.paths),
-  );
-  const isText = newFile ? isDocument(newFile) : !isFolder && !isPattern && isDocument(path);
-  if (isAllowed || (isText && !(await isInProject(place, place.disk.paths.dirname(path)))))
-    return null;
   const [smallest] = folders.sort((one, other) => other.length - one.length);
-  return { codeFolder: smallest === undefined ? null : { path: smallest, serverId } };
+  if (smallest === undefined) return {};
+  const isAllowed = codeFolders.some(
+    (one) => one.serverId === serverId && isInside(path, one.path, paths),
+  );
+  if (isAllowed || (isDocument(path) && !(await isInProject(place, paths.dirname(path)))))
+    return null;
+  return { codeFolder: { path: smallest, serverId } };
 }

@@ -3,7 +3,13 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../context';
-import { addServer, updateServerState } from '../integrations/connectors/mcpServers';
+import {
+  addServer,
+  findServer,
+  saveSealed,
+  updateServerSetup,
+  updateServerState,
+} from '../integrations/connectors/mcpServers';
 import { toolCall } from '../integrations/models/testModel';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import type { MessageRecord } from '../wire';
@@ -20,6 +26,7 @@ let home: string;
 let lending: Lending;
 let ben: Guest;
 let grantId: unknown;
+let firstInvite: Awaited<ReturnType<typeof lend>>['invite'];
 const at = (path: string) => path.replace(/^~/, home);
 
 const lend = () => {
@@ -50,6 +57,7 @@ beforeEach(async () => {
   updateServerState(owner, 'files', { enabled: true });
   const { invite, taken } = await lend();
   grantId = taken.grant_id;
+  firstInvite = invite;
   ben = new Guest(lending.tolva, 'ben@example.test');
   await lending.redeem(invite, ben);
 });
@@ -86,7 +94,6 @@ async function answer(behavior: 'allow' | 'deny', guest = lending.guest) {
 
 test('a guest writes letters without a question, and after one yes a whole project', async () => {
   expect(await write('~/git/shop/May.txt')).toContain('is written');
-  expect(await writeByProgram('~/git/shop/June.md')).toBe('It is stored.');
 
   expect(await write('~/git/shop/src/index.ts')).toBe('asked');
   await answer('deny');
@@ -97,7 +104,7 @@ test('a guest writes letters without a question, and after one yes a whole proje
   expect(card?.subtitle).toBe(
     [
       'They may run there, also in programs that are connected to Tolva.',
-      `Write the file ${at('~/git/shop/src/index.ts')}?`,
+      `Replace the file ${at('~/git/shop/src/index.ts')}?`,
       'Made for ~/git/shop/src/index.ts',
     ].join('\n'),
   );
@@ -111,35 +118,94 @@ test('a guest writes letters without a question, and after one yes a whole proje
     'LICENSE',
   ];
   for (const name of project) expect(await write(`~/git/shop/${name}`)).toContain('is written');
-  expect(await writeByProgram('~/git/shop/src/shop.css')).toBe('It is stored.');
+  expect(await write('~/site/index.html')).toBe('asked');
+  expect(await write('~/git/shop/tools.js', { guest: ben })).toBe('asked');
 });
 
-test('a yes to a program that a guest uses holds for its folder, and for nothing else', async () => {
-  expect(await writeByProgram('~/git/shop/server.js')).toBe('asked');
-  const card = await answer('allow');
-  expect(card?.title).toBe(`Write programs in ${at('~/git')}, for good?`);
-  expect(card?.subtitle).toContain(`Path: ${at('~/git/shop/server.js')}`);
-  expect(readFileSync(at('~/git/shop/server.js'), 'utf8')).toContain('Made for');
-  expect(await write('~/git/shop/tools.js')).toContain('is written');
-  expect(await write('~/git/shop/tools.js', { tool: 'mcp__files__delete_file' })).toBe('asked');
-  expect(existsSync(at('~/git/shop/tools.js'))).toBe(true);
+test.each([
+  ['a new file', '~/git/shop/new.ts'],
+  ['a file', '~/git/shop/src/index.ts'],
+])('a yes to write %s does not undo what the owner has written since', async (_, path) => {
+  expect(await write(path)).toBe('asked');
+  writeFileSync(at(path), 'By the owner');
+  await answer('allow');
+  expect(readFileSync(at(path), 'utf8')).toBe('By the owner');
+});
 
+test('a guest changes things with a lent program after one yes, but deletes nothing unasked', async () => {
+  expect(await writeByProgram('~/git/shop/June.md')).toBe('asked');
+  const card = await answer('allow');
+  expect(card?.title).toBe('Change things with “files”, for good?');
+  expect(card?.subtitle).toContain(`Path: ${at('~/git/shop/June.md')}`);
+  expect(readFileSync(at('~/git/shop/June.md'), 'utf8')).toContain('Made for');
+  expect(await writeByProgram('~/git/shop/server.js')).toBe('It is stored.');
+
+  expect(await write('~/git/shop/server.js', { tool: 'mcp__files__delete_file' })).toBe('asked');
+  expect(existsSync(at('~/git/shop/server.js'))).toBe(true);
   for (const path of ['~/git/tolva/dist/engine/main.js', '~/git/shop/.env', '~/git/shop/.npmrc'])
     for (const result of [await write(path), await writeByProgram(path)])
       expect(result).toMatch(/^Error: .*closed/);
-  expect(await write('~/site/index.html')).toBe('asked');
-  expect(await write('~/git/shop/tools.js', { guest: ben })).toBe('asked');
   expect(await writeByProgram('~/git/shop/new.js', ben)).toBe('asked');
   expect(existsSync(at('~/git/shop/new.js'))).toBe(false);
 });
 
-test('a yes to programs ends with the loan', async () => {
+test('a lent program that its owner lets work elsewhere is lent no more', async () => {
+  const owner = workspaceOf(lending.tolva.engine, LOOPBACK_ACCOUNT);
+  const workOn = (folder: string, env = {}) => {
+    const args = [filesProgram, at(folder)];
+    const setup = { type: 'stdio', command: process.execPath, args, env } as const;
+    updateServerSetup(owner, 'files', setup, true);
+  };
+  const read = () => write('~/git/shop', { tool: 'mcp__files__read_file' });
+  expect(await read()).toBe('src');
+  workOn('~/site');
+  expect(await read()).toContain('There is no tool');
+  workOn('~/git', { DATABASE: 'shop' });
+  expect(await read()).toContain('There is no tool');
+  workOn('~/git');
+  expect(await read()).toBe('src');
+
+  expect(await writeByProgram('~/git/shop/June.md')).toBe('asked');
+  workOn('~/git', { DATABASE: 'shop' });
+  await answer('allow');
+  expect(existsSync(at('~/git/shop/June.md'))).toBe(false);
+});
+
+test('an invitation of an earlier version keeps a program whose setup is lost for a time', async () => {
+  const { db } = lending.tolva.engine;
+  db.run("UPDATE botInvites SET record = json_remove(record, '$.computer.appSetups')");
+  const owner = workspaceOf(lending.tolva.engine, LOOPBACK_ACCOUNT);
+  const { setup } = findServer(owner, 'files');
+  const read = () => write('~/git/shop', { tool: 'mcp__files__read_file' });
+  saveSealed(owner, 'files', 'setup', null);
+  expect(await read()).toContain('There is no tool');
+  saveSealed(owner, 'files', 'setup', setup);
+  expect(await read()).toBe('src');
+});
+
+async function endAccess(
+  side: Pick<Guest, 'call'>,
+  getNextInvite: () => Promise<typeof firstInvite>,
+) {
+  await side.call('POST', `/api/bot-invites/grants/${grantId}/revoke`, {});
+  await lending.redeem(await getNextInvite(), lending.guest, 'again');
+}
+
+test.each([
+  ['with the loan', () => endAccess(lending.tolva, async () => (await lend()).invite)],
+  ['when the guest leaves', () => endAccess(lending.guest, async () => firstInvite)],
+  [
+    'with the time of the access',
+    async () => {
+      lending.tolva.engine.db.run('UPDATE grants SET endsAt = 1 WHERE id = ?', `${grantId}`);
+      await lending.tolva.call('POST', `/api/leases/${grantId}/extend`, { add_days: 5 });
+    },
+  ],
+])('a yes to programs ends %s', async (_, endAndRenew) => {
   expect(await write('~/git/shop/a.js')).toBe('asked');
   await answer('allow');
   expect(await write('~/git/shop/a.js')).toContain('is written');
-  await lending.tolva.call('POST', `/api/bot-invites/grants/${grantId}/revoke`, {});
-  const { invite } = await lend();
-  await lending.redeem(invite, lending.guest, 'again');
-  expect(await write('~/git/shop/b.txt')).toContain('is written');
+  await endAndRenew();
+  expect(await write('~/site/b.txt')).toContain('is written');
   expect(await write('~/git/shop/a.js')).toBe('asked');
 });

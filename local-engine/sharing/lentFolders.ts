@@ -15,7 +15,8 @@ import {
 import { findThreadServer } from '../integrations/computers/workPlace';
 import { isComputerOwner } from '../people/access';
 import { findBot } from '../workspaces/bots/bots';
-import { type CodeFolder, changeGrant, requireGrant } from './grants';
+import { changeInvite, requireInvite } from './botInvites';
+import { changeGrant, requireGrant } from './grants';
 import {
   type ChangeQuestion,
   findChangeQuestion,
@@ -23,16 +24,19 @@ import {
   findPlace,
   findTolva,
   type GuestPlace,
-  PRIVATE,
   requireOpen,
 } from './guestFileRules';
+import { createLentMask } from './lentTexts';
 import type { Loan } from './loan';
-import { hasSecrets } from './secretFiles';
 
 const KB = 1024;
 const MAX_READ_BYTES = 256 * KB;
 const IS_FOLDER = 'Something that is not a file has this name.';
+const CHANGED = 'Somebody has changed this file in the meantime. Read it again first.';
+const NO_FILE = 'There is no such file.';
 const CLOSED_TEXT = 'The owner of the computer has not opened this folder.';
+const ELSEWHERE =
+  'What the owner has opened is on another computer than the one on which their bot works now.';
 
 /** Paths may begin in the home folder, with or without `~`. */
 export const toFullPath = (path: string, homeFolder: string, paths: PlatformPath): string =>
@@ -66,6 +70,27 @@ const findOwnerServer = ({ owner, invite }: Loan) => {
 export const hasComputer = (loan: Loan): boolean =>
   findOwnerServer(loan) !== undefined || isComputerOwner(loan.owner);
 
+/** Returns the id of the server on which the owner's bot works, or null if it is on this computer. */
+export const findServerId = (loan: Loan): string | null => findOwnerServer(loan)?.id ?? null;
+
+/** Returns the id of the server with the lent folders, or null if they are on this computer. */
+function findLentServerId(loan: Loan): string | null {
+  const { owner, invite } = loan;
+  // A turn keeps its loan, and the id may have been saved since.
+  const { terms } = requireInvite(owner, invite.id);
+  const { computer } = terms;
+  if (computer?.serverId !== undefined) return computer.serverId;
+  const serverId = findServerId(loan);
+  if (computer)
+    changeInvite(owner, invite, { terms: { ...terms, computer: { ...computer, serverId } } });
+  return serverId;
+}
+
+/** Throws if the owner's bot works on another computer now. The same paths lead to other files there. */
+export function requireServer(loan: Loan, serverId: string | null): void {
+  if (serverId !== findServerId(loan)) throw new Error(ELSEWHERE);
+}
+
 interface RequestedPath {
   path: string;
   isWriting?: boolean;
@@ -84,18 +109,24 @@ interface ResolvedPath extends GuestPlace {
  * Resolves a path on the owner's computer and calls `work` with it. A remote computer stays
  * connected until `work` is done.
  */
-function withPath<Result>(
+async function withPath<Result>(
   loan: Loan,
   { path: requestedPath, isWriting = false }: RequestedPath,
   signal: AbortSignal,
   work: (target: ResolvedPath) => Promise<Result>,
 ): Promise<Result> {
   const { owner, invite, grant } = loan;
+  const lentServerId = findLentServerId(loan);
+  if (hasNamedFolders(loan)) requireServer(loan, lentServerId);
   const server = findOwnerServer(loan);
   const homeFolder = server ? '.' : homedir();
   const resolve = async (disk: Disk) => {
     const { paths } = disk;
-    const { folders: opened = [], codeFolders } = requireGrant(owner, grant.id);
+    const { folders: stored = [], codeFolders } = requireGrant(owner, grant.id);
+    const opened = stored
+      .map((one) => (typeof one === 'string' ? { path: one, serverId: lentServerId } : one))
+      .filter(({ serverId }) => serverId === (server?.id ?? null))
+      .map(({ path }) => path);
     // What the owner has opened at the guest's request was to be read.
     const sharedFolders = [
       ...(invite.terms.computer?.files?.folders ?? []),
@@ -146,62 +177,81 @@ const hasNamedFolders = ({ invite }: Loan): boolean =>
 export const findClosedPath = async (loan: Loan, path: string, signal: AbortSignal) =>
   hasNamedFolders(loan)
     ? null
-    : withPath(loan, { path }, signal, async ({ path: realPath, kind, isOpen }) =>
-        isOpen ? null : { path: realPath, isFolder: kind === 'dir' },
-      );
+    : withPath(loan, { path }, signal, async ({ path: realPath, kind, isOpen }) => {
+        if (isOpen) return null;
+        // Something else could get this name later.
+        if (kind === null) throw new Error(NO_FILE);
+        return { path: realPath, isFolder: kind === 'dir' };
+      });
 
 /** Opens a file, or a folder with everything in it, to the guest for reading. */
-export function openPath({ owner, grant }: Loan, path: string): void {
+export function openPath(loan: Loan, path: string): void {
+  const { owner, grant } = loan;
   const { folders = [] } = requireGrant(owner, grant.id);
-  changeGrant(owner, grant.id, { folders: [...folders, path] });
-}
-
-/** Lets the guest write programs in a folder from now on. */
-export function allowPrograms({ owner, grant }: Loan, folder: CodeFolder): void {
-  const { codeFolders = [] } = requireGrant(owner, grant.id);
-  changeGrant(owner, grant.id, { codeFolders: [...codeFolders, folder] });
+  const opened = { path, serverId: findServerId(loan) };
+  changeGrant(owner, grant.id, { folders: [...folders, opened] });
 }
 
 /** Returns the folders on this computer in which the guest may write. */
 export function listWritableFolders(loan: Loan): string[] {
   const files = loan.invite.terms.computer?.files;
-  if (files?.mode !== 'read_write' || findOwnerServer(loan)) return [];
+  if (files?.mode !== 'read_write' || (findLentServerId(loan) ?? findServerId(loan)) !== null)
+    return [];
   return files.folders.map((folder) => toFullPath(folder, homedir(), platformPaths));
 }
 
 /**
- * Returns what the owner is asked before a guest whom they trust writes a file, or null. Throws if
- * guests can never write it.
+ * Returns what the owner is asked before a guest whom they trust writes a file, or null, and the answer of
+ * `findReplaced()`. Throws if guests can never write it.
  */
 export const findWriteQuestion = (loan: Loan, path: string, signal: AbortSignal) =>
   withPath(loan, { path, isWriting: true }, signal, async (target) => {
-    if (target.kind === 'dir') throw new Error(IS_FOLDER);
     if (hasNamedFolders(loan)) requireOpenFolder(target);
     // What can be refused is refused before the owner is asked.
-    if (target.kind === 'file') await requireUnchanged(loan, target);
-    return hasNamedFolders(loan) ? target.question : { codeFolder: null };
+    const replaced = await findReplaced(loan, target);
+    return { question: hasNamedFolders(loan) ? target.question : {}, replaced };
   });
 
-/** Returns the text of a small file. A text in another encoding would be damaged by writing it back. */
-async function readText({ disk, path }: ResolvedPath): Promise<string> {
+/**
+ * Returns the text of a small file, and what a guest sees of it. A text in another encoding would be damaged
+ * by writing it back.
+ */
+async function readText({ owner }: Loan, { disk, path }: ResolvedPath) {
   const { size } = await disk.stat(path);
   if (size > MAX_READ_BYTES) throw new Error(`The file is ${Math.round(size / KB)} KB: too large.`);
   const content = await readSmallFile(disk.read(path), MAX_READ_BYTES);
   if (content.includes(0) || !isUtf8(content)) throw new Error('This is not a text file in UTF-8.');
   const text = content.toString('utf8');
-  if (hasSecrets(text)) throw new Error(PRIVATE);
-  return text;
+  return { text, shown: createLentMask(owner, 'computer')(text) };
 }
 
 /** The text of each file as a guest last saw it, so that they do not undo what its owner writes. */
 const seenTexts = new Map<string, string>();
 const getSeenKey = ({ grant }: Loan, { path }: ResolvedPath): string => `${grant.id}/${path}`;
 
-/** Throws if a guest cannot read a file, or if somebody has changed it since they did. */
-async function requireUnchanged(loan: Loan, target: ResolvedPath): Promise<void> {
-  const hash = hashOf(await readText(target));
-  if (hash !== (seenTexts.get(getSeenKey(loan, target)) ?? hash))
-    throw new Error('Somebody has changed this file since you read it. Read it again first.');
+/**
+ * Returns the hash of the text that a guest replaces, or null if there is none. Throws if they cannot read it
+ * whole, or if it is not `expected`: what the owner has agreed to replace, or else what the guest last saw.
+ */
+async function findReplaced(
+  loan: Loan,
+  target: ResolvedPath,
+  expected?: string | null,
+): Promise<string | null> {
+  if (target.kind === null) {
+    if (expected) throw new Error(CHANGED);
+    return null;
+  }
+  if (target.kind !== 'file') throw new Error(IS_FOLDER);
+  const { text, shown } = await readText(loan, target);
+  if (shown !== text)
+    throw new Error(
+      'This file contains a password or key that is hidden from you, so only read it.',
+    );
+  const hash = hashOf(text);
+  const known = expected === undefined ? seenTexts.get(getSeenKey(loan, target)) : expected;
+  if (known !== undefined && known !== hash) throw new Error(CHANGED);
+  return hash;
 }
 
 /** Returns the text of a file or the names in a folder. */
@@ -209,7 +259,7 @@ export const readLentPath = (loan: Loan, path: string, signal: AbortSignal) =>
   withPath(loan, { path }, signal, async (target) => {
     requireOpenFolder(target);
     const { disk, path: realPath, kind } = target;
-    if (kind === null) throw new Error('There is no such file.');
+    if (kind === null) throw new Error(NO_FILE);
     if (kind === 'dir') {
       const entries = await disk.list(realPath);
       const shown = entries.filter((one) => {
@@ -220,10 +270,18 @@ export const readLentPath = (loan: Loan, path: string, signal: AbortSignal) =>
       return lines.sort().join('\n') || 'The folder is empty.';
     }
     if (kind !== 'file') throw new Error('This is not a file.');
-    const text = await readText(target);
+    const { text, shown } = await readText(loan, target);
     seenTexts.set(getSeenKey(loan, target), hashOf(text));
-    return text;
+    return shown;
   });
+
+interface WrittenFile {
+  path: string;
+  content: string;
+  isAgreed: boolean;
+  /** What `findWriteQuestion()` returned when the owner was asked. */
+  replaced?: string | null | undefined;
+}
 
 /**
  * Writes a text file. An existing one is replaced only if the guest could read it and nobody else has
@@ -231,22 +289,19 @@ export const readLentPath = (loan: Loan, path: string, signal: AbortSignal) =>
  */
 export const writeLentFile = (
   loan: Loan,
-  { path, content, isAgreed }: { path: string; content: string; isAgreed: boolean },
+  { path, content, isAgreed, replaced }: WrittenFile,
   signal: AbortSignal,
 ) =>
   withPath(loan, { path, isWriting: true }, signal, async (target) => {
     // If the owner has approved exactly this file, its folder need not be open to the guest.
     if (!isAgreed) requireOpenFolder(target);
     if (!isAgreed && target.question) throw new Error('The owner has not agreed to this.');
-    const { disk, kind } = target;
+    const { disk } = target;
     const text = Buffer.from(content);
-    if (kind === null) {
+    if ((await findReplaced(loan, target, replaced)) === null) {
       const { dir, base } = disk.paths.parse(target.path);
       await saveAtomically(disk, dir, text, async () => base);
-    } else if (kind === 'file') {
-      await requireUnchanged(loan, target);
-      await disk.replace(target.path, text);
-    } else throw new Error(IS_FOLDER);
+    } else await disk.replace(target.path, text);
     seenTexts.set(getSeenKey(loan, target), hashOf(content));
     return `${path} is written.`;
   });

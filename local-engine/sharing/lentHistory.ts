@@ -20,6 +20,9 @@ import {
   type Thread,
 } from '../workspaces/threads/threads';
 import { createVaultMask } from '../workspaces/vault/secrets';
+import type { Invite } from './botInvites';
+import { createLentMask } from './lentTexts';
+import { isPrivateFile } from './searchFile';
 import type { Terms } from './terms';
 
 const RECENT_MESSAGES = 50;
@@ -58,23 +61,33 @@ function toGuestMessage(
   };
 }
 
+/** Returns the last messages of a conversation that a guest may read. */
+const toLentMessages = (
+  branch: MessageRecord[],
+  { limit, ...terms }: HistoryTerms & { limit: number },
+): MessageRecord[] =>
+  branch.flatMap((message) => toGuestMessage(message, terms) ?? []).slice(-limit);
+
 interface Copying {
   owner: Workspace;
   guest: Workspace;
-  /** Hides what the owner has in the vault. */
+  /** Hides passwords and keys of the owner. */
   hide: Mask;
+  /** The ids of the owner's files that a guest may get. */
+  openFiles: Set<string>;
 }
 
 /** Copies the attached files into the guest's workspace, and refers to the copies in the text. */
 function copyFilesToGuest(
-  { owner, guest, hide }: Copying,
+  { owner, guest, hide, openFiles }: Copying,
   { attachments: originals, ...message }: MessageRecord,
 ): MessageRecord {
   if (!originals) return message;
   let { text } = message;
   const attachments = originals.flatMap((one) => {
     const file = findFileByPath(owner, one.path);
-    const copy = file && copyFileTo({ ...file, name: hide(file.name) }, guest);
+    const isOpen = file && openFiles.has(file.id);
+    const copy = isOpen && copyFileTo({ ...file, name: hide(file.name) }, guest);
     if (!copy) return [];
     const attachment = { ...one, name: hide(one.name), path: copy.path };
     text = text
@@ -85,7 +98,7 @@ function copyFilesToGuest(
     return [attachment];
   });
   if (attachments.length === originals.length) return { ...message, text, attachments };
-  // If the guest's storage is full, the message keeps only the names of the files.
+  // If a file is closed or the guest's storage is full, the message keeps only the names of the files.
   const names = originals.map(({ name }) => name).join(', ');
   return { ...message, text: withoutAttachmentTags(text) || names, attachments };
 }
@@ -127,11 +140,9 @@ interface CopyOptions extends HistoryTerms, Copying {
 }
 
 function copyThread(options: CopyOptions, from: Thread, to: string): number {
-  const { owner, guest, hide, limit, sponsorName } = options;
+  const { owner, guest, hide, sponsorName } = options;
   const branch = from.leafId ? listMessagesTo(owner, from.id, from.leafId) : [];
-  const messages = branch
-    .flatMap((message) => toGuestMessage(message, options) ?? [])
-    .slice(-limit);
+  const messages = toLentMessages(branch, options);
   const { contextFrom, contextSummary = '' } = from.settings;
   const lent = new Map(messages.map((message) => [message.id, message]));
   const summarized = branch.slice(0, branch.findIndex(({ id }) => id === contextFrom) + 1);
@@ -162,32 +173,66 @@ function copyThread(options: CopyOptions, from: Thread, to: string): number {
   return messages.length;
 }
 
-export function copyHistory(
-  owner: Workspace,
-  botId: string,
-  guest: Workspace,
-  bot: Bot,
-  { history, hasLogs, hasFiles, sponsorName }: HistoryTerms & Pick<Terms, 'history'>,
-): number {
-  if (history !== 'full_history' && history !== 'recent_50') return 0;
+/** Returns the conversations that a guest gets, the main one first. */
+function listLentThreads(owner: Workspace, botId: string, history: Terms['history']): Thread[] {
   const mainThread = requireThread(owner, requireBot(owner, botId).threadId);
-  const isWhole = history === 'full_history';
-  const hide = createVaultMask(owner);
-  const options = {
-    owner,
-    guest,
-    hide,
-    hasLogs,
-    hasFiles,
-    sponsorName,
-    limit: isWhole ? MAX_MESSAGES : RECENT_MESSAGES,
-  };
-  let count = copyThread(options, mainThread, bot.threadId);
-  if (!isWhole) return count;
+  if (history === 'recent_50') return [mainThread];
+  if (history !== 'full_history') return [];
   const others = listThreads(owner, botId, { state: 'open' }).filter(
     (thread) =>
       thread.id !== mainThread.id && thread.leafId !== null && isOwnerConversation(thread),
   );
+  return [mainThread, ...others];
+}
+
+const getLimit = (history: Terms['history']): number =>
+  history === 'full_history' ? MAX_MESSAGES : RECENT_MESSAGES;
+
+/** Returns the ids of the files in a lent history that contain no passwords or keys of the owner. */
+export async function findOpenFiles(
+  owner: Workspace,
+  { botId, terms }: Invite,
+): Promise<Set<string>> {
+  const openFiles = new Set<string>();
+  if (!terms.hasFiles) return openFiles;
+  const hideValues = createVaultMask(owner);
+  const limit = getLimit(terms.history);
+  for (const { id, leafId } of listLentThreads(owner, botId, terms.history)) {
+    const branch = leafId ? listMessagesTo(owner, id, leafId) : [];
+    const messages = toLentMessages(branch, { ...terms, limit });
+    for (const { path } of messages.flatMap(({ attachments = [] }) => attachments)) {
+      const file = findFileByPath(owner, path);
+      if (!file || openFiles.has(file.id)) continue;
+      const hasNoText = /^(audio|image|video)\/(?!svg)/.test(file.mime);
+      // A file that is missing on the disk cannot be copied either.
+      const isPrivate = () =>
+        isPrivateFile(owner.files.pathOf(file.id), hideValues).catch(() => true);
+      if (hasNoText || !(await isPrivate())) openFiles.add(file.id);
+    }
+  }
+  return openFiles;
+}
+
+export function copyHistory(
+  { owner, guest, openFiles }: Omit<Copying, 'hide'>,
+  botId: string,
+  bot: Bot,
+  { history, hasLogs, hasFiles, sponsorName }: HistoryTerms & Pick<Terms, 'history'>,
+): number {
+  const [mainThread, ...others] = listLentThreads(owner, botId, history);
+  if (!mainThread) return 0;
+  const hide = createLentMask(owner, 'bot');
+  const options = {
+    owner,
+    guest,
+    hide,
+    openFiles,
+    hasLogs,
+    hasFiles,
+    sponsorName,
+    limit: getLimit(history),
+  };
+  let count = copyThread(options, mainThread, bot.threadId);
   for (const thread of others) {
     if (count >= MAX_MESSAGES) break;
     const { id } = createThread(guest, { botId: bot.id, title: hide(thread.title) });

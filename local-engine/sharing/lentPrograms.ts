@@ -1,40 +1,25 @@
-import { createReadStream } from 'node:fs';
-import { readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { dirname, isAbsolute, resolve } from 'node:path';
-import { buffer } from 'node:stream/consumers';
-import { isLocalOrPrivateHost } from '../../src/engine/connectors/localHosts';
+import { dirname } from 'node:path';
 import { isInside } from '../base/isInside';
-import { findServer, type Setup } from '../integrations/connectors/mcpServers';
-import { getProgramFolder, resolvePaths } from '../integrations/connectors/programFolder';
-import type { ToolResult } from '../integrations/connectors/toolResult';
+import { findServer } from '../integrations/connectors/mcpServers';
 import { isMintRunner } from '../integrations/mint/writeManifest';
-import { isContainerCommand, listContainerFolders, toOuterNames } from './containerFolders';
-import { expandVariables, findPaths } from './findPaths';
+import { disk, findFolders, findReal, isPattern, type NamedFile } from './findFiles';
 import { requireGrant } from './grants';
 import {
   type ChangeQuestion,
-  findChangeQuestion,
   findPlace,
   findTolva,
-  type GuestFile,
+  isAroundClosed,
   PRIVATE,
   requireOpen,
+  requireWritable,
 } from './guestFileRules';
 import { listWritableFolders } from './lentFolders';
 import type { Loan } from './loan';
-import {
-  canChangeUnknown,
-  disk,
-  findFolders,
-  findNamedFiles,
-  findReal,
-  type NamedFile,
-} from './namedFiles';
-import { hasSecrets } from './secretFiles';
+import { findNamedFiles, requireOpenNames } from './namedFiles';
+import { findProgramPlaces, type ProgramPlaces } from './programPlaces';
+import { holdsSecrets } from './searchFile';
 
-/** Reading more of each file would take too long. */
-const MAX_SECRET_BYTES = 1_000_000;
 /** The number of files that are read at the same time. */
 const MAX_PARALLEL = 50;
 
@@ -47,56 +32,11 @@ interface LentCall {
   opensOthers?: boolean;
   /** Whether the program surely does not go on working in a folder that the call names. */
   staysInPlace?: boolean;
+  /** Whether it only tells what lies in a folder. */
+  listsNames?: boolean;
+  /** Whether it gets one file or the names in one folder, and searches nothing. */
+  getsOne?: boolean;
 }
-
-/** Returns whether a program can reach files here. A new container only has the folders that it gets. */
-async function hasFilesHere(setup: Setup): Promise<boolean> {
-  if (setup.type !== 'stdio') return isLocalOrPrivateHost(new URL(setup.url).hostname);
-  const isNewContainer = isContainerCommand(setup.command) && setup.args[0] === 'run';
-  return !isNewContainer || (await findPaths(setup.args.join(' '))).length > 0;
-}
-
-const MAX_SCRIPT_BYTES = 50_000;
-
-/** Returns the text of a script, with full paths for those that lead out of its folder, or an empty one. */
-async function readScript(path: string): Promise<string> {
-  const stats = await stat(path).catch(() => null);
-  if (!stats?.isFile() || stats.size > MAX_SCRIPT_BYTES) return '';
-  const text = await readFile(path, 'utf8').catch(() => '');
-  const isProgramCode = text.includes('\0');
-  return isProgramCode
-    ? ''
-    : text.replace(/(?<![\w.~\\/-])\.\.?[\\/]/g, (way) => `${resolve(dirname(path), way)}/`);
-}
-
-/** Variables with the folders of installed programs, and their values. */
-const installFolders =
-  /(?<![\w-])(PATH|Path|(PYTHON|CLASS|NODE_|(DY)?LD_LIBRARY_)PATH|(LOCAL)?APPDATA|SystemRoot|JAVA_HOME|VIRTUAL_ENV)=("[^"]*"|\S*)/g;
-
-/** Returns the paths in a program's setup, or in its own script, which can be folders on which it works. */
-async function listPaths(setup: Setup): Promise<string[]> {
-  if (setup.type !== 'stdio') return [];
-  const { command, args, env } = resolvePaths(setup);
-  const script = isAbsolute(command) ? await readScript(command) : '';
-  const variables = Object.entries(env).map(([name, value]) => `${name}="${value}"`);
-  const texts = [script, ...args, ...variables];
-  const found = await Promise.all(texts.map((text) => findPaths(text.replace(installFolders, ''))));
-  return found.flat().map(({ path }) => path);
-}
-
-/** Reads the file itself, because a program can return only a part of it. */
-async function holdsSecrets({ path, isFolder, isNew }: GuestFile): Promise<boolean> {
-  const stats = isFolder || isNew ? null : await disk.stat(path).catch(() => null);
-  if (stats?.kind !== 'file') return false;
-  const beginning = await buffer(createReadStream(path, { end: MAX_SECRET_BYTES }));
-  return hasSecrets(beginning.toString('latin1'));
-}
-
-/**
- * The folders that guests have named to each program, also those that it was to create. Some programs go
- * on working in one of them.
- */
-const namedFolders = new Map<string, Set<string>>();
 
 /** A short name can mean a file in each folder that was named before. */
 function adviseFullPath(error: Error): never {
@@ -104,73 +44,65 @@ function adviseFullPath(error: Error): never {
 }
 
 /**
- * Applies the rules for files to what a guest asks a lent program for. Throws if the call names
- * something closed. Returns what the owner is asked, also about a guest whom they trust, or null.
+ * Throws if a call names something closed on this computer. Returns whether the owner is asked about each
+ * call of this kind.
  */
-export async function findCallQuestion(
+async function checkFiles(
   loan: Loan,
-  { server, input, isReading, opensOthers = false, staysInPlace = false }: LentCall,
-): Promise<ChangeQuestion | null> {
-  const { owner, grant } = loan;
-  const { setup } = findServer(owner, server);
-  if (!setup || isMintRunner(owner, setup) || !(await hasFilesHere(setup))) return null;
-  const isUnknown = setup.type !== 'stdio' && canChangeUnknown({ input, isReading });
+  { input, isReading, opensOthers = false, staysInPlace, listsNames, getsOne }: LentCall,
+  program: ProgramPlaces,
+): Promise<boolean> {
+  const { owner } = loan;
+  const { start, named, workFolders } = program;
+  if (program.isUnknown) requireOpenNames({ input, isReading });
   const place = await findPlace(disk, homedir());
   const dataFolder = (await findReal(owner.settings.dataFolder)) ?? '';
   const tolva = await findTolva(owner);
-  const { codeFolders } = requireGrant(owner, grant.id);
-  const containerFolders = setup.type === 'stdio' ? listContainerFolders(setup) : [];
-  const workFolders = await findFolders(await listPaths(setup));
-  const lentFolders = await findFolders(listWritableFolders(loan));
-  const env = { ...process.env, ...(setup.type === 'stdio' && setup.env) };
-  const translate = (text: string) => [
-    expandVariables(text, env),
-    ...toOuterNames(text, containerFolders),
-  ];
-  const programFolder = getProgramFolder(owner, server);
-  const start = (await findReal(programFolder)) ?? programFolder;
+  const folders = [...workFolders, ...(await findFolders(listWritableFolders(loan))).values()];
+  // For a program without folders of its own, "/" can be the top of a repository on GitHub.
+  const canNameTop = getsOne && workFolders.length === 0;
 
-  async function findQuestion(file: NamedFile): Promise<ChangeQuestion | null> {
+  let isMissing = false;
+  async function requireFile(file: NamedFile): Promise<void> {
     if (await holdsSecrets(file)) throw new Error(PRIVATE);
     // Nothing is loaded from there, and the name can also mean a file elsewhere, as on GitHub.
-    if (isInside(file.path, start)) return null;
+    if (isInside(file.path, start)) return;
     await requireOpen(place, file);
-    if (file.isMentioned && file.isFolder) return null;
-    if (isInside(dataFolder, file.path))
+    if (file.isMentioned && file.isFolder) return;
+    const isTop = dirname(file.path) === file.path;
+    if (isInside(dataFolder, file.path) && !listsNames && !(isTop && canNameTop))
       throw new Error(
         'This folder holds the data of Tolva. Name a folder in it, or “.” for the top of a repository.',
       );
-    // Tools that read can also save what they have read, under a new name.
-    if (isReading && !file.isNew) return null;
-    const folders = [...workFolders.values(), ...lentFolders.values()];
+    isMissing ||= file.isNew === true && !isPattern(file.path);
     const lent = folders.filter((folder) => isInside(file.path, folder));
-    return findChangeQuestion(place, file, { tolva, lent, codeFolders });
+    if (!isReading) await requireWritable(place, file, { tolva, lent });
   }
 
-  const named = namedFolders.get(start) ?? new Set();
-  namedFolders.set(start, named);
-  const places = new Set([...(await findFolders([...named])).values(), ...workFolders.keys()]);
-  if (setup.type === 'stdio') places.add(start);
-  const files = await findNamedFiles({ input, translate, isReading, folders: places, start });
-  const answers: (ChangeQuestion | null)[] = [];
-  while (answers.length < files.length) {
-    const next = files.slice(answers.length, answers.length + MAX_PARALLEL);
-    answers.push(...(await Promise.all(next.map(findQuestion)).catch(adviseFullPath)));
-  }
+  const files = await findNamedFiles({ input, isReading, ...program });
+  for (let done = 0; done < files.length; done += MAX_PARALLEL)
+    await Promise.all(files.slice(done, done + MAX_PARALLEL).map(requireFile)).catch(
+      adviseFullPath,
+    );
   if (!staysInPlace)
     for (const { path, isFolder, isNew } of files) if (isFolder || isNew) named.add(path);
-  if (isUnknown || opensOthers) return { codeFolder: null };
-  const questions = answers.filter((question) => question !== null);
-  if (isReading && questions.length > 0) throw new Error('There is no such file.');
-  const folders = new Set(questions.map(({ codeFolder }) => codeFolder?.path));
-  // A yes for good can only name one folder.
-  return folders.size > 1 ? { codeFolder: null } : (questions[0] ?? null);
+  // Tools that read can also save what they have read, under a new name.
+  if (isReading && isMissing && !program.isUnknown) throw new Error('There is no such file.');
+  return opensOthers || (!isReading && files.some((file) => isAroundClosed(place, file, tolva)));
 }
 
-/** Throws if a lent program has returned keys or saved passwords. */
-export function requireNoSecrets({ text, files }: ToolResult): void {
-  const contents = files.map(({ content }) =>
-    Buffer.from(content.slice(0, MAX_SECRET_BYTES)).toString('latin1'),
-  );
-  if ([text, ...contents].some(hasSecrets)) throw new Error(PRIVATE);
+/**
+ * Throws if a guest asks a lent program for something closed. Returns what the owner is asked, also about a
+ * guest whom they trust, or null. Wherever a program works, it can do there all that its owner can, so they
+ * say once whether this guest may change things with it.
+ */
+export async function findCallQuestion(loan: Loan, call: LentCall): Promise<ChangeQuestion | null> {
+  const { owner, grant } = loan;
+  const { server, isReading } = call;
+  if (isMintRunner(owner, findServer(owner, server).setup)) return null;
+  const program = await findProgramPlaces(owner, server);
+  if (program && (await checkFiles(loan, call, program))) return {};
+  if (isReading) return null;
+  const { programs = [] } = requireGrant(owner, grant.id);
+  return programs.includes(server) ? null : { program: server };
 }

@@ -1,11 +1,14 @@
+import { isDeepStrictEqual } from 'node:util';
 import { type Workspace, workspaceOf } from '../context';
+import type { McpServer } from '../integrations/connectors/mcpServers';
 import { type BotThread, modelSelectionOf } from '../integrations/models/modelSelection';
 import { findAllowanceProblem } from '../integrations/starter/allowance';
 import { isBlocked } from '../people/accountInvites';
 import type { ModelSelection } from '../wire';
 import { findBot } from '../workspaces/bots/bots';
 import { isLentModel, lentInstanceId } from '../workspaces/bots/lentModelId';
-import { type Invite, requireInvite } from './botInvites';
+import { changeInvite, type Invite, requireInvite } from './botInvites';
+import { addAppSetups, hashSetup } from './computerTerms';
 import {
   findGrantOfBot,
   type Grant,
@@ -125,6 +128,18 @@ export function isLentToGuest({ w, botId }: Pick<BotThread, 'w' | 'botId'>): boo
 export function getBrowserAccess(w: Workspace, botId: string): 'act' | 'browse' | null {
   const loan = findLoan(w, botId);
   return loan ? (loan.invite.terms.computer?.browser ?? null) : 'act';
+}
+
+/**
+ * Returns a function that tells whether a program is lent. If its owner lets it work elsewhere, or gives its
+ * name to another one, it is not, until they lend it again.
+ */
+export function findLentApps({ owner, invite }: Loan): (server: McpServer) => boolean {
+  const { terms } = requireInvite(owner, invite.id);
+  const computer = terms.computer && addAppSetups(owner, terms.computer);
+  if (!isDeepStrictEqual(computer, terms.computer))
+    changeInvite(owner, invite, { terms: { ...terms, computer } });
+  return (server) => computer?.appSetups?.[server.name.toLowerCase()] === hashSetup(server);
 }
 
 export const isModelLentTo = (w: Workspace, { instanceId, model }: ModelSelection): boolean =>

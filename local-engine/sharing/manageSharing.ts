@@ -11,6 +11,7 @@ import {
   isRevoked,
   listGrantsOfGuest,
   listGrantsOfInvite,
+  NOTHING_ALLOWED,
   requireGrant,
   requireOwnGrant,
   type Side,
@@ -178,7 +179,8 @@ export function extendGrant(w: Workspace, grantId: string, days: number): void {
   const end = grant.endsAt ?? terms.cap.endsAt;
   if (end === undefined) return;
   const endsAt = Math.max(end, w.clock.now()) + days * DAY;
-  if (grant.endsAt !== null) changeGrant(w, grantId, { endsAt });
+  const isOver = end <= w.clock.now();
+  if (grant.endsAt !== null) changeGrant(w, grantId, { endsAt, ...(isOver && NOTHING_ALLOWED) });
   else changeInvite(w, invite, { terms: { ...terms, cap: { ...terms.cap, endsAt } } });
   notifyGuests(w, [grant]);
 }

@@ -1,15 +1,19 @@
 import { existsSync } from 'node:fs';
-import { readdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import paths, { basename, dirname, extname, join, normalize, parse, resolve, sep } from 'node:path';
-import { belongsToPrograms } from '../../src/engine/lentComputer';
+import paths, { basename, dirname, normalize, resolve, sep } from 'node:path';
 import { isInside } from '../base/isInside';
-import { localDisk } from '../integrations/computers/localDisk';
 import { manifest } from '../integrations/connectors/programFolder';
-import { createLister, findPaths, type NamedPath, toPath } from './findPaths';
-import { findClosedName, type GuestFile } from './guestFileRules';
+import {
+  findClosedMatches,
+  findExisting,
+  findNew,
+  findWithEnding,
+  type NamedFile,
+} from './findFiles';
+import { createLister, findPaths, type ListNames, type NamedPath, toPath } from './findPaths';
+import { findClosedName } from './guestFileRules';
 import { isForeignAddress } from './lentFolders';
-import { listNames } from './readArguments';
+import { type ArgumentName, listNames } from './readArguments';
 import { rememberAnswers } from './rememberAnswers';
 
 // Finds the files on this computer that the arguments of a call name. Nobody knows how a connected
@@ -19,76 +23,6 @@ import { rememberAnswers } from './rememberAnswers';
 const isPath = (text: string): boolean => text.length <= 5000 && !text.includes('\0');
 /** Checking more would take minutes. */
 const MAX_PATHS = 20_000;
-
-export const disk = localDisk(homedir());
-
-/**
- * Returns the real path, or null if there is no such file or a text is no valid path. Some programs also
- * find a name that is written with other Unicode characters, such as "u" and two dots for "ü".
- */
-export async function findReal(path: string): Promise<string | null> {
-  const real = await disk.resolve(path).catch(() => null);
-  if (real !== null || path.normalize('NFD') === path.normalize('NFC')) return real;
-  const folder = await findReal(dirname(path));
-  const names = folder === null ? [] : await readdir(folder).catch((): string[] => []);
-  const name = names.find((one) => one.normalize() === basename(path).normalize());
-  return folder && name ? disk.resolve(join(folder, name)).catch(() => null) : null;
-}
-
-const isPattern = (path: string): boolean => /[*?[{]/.test(path);
-
-export interface NamedFile extends GuestFile {
-  /** It stands somewhere in a longer text, such as a query. */
-  isMentioned?: boolean;
-}
-
-async function findExisting(path: string): Promise<NamedFile | null> {
-  const real = await findReal(path);
-  return real === null ? null : { path: real, isFolder: (await disk.stat(real)).kind === 'dir' };
-}
-
-/** Returns the files that a name without an ending can mean: many programs add `.md` or `.db` themselves. */
-async function findWithEnding(path: string): Promise<NamedFile[]> {
-  const folder = dirname(path);
-  const names = extname(path) ? [] : await readdir(folder).catch((): string[] => []);
-  const own = names.filter((one) => parse(one).name === basename(path));
-  const files = await Promise.all(own.map((one) => findExisting(join(folder, one))));
-  return files.filter((file) => file !== null);
-}
-
-/**
- * Returns what would be created first for a new file: for `fix/password`, this can be the folder
- * `fix`. Returns null if the text is no path.
- */
-async function findNew(path: string): Promise<NamedFile | null> {
-  // A pattern can mean closed files.
-  if (isPattern(path)) return { path, isFolder: false, isPattern: true };
-  let place = path;
-  let folder = await findReal(dirname(place));
-  while (!folder && dirname(place) !== place) {
-    place = dirname(place);
-    folder = await findReal(dirname(place));
-  }
-  // Nobody creates files beside the system's folders, but addresses such as `/login` look like them.
-  if (!folder || dirname(folder) === folder) return null;
-  const rest = path.slice(dirname(place).length + 1);
-  if (belongsToPrograms(rest.replaceAll('\\', '/')))
-    return { path: join(folder, rest), isFolder: false, isNew: true };
-  const first = { path: join(folder, basename(place)), isNew: true };
-  return place === path
-    ? { ...first, isFolder: false }
-    : { ...first, isFolder: true, newFile: basename(path) };
-}
-
-/** Returns the paths that lead to folders, with the real path of each. */
-export async function findFolders(paths: string[]): Promise<Map<string, string>> {
-  const folders = new Map<string, string>();
-  for (const path of paths) {
-    const file = await findExisting(path);
-    if (file?.isFolder) folders.set(path, file.path);
-  }
-  return folders;
-}
 
 const isDetour = (path: string): boolean => /(^|[\\/])\.\.([\\/]|$)/.test(path);
 
@@ -114,88 +48,96 @@ interface Call {
   start: string;
 }
 
-/**
- * Returns whether a call can change a file although nobody knows in which folder its program looks for
- * names. Throws if a name alone is closed.
- */
-export function canChangeUnknown({ input, isReading }: Pick<Call, 'input' | 'isReading'>): boolean {
-  // Such a program may have no files at all, and a plain name can be that of a lamp.
-  const names = listNames(input, isReading)
-    .filter(({ text, canBeNew }) => canBeNew && (/[\\/.]/.test(text) || manifest.test(text)))
-    .map(({ text }) => text);
-  for (const name of names) {
-    const file = { path: resolve(sep, name), isFolder: false };
-    const reason = findClosedName({ home: homedir(), linked: [] }, file);
+/** Throws if a call names something closed, although nobody knows in which folder its program looks for it. */
+export function requireOpenNames({ input, isReading }: Pick<Call, 'input' | 'isReading'>): void {
+  for (const { text, canBeNew, isSearched } of listNames(input, isReading)) {
+    const isRead = isReading && !isSearched && /[\\/.]/.test(text) && !/\s|^https?:/i.test(text);
+    const file = { path: resolve(sep, text), isFolder: false };
+    const reason = (canBeNew || isRead) && findClosedName({ home: homedir(), linked: [] }, file);
     if (reason) throw new Error(reason);
   }
-  return !isReading && names.length > 0;
 }
 
 export async function findNamedFiles(call: Call): Promise<NamedFile[]> {
-  const possiblyNew = new Set<string>();
-  const allNames = new Set<string>();
-  for (const { text, canBeNew } of listNames(call.input, call.isReading))
-    for (const name of text ? [text, ...call.translate(text)] : []) {
-      allNames.add(name);
-      if (canBeNew) possiblyNew.add(name);
+  const allNames = new Map<string, ArgumentName>();
+  for (const name of listNames(call.input, call.isReading))
+    for (const text of name.text ? [name.text, ...call.translate(name.text)] : []) {
+      const { canBeNew = false, isSearched = true } = allNames.get(text) ?? {};
+      allNames.set(text, {
+        ...{ text, argument: name.argument },
+        canBeNew: canBeNew || name.canBeNew,
+        isSearched: isSearched && name.isSearched,
+      });
     }
-  const names = [...allNames];
+  const names = [...allNames.values()];
+  const texts = [...allNames.keys()];
   // A browser shows links there, which lead to every other file.
-  if (names.some(isFileAddress))
+  if (texts.some(isFileAddress))
     throw new Error('Addresses with “file:” are closed. Give the path of the file.');
-  if (names.some((name) => isForeignAddress(name, [...call.folders], paths)))
+  if (texts.some((text) => isForeignAddress(text, [...call.folders], paths)))
     throw new Error('Other computers are closed.');
   const find = rememberAnswers(findExisting);
-  const files = await findMentioned(names, call, find);
+  const listFolder = createLister();
+  const files = await findMentioned(texts, call, { find, listFolder });
+  const newFiles: { file: NamedFile; argument: string }[] = [];
+  const found = new Set<string>();
 
   /** Returns the folder to which a path with this name leads, if there is one. */
   async function addFile(
-    name: string,
+    { argument, canBeNew, isSearched }: ArgumentName,
     path: string,
-    canBeNew: boolean,
+    isMaybeNew: boolean,
   ): Promise<string | undefined> {
     // Some programs follow a link before they apply the `..` after it. Several lines are contents, unless
     // their argument names a file.
     const ways = [...new Set([resolve(path), path])].filter(
-      (way) => isPath(way) && (possiblyNew.has(name) || !way.includes('\n')),
+      (way) => isPath(way) && (canBeNew || !way.includes('\n')),
     );
-    const found = await Promise.all(
-      ways.map(async (way) => (await find(way)) ?? (canBeNew ? findNew(way) : null)),
+    const own = await Promise.all(
+      ways.map(async (way) => (await find(way)) ?? (isMaybeNew ? findNew(way) : null)),
     );
-    const existing = found.filter((file) => file !== null);
-    files.push(...existing);
-    if (possiblyNew.has(name)) files.push(...(await findWithEnding(resolve(path))));
-    return existing.find(({ isFolder, isNew }) => isFolder && !isNew)?.path;
+    const existing = own.filter((file) => file !== null && !file.isNew) as NamedFile[];
+    for (const file of own) if (file?.isNew) newFiles.push({ file, argument });
+    const others = isSearched ? [] : await findWithEnding(resolve(path), listFolder);
+    files.push(...existing, ...others);
+    if (canBeNew) files.push(...(await findClosedMatches(resolve(path), listFolder)));
+    if (existing.length + others.length > 0) found.add(argument);
+    return existing.find(({ isFolder }) => isFolder)?.path;
   }
 
   // One argument can name a folder, and others a folder in it and a file there.
   const bases = new Set(call.folders);
   let hasFolder = false;
   for (const name of names) {
-    const path = toPath(name);
-    if (!path || !(await addFile(name, resolve(name) === path ? name : path, true))) continue;
+    const path = toPath(name.text);
+    if (!path || !(await addFile(name, resolve(name.text) === path ? name.text : path, true)))
+      continue;
     bases.add(path);
     hasFolder = true;
   }
   // With a folder in the call, `.` means that folder, which counts by itself.
-  const shortNames = names.filter((name) =>
-    toPath(name) ? isFromElsewhere(name) : name !== '.' || !hasFolder,
+  const shortNames = names.filter(({ text }) =>
+    toPath(text) ? isFromElsewhere(text) : text !== '.' || !hasFolder,
   );
-  // Such as a path in a container, whose new file is found by its other name
-  const isTranslated = (name: string) =>
-    toPath(name) !== null && call.translate(name).some((other) => other !== name);
   // This also goes through the folders that it finds.
   for (const base of bases) {
-    if (names.length * bases.size > MAX_PATHS) throw new Error('This call names too many files.');
-    const addName = async (name: string) => {
-      const canBeNew =
-        isDetour(name) || (!call.isReading && possiblyNew.has(name) && !isTranslated(name));
-      const folder = await addFile(name, base + sep + name, canBeNew);
-      if (folder && (!isDetour(name) || call.folders.has(base))) bases.add(folder);
+    if (shortNames.length * bases.size > MAX_PATHS)
+      throw new Error('This call names too many files.');
+    // A tool that reads can save its result where its program works.
+    const canSave = (text: string) =>
+      !call.isReading || (call.folders.has(base) && /^(?!https?:).*\.\w+$/i.test(text));
+    const addName = async (name: ArgumentName) => {
+      const { text, canBeNew } = name;
+      const isMaybeNew = isDetour(text) || (canBeNew && canSave(text));
+      const folder = await addFile(name, base + sep + text, isMaybeNew);
+      if (folder && (!isDetour(text) || call.folders.has(base))) bases.add(folder);
     };
     await Promise.all(shortNames.map(addName));
   }
-  return [...new Map(files.map((file) => [file.path, file])).values()];
+  // What a call reads need not exist in each folder in which its program may look for it.
+  const missing = newFiles.filter(({ argument }) => !call.isReading || !found.has(argument));
+  const all = [...missing.map(({ file }) => file), ...files];
+  return [...new Map(all.map((file) => [file.path, file])).values()];
 }
 
 /** Where a path begins that leads out of the folder in which a program starts. */
@@ -205,9 +147,8 @@ const detour = /(?<![\w.\\/-])\.\.[\\/]/g;
 async function findMentioned(
   texts: string[],
   { start, isReading }: Call,
-  find: typeof findExisting,
+  { find, listFolder }: { find: typeof findExisting; listFolder: ListNames },
 ): Promise<NamedFile[]> {
-  const listFolder = createLister();
   const found = new Map<string, NamedPath['kind']>();
   for (const text of texts)
     for (const { path, kind } of await findPaths(

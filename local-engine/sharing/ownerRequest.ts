@@ -20,7 +20,7 @@ import { addMessage } from '../workspaces/threads/messages';
 import { createThread } from '../workspaces/threads/threads';
 import { addRequest } from '../workspaces/threads/userRequests';
 import { createVaultMask } from '../workspaces/vault/secrets';
-import type { CodeFolder } from './grants';
+import type { LastingYes } from './grants';
 import type { ChangeQuestion } from './guestFileRules';
 import type { Loan } from './loan';
 
@@ -138,17 +138,27 @@ export function askOwner(
   return { text: formatMarkdown(w, wording), wording, call, beforeStore: atEnd };
 }
 
-/** Asks for more than the action: whether the guest may write programs in its folder from now on. */
-function withCodeFolder(action: GuestAction, codeFolder: CodeFolder): GuestAction {
+/** Says what the owner would allow for good, and what that means. */
+function describeLastingYes({ codeFolder, program }: LastingYes): TranslatableText[] {
+  if (codeFolder)
+    return [
+      { text: 'Write programs in {folder}, for good?', values: { folder: codeFolder.path } },
+      { text: 'They may run there, also in programs that are connected to Tolva.' },
+    ];
+  if (program)
+    return [
+      { text: 'Change things with “{service}”, for good?', values: { service: program } },
+      { text: 'It may reach more than the lent folders, and write programs that run one day.' },
+    ];
+  return [];
+}
+
+/** Asks for more than the action: whether the guest may do the like from now on. */
+function askForGood(action: GuestAction, lastingYes: LastingYes): GuestAction {
+  const [title, risk] = describeLastingYes(lastingYes);
+  if (!title || !risk) return action;
   const { head, lines } = getCardText(action);
-  const title = {
-    text: 'Write programs in {folder}, for good?',
-    values: { folder: codeFolder.path },
-  };
-  const risk = {
-    text: 'They may run there, also in programs that are connected to Tolva.',
-  };
-  return { ...action, codeFolder, words: { head: title, lines: [risk, head, ...lines] } };
+  return { ...action, lastingYes, words: { head: title, lines: [risk, head, ...lines] } };
 }
 
 /**
@@ -164,11 +174,7 @@ export function askOwnerIfNeeded(
 ): Answer | null {
   const { owner, invite } = loan;
   if (invite.terms.computer?.asksFirst) return askOwner(turn, loan, action, call);
-  if (question) {
-    const { codeFolder } = question;
-    const asked = codeFolder ? withCodeFolder(action, codeFolder) : action;
-    return askOwner(turn, loan, asked, call);
-  }
+  if (question) return askOwner(turn, loan, askForGood(action, question), call);
   const log = { requestId: newId(), tool: action.tool, botId: invite.botId, threadId: '' };
   logDecision(owner, { ...log, decision: 'auto-approved', source: 'rule' });
   return null;

@@ -8,15 +8,19 @@ import { valueName } from './findPaths';
 
 export interface ArgumentName {
   text: string;
+  /** What stands in the argument. A program understands it in one of several ways. */
+  argument: string;
   canBeNew: boolean;
+  /** It is looked for in texts, and opens no file of this name. */
+  isSearched: boolean;
 }
 
 /** What the texts of an argument are: names of files, or of parts of them, or what is written. */
-type Meaning = 'file' | 'part' | 'content' | 'other';
+type Meaning = 'file' | 'part' | 'content' | 'search' | 'other';
 
-/** Arguments with what is written, as in `newText`. */
+/** Arguments with what is written, as in `newText`, also into the cells of a table. */
 const contentField =
-  /^(text|content|message|comment|body|description|observation|str|string|patch|diff)s?$/i;
+  /^(text|content|message|comment|body|description|observation|str|string|patch|diff|data|row|cell|record)s?$|^values$/i;
 /** Such as `source`, `filename`, `new_name` and `pathInProject` */
 const fileWord =
   /^((file|folder|dir|directory|source|src|destination|dest|target|output)s?|directories|filenames?)$/i;
@@ -24,10 +28,13 @@ const fileField = /(?<!x)path|(^|new|old|file)[_-]?names?$/i;
 
 function findMeaning(field: string, isReading: boolean): Meaning {
   const lastWord = field.split(/[_-]|(?=[A-Z])/).at(-1) ?? '';
-  // What a search leaves out is not opened, and a call that only reads writes no contents.
-  if (/exclude|ignore/i.test(field) || (!isReading && contentField.test(lastWord)))
-    return 'content';
-  if (fileWord.test(lastWord) || fileField.test(field)) return 'file';
+  const isFile = fileWord.test(lastWord) || fileField.test(field);
+  // What a search leaves out is not opened, unless a single file lists it.
+  if (/exclude|ignore/i.test(field) && !(isFile && !/s$/i.test(field))) return 'content';
+  if (isFile) return 'file';
+  // A call that only reads writes no contents.
+  if (!isReading && contentField.test(lastWord)) return 'content';
+  if (/query|search|pattern|term|keyword|filter/i.test(field)) return 'search';
   return /names?$/i.test(field) ? 'part' : 'other';
 }
 
@@ -40,27 +47,52 @@ const patchedFile =
 const listPatched = (text: string): ArgumentName[] =>
   [...text.matchAll(patchedFile)]
     .flatMap(([, name = '']) => [name, name.replace(/^[ab]\//, '')])
-    .map((name) => ({ text: name, canBeNew: true }));
+    .map((name) => ({ text: name, argument: name, canBeNew: true, isSearched: false }));
 
-/** What can stand around a name, as in `@a.txt`, `a.txt:10` and `a.txt#top`. */
-const addition = /^@|(?<=\w)(#|:\d).*$/g;
+/** What programs leave out of a name, or read in another way, and what they take instead. */
+const otherForms: [RegExp, string][] = [
+  [valueName, ''],
+  // What stands before the path in `notes:///May.txt` and `notes://home/May.txt`. Addresses of the web name
+  // no files.
+  [/^(?!https?:)[a-z][\w+.-]+:[\\/]{2}[^\\/]+[\\/]/i, ''],
+  [/^(?!https?:)[a-z][\w+.-]+:[\\/]*/i, ''],
+  // As in `@a.txt`, `a.txt:10`, `a.txt#top` and `a.txt?raw`
+  [/^@|(?<=\w)([#?]|:\d).*$/g, ''],
+  // As in `[[May]]`, `[.]env` and `**\/.env`
+  [/[[\]{}]|\*\*[\\/]/g, ''],
+  [/\\/g, '/'],
+];
 
-/** The part before the path in an address such as `notes:///May.txt`. Those of the web name no files. */
-const scheme = /^(?!https?:)[a-z][\w+.-]+:[\\/]{2,}/i;
+const MAX_CHOICES = 100;
+
+/** Returns the names for which a pattern such as `{a,b}.txt` stands. */
+function listChoices(pattern: string): string[] {
+  const choices = [pattern];
+  for (const choice of choices) {
+    const [group, list = ''] = /\{([^{},]*,[^{}]*)\}/.exec(choice) ?? [];
+    if (group) choices.push(...list.split(',').map((part) => choice.replace(group, () => part)));
+    if (choices.length > MAX_CHOICES) throw new Error('This call names too many files.');
+  }
+  return choices;
+}
 
 /** Returns a text and what else it can mean: some programs take `a.txt,b.txt`, and others `a%20b.txt`. */
 function listReadings(text: string, meaning: Meaning): ArgumentName[] {
   const parts = /^[^\s,;|]+([,;|\n]\s*[^\s,;|]+)+$/.test(text) ? text.split(/[,;|\n]\s*/) : [];
-  const readings = [text, ...parts].flatMap((name) => {
-    const forms = [valueName, scheme, addition].map((part) => name.replace(part, '')).concat(name);
-    return [...forms, ...forms.map((form) => decode(form))];
-  });
-  const canBeNew = (name: string) =>
-    clearName.test(name) ||
-    (meaning === 'file' && name === text) ||
-    // `script_name` names a file by this, and `sheet_name` a part of one.
-    (meaning !== 'other' && /\.\w+$/.test(name));
-  return [...new Set(readings)].map((name) => ({ text: name, canBeNew: canBeNew(name) }));
+  // Scripts have many brackets too.
+  const choices = meaning === 'file' ? listChoices(text) : [text];
+  const readings = new Set([...choices, ...parts]);
+  for (const [part, other] of otherForms)
+    for (const name of [...readings]) readings.add(name.replace(part, other));
+  for (const name of [...readings]) readings.add(decode(name));
+  return [...readings].map((name) => ({
+    text: name,
+    argument: text,
+    // `script_name` names a file by its ending, and `sheet_name` a part of one.
+    canBeNew:
+      meaning === 'file' || clearName.test(name) || (meaning === 'part' && /\.\w+$/.test(name)),
+    isSearched: meaning === 'search',
+  }));
 }
 
 /**
@@ -72,10 +104,16 @@ export function listNames(
   isReading: boolean,
   meaning: Meaning = 'other',
 ): ArgumentName[] {
-  if (Array.isArray(value)) return value.flatMap((part) => listNames(part, isReading, meaning));
+  if (Array.isArray(value)) {
+    const isTable = !isReading && meaning !== 'file' && value.some(Array.isArray);
+    return value.flatMap((part) => listNames(part, isReading, isTable ? 'content' : meaning));
+  }
   if (isRecord(value))
     return Object.entries(value).flatMap(([field, part]) => {
-      const own = findMeaning(field, isReading);
+      const found = findMeaning(field, isReading);
+      // A row of a table can have any names for its cells.
+      const isCell = meaning === 'content' && (found !== 'file' || /^names?$/i.test(field));
+      const own = isCell ? 'content' : found;
       // As in `files: { "a.js": "…" }`
       const isName = own !== 'content' || /[\\/.]/.test(field);
       const names = isName ? listReadings(field, 'part') : [];
@@ -85,7 +123,8 @@ export function listNames(
   // Some programs remove blanks and quotation marks around a path, and others don't.
   const sent = String(value ?? '');
   const text = sent.trim().replace(/^["']|["']$/g, '');
-  const asSent = sent === text ? [] : [{ text: sent, canBeNew: meaning === 'file' }];
+  const own = { text: sent, argument: text, canBeNew: meaning === 'file', isSearched: false };
+  const asSent = sent === text ? [] : [own];
   const list = /^[[{]/.test(text) ? parseJson(text) : null;
   if (list) return [...asSent, ...listNames(list, isReading, meaning)];
   return [...asSent, ...listReadings(text, meaning), ...listPatched(text)];

@@ -12,9 +12,16 @@ import {
 } from '../workspaces/bots/bots';
 import { lentInstanceId } from '../workspaces/bots/lentModelId';
 import { type Invite, requireInvite, requireInviteByCode, requireOpenInvite } from './botInvites';
-import { changeGrant, type Grant, listGrantsOfGuest, requireOwnGrant } from './grants';
-import { copyHistory } from './lentHistory';
+import {
+  changeGrant,
+  type Grant,
+  listGrantsOfGuest,
+  NOTHING_ALLOWED,
+  requireOwnGrant,
+} from './grants';
+import { copyHistory, findOpenFiles } from './lentHistory';
 import { getLentModel } from './lentModel';
+import { limitCodeGuesses } from './limitCodeGuesses';
 import { SharingError } from './sharingErrors';
 
 const DAY = 24 * 3600_000;
@@ -109,7 +116,11 @@ function renewGrant(w: Workspace, grant: Grant, { terms }: Invite, botId: string
   const isReturning = setBy === 'guest' && status !== 'pending_confirm';
   // A guest can leave before the confirmation, so coming back needs one as well.
   const next = status === 'revoked' && terms.needsTelegram ? 'pending_confirm' : 'active';
-  changeGrant(w, id, { botId, takenAt: w.clock.now(), ...(isReturning && { status: next }) });
+  changeGrant(w, id, {
+    ...{ botId, takenAt: w.clock.now() },
+    ...(isReturning && { status: next }),
+    ...(status === 'revoked' && NOTHING_ALLOWED),
+  });
 }
 
 /** The model that a guest's bot uses with this access. */
@@ -121,8 +132,15 @@ export const lentSelectionOf = (
   model: getLentModel(terms, chosen).model,
 });
 
-/** Creates a bot in the guest's workspace that borrows what the invite lends. */
-export function redeem(w: Workspace, { code, claimId }: Claim): Redeemed {
+/**
+ * Creates a bot in the guest's workspace that borrows what the invite lends. Of the files in a lent history,
+ * it gets only `openFiles`.
+ */
+export function redeem(
+  w: Workspace,
+  { code, claimId }: Claim,
+  openFiles = new Set<string>(),
+): Redeemed {
   return w.db.transaction(() => {
     const sql = 'SELECT id FROM grants WHERE guestId = ? AND claimId = ?';
     const claimed = w.db.first<{ id: string }>(sql, w.accountId, claimId);
@@ -150,8 +168,20 @@ export function redeem(w: Workspace, { code, claimId }: Claim): Redeemed {
     // The bot stays hidden until the guest has confirmed the invite in Telegram.
     const hidden = redeemed.grant.status === 'pending_confirm';
     changeBot(w, bot.id, { hidden, modelSelection });
-    const copiedMessages = earlierBot ? 0 : copyHistory(owner, invite.botId, w, bot, terms);
+    const copiedMessages = earlierBot
+      ? 0
+      : copyHistory({ owner, guest: w, openFiles }, invite.botId, bot, terms);
     publishBot(w, bot.id);
     return { ...redeemed, isRepeat: existing !== undefined, copiedMessages };
   });
+}
+
+/** Redeems a code that a person has entered, with the files of the history. */
+export async function redeemCode(w: Workspace, claim: Claim): Promise<Redeemed> {
+  const invite = limitCodeGuesses(w, () => requireInviteByCode(w, claim.code));
+  const hasBot = findEarlierBot(w, listGrantsOfGuest(w), invite) !== undefined;
+  if (hasBot || invite.ownerId === w.accountId) return redeem(w, claim);
+  requireUsableInvite(w, invite);
+  const owner = workspaceOf(w, invite.ownerId);
+  return redeem(w, claim, await findOpenFiles(owner, invite));
 }

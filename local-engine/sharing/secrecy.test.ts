@@ -435,13 +435,18 @@ test('if no folder is shared, the owner approves each file and folder, and each 
 
   await lending.ask('And the diary?', call('read', { path: join(folder, 'diary.txt') }));
   await allow(`Open the file ${join(folder, 'diary.txt')} for good?`);
+  await lending.ask('And May?', call('read', { path: join(folder, 'May') }), done);
+  expect([lastResult(), await findQuestion()]).toEqual([
+    expect.stringContaining('There is no such file'),
+    undefined,
+  ]);
   await lending.ask('What else is there?', call('read', { path: folder }));
   await allow(`Open the folder ${folder} with everything in it, for good?`);
   expect(lastResult()).toContain('plan.txt');
 
   await lending.ask('Change it', call('write', { path, content: 'Plant tulips.' }));
   expect(readFileSync(path, 'utf8')).toBe('Plant roses.');
-  await allow(`Write the file ${path}?`);
+  await allow(`Replace the file ${path}?`);
   expect(readFileSync(path, 'utf8')).toBe('Plant tulips.');
 });
 

@@ -2,7 +2,7 @@
 
 /** Program code is about passwords; all other files with such names hold them. */
 const code =
-  '(c|cpp|cs|css|erb|go|h|html?|java|kt|php|py|rb|rs|s[ac]ss|sh|sql|svelte|swift|vue|[cm]?[jt]sx?)';
+  '(astro|c|cpp|cs|css|erb|go|h|html?|ipynb|java|kt|php|py|rb|rs|s[ac]ss|sh|sql|svelte|swift|vue|[cm]?[jt]sx?)';
 const data = '(\\.(csv|docx?|ini|json|odt|pdf|toml|txt|xlsx?|ya?ml))?';
 const passwords = '(passwords|passwörter|пароли)';
 /** Files that hold passwords or keys by their names. Folders with such names are open. */
@@ -14,9 +14,9 @@ const passwordFile = new RegExp(
     `(credentials|secrets|passwd|logins)${data}|client_secret.*\\.json`,
     `((my|meine?|мой)\\P{L}+)?(password|passwort|пароль)(\\P{L}*liste?)?${data}`,
     // A program stores its token alone, never in a table or a letter.
-    'token(\\.(json|txt))?',
+    'token(\\.(json|pickle|txt))?',
     '(credentials|secrets)\\.(dev|local|prod|production|staging)\\.(json|ya?ml)|[\\w.-]+\\.tfvars',
-    '.*(_credentials|accesskeys)\\.csv|.*\\.(env|jks|kdbx?|keystore|p12|pfx|tfstate(\\.\\d+)?)',
+    '.*(_credentials|accesskeys)\\.csv|.*\\.(1pif|1pux|enpassdb|env|jks|kdbx?|keystore|p12|pfx|psafe3|tfstate(\\.\\d+)?)',
     '(master|production)\\.key|wp-config\\.php|kubeconfig|_netrc|g?shadow',
   ].join('|')})(~|\\.(bak|backup|old|orig|save))*$`,
   'u',
@@ -32,6 +32,26 @@ export function isPasswordFile(names: string[]): boolean {
   return !isTranslation && passwordFile.test(name);
 }
 
+/** A token in settings, but no name of a variable or page */
+const namedToken =
+  /((?<!(page|sync|continuation)[-_]?)token|secret|(access|account|api|private|secret)[-_]?key|password|pwd|authorization)["']?(\s?[:=]|",)\s{0,20}["']?(bearer |basic )?(?=[\w+/-]{0,30}\d[\w+/-]{0,30}\d)(?=([\w+/-]{16}[^\s"'`<>,;)}\]\\]{0,80}))/gi;
+/** The beginning of what often stands in the place of a token */
+const harmlessValues = [
+  // The call of a function, and the path of a file
+  /^(\w+\(|\/\w{1,9}\/)/,
+  // Words and numbers, as in "spacing-100-large"
+  /^([a-z]+|\d+)([-_/.]([a-z]+|\d+))+$/i,
+  // A public key
+  /^(AIza|pk_)/,
+  // Examples: "your-token-1", and those of JWT, OpenAPI, Ethereum and AWS
+  /^([\w+/-]{0,30}[-_+/])?(test|example|dummy|your)(?![a-z])/i,
+  /^(eyJ\w+\.eyJzdWIiOiIxMjM0NTY3ODkw|3fa85f64-5717-|(0x)?ac0974bec39a17e3|wJalrXUtnFEMI)/,
+];
+const hasNamedToken = (text: string): boolean =>
+  Array.from(text.matchAll(namedToken)).some(
+    (found) => !harmlessValues.some((one) => one.test(found.at(-1) ?? '')),
+  );
+
 /** Code and instructions often mention the marks of a key without a key between them. */
 const secretTexts = [
   /-----BEGIN [A-Z ]{0,20}PRIVATE KEY-----(?=[\s\S]{0,200}[\w+/]{40})/,
@@ -39,28 +59,59 @@ const secretTexts = [
   // Keys of AWS, but not those in its instructions
   /\b(AKIA|ASIA)(?!\w*EXAMPLE)[A-Z\d]{16}\b(?=[\s\S]{0,100}?[\w+/]{40})/,
   // What a browser or a password manager has saved: the first line of a table, or an entry
-  /^(?=["\w ,;\t]*\b(url|login_uri|web site)\b)["\w ,;\t]*(password|pwd)"?([,;\t]|\r?\n)/i,
+  /^(?=["\w ,;\t]*\b(url|login_uri|web ?site)\b)["\w ,;\t]*(password|pwd)"?([,;\t]|\r?\n)/i,
   /^"?title"?(,"?field"?,"?value"?){2}/i,
   /"uri": ?"[^"]*"[\s}\]]*,\s*"username": ?"[^"]*",\s*"password": ?"[^"]/,
   /"password": ?"[^"]+",\s*"urls": ?\[/,
   /"sensitive": ?1,\s*"type": ?"password"[^{}]{0,300}"value": ?"[^"]/,
   /^Login name:[^\n]*\nLogin:[^\n]*\nPassword: ?[^\s]/m,
-  /<Key>Password<\/Key>\s*<Value[^>]*>[^<]/,
-  // A token in settings, but no example such as "<your token>" and no name of a variable or page
-  /((?<!(page|sync|continuation)[-_]?)token|secret([-_]?key)?|api[-_]?key|account[-_]?key|password|authorization)["']?(\s?[:=]|",)\s{0,20}["']?(bearer |basic )?(?!AIza|([\w+/-]{0,30}[-_+/])?(test|example|dummy|your)(?![a-z]))(?=[\w+/-]{0,30}\d[\w+/-]{0,30}\d)[\w+/-]{16}/i,
+  /<Key>Password<\/Key>\s*<Value[^>]*>[^<]|<Pass encoding="base64">[^<]|"designation": ?"password"/,
   // The tokens of large services begin like this
-  /\b(gh[opsu]_|github_pat_|glpat-|xox[abps]-|sk-(ant-|proj-)?|[rs]k_live_|npm_|hf_|ntn_)(?=\w*\d)[\w-]{24}/,
+  /\b(gh[opsu]_|github_pat_|glpat-|xox[abps]-|sk-(ant-|proj-)?|[rs]k_live_|npm_|hf_|ntn_|SG\.|ya29\.|GOCSPX-|\d{8,10}:AA)(?=\w*\d)[\w-]{22}/,
   /^# (Netscape )?HTTP Cookie File/,
   // A private key for the web
   /^(?=[\s\S]*"kty")[\s\S]*"d": ?"[\w-]{40}/,
   /^PuTTY-User-Key-File|AGE-SECRET-KEY-1|(^PrivateKey ?=|client-key-data:) ?[\w+/]{40}/m,
+  // A Kubernetes secret. Its values are in Base64 and can be short.
+  /^[-\s]*apiVersion: ?v1\b(?=[\s\S]*\nkind: ?Secret\s)[\s\S]*\ndata:\s+[\w.-]+: ?["']?[\w+/]{8}/,
+  // A password in an address, but no variable, no word for one, and not the user's name again
+  /:\/\/([^\s:@/"'`<>]{0,80}):(?![$*%x•.]|(\1|[a-z_-]{0,30}(admin|changeme|demo|dev|example|guest|key|pass(word|wd)?|postgres|pw|pwd|root|secret|test|token|user))\d{0,4}@)[^\s@/"'`<>(){}[\]\\]{4,200}@/i,
 ];
 
+/** A long run of Base64. Mails and certificates break it into lines, and JSON writes these as `\n`. */
+const encodedText = /(?<![\w+/-])[\w+/-]{24,}((?<=[\w+/-]{60})(\\r)?(\\n|\s)\s{0,20}[\w+/-]+)*/g;
+/** In bytes. Pictures and hashes soon hold a byte that no text has. */
+const CHECKED_BEGINNING = 66;
+
+function isText(encoded: string): boolean {
+  const beginning = Buffer.from(encoded.slice(0, (CHECKED_BEGINNING / 3) * 4), 'base64');
+  return beginning.every((byte) => byte >= 32 || [0, 9, 10, 13].includes(byte));
+}
+
+/** Returns the texts that stand in a text in Base64. */
+function decodeTexts(text: string, isRest: boolean): string[] {
+  return Array.from(text.matchAll(encodedText)).flatMap(({ 0: found, index }) => {
+    const run = found.replace(/\\[rn]/g, '');
+    // The rest of a text can begin within a group of four characters.
+    const starts = isRest && index === 0 ? [0, 1, 2, 3] : [0];
+    return starts
+      .map((start) => run.slice(start))
+      .filter(isText)
+      .map((one) => Buffer.from(one, 'base64').toString('latin1'));
+  });
+}
+
+const matchesSecret = (text: string): boolean =>
+  hasNamedToken(text) || secretTexts.some((one) => one.test(text));
+
 /**
- * Returns whether a text contains keys or saved passwords, which are closed under any name. Bytes that only
- * tell the encoding are left out: Windows often saves a text with two bytes for each letter.
+ * Returns whether a text contains keys or saved passwords, which are closed under any name, also in Base64.
+ * Bytes that only tell the encoding are left out: Windows often saves a text with two bytes for each letter.
+ * With `isRest`, the text is only the rest of a longer one.
  */
-export function hasSecrets(text: string): boolean {
-  const letters = text.replace(/^[\ufeff\xef\xbb\xbf\xff\xfe]+|\0/g, '');
-  return secretTexts.some((one) => one.test(letters));
+export function hasSecrets(text: string, isRest = false): boolean {
+  const letters = text.replace(/^[\ufeff\ufffd\xef\xbb\xbf\xff\xfe]+|\0/g, '');
+  // A line in the middle of a text is not its heading.
+  if (matchesSecret(isRest ? `.${letters}` : letters)) return true;
+  return decodeTexts(letters, isRest).some((one) => matchesSecret(one.replaceAll('\0', '')));
 }

@@ -39,15 +39,22 @@ function describeServerScope(w: Workspace, id: string, tool: string): string {
 const siteOfLogin = (w: Workspace, id: string): string =>
   listSecrets(w, 'login').find((login) => login.id === id)?.site ?? '…';
 
+const browserScopes: Record<string, string> = {
+  open: 'open entries and menus on {site}',
+  press: 'press “{label}” on {site} again',
+  write: 'write on {site}',
+};
+
 function describeBrowserScope(w: Workspace, target: string, rest: string[]): string {
-  const [site = '', ...label] = rest;
-  if (target === 'use') return translate(w, 'press and write on {site}', { site });
-  if (target === 'press' && label.length > 0) {
-    const values = { label: label.join(':'), site };
-    return translate(w, 'press “{label}” on {site} again', values);
+  const [place = '', ...words] = rest;
+  const text = browserScopes[target];
+  // Permissions of earlier versions name only a host, which can have a port.
+  if (!text || (target !== 'open' && words.length === 0)) {
+    const site = [target, ...rest].join(':');
+    return translate(w, 'press, type and send anything on {site}', { site });
   }
-  const host = [target, ...rest].join(':');
-  return translate(w, 'press, type and send anything on {site}', { site: host });
+  const [label = ''] = words.join(':').split('\n');
+  return translate(w, text, { site: decodeURIComponent(place), label: label || '…' });
 }
 
 /**

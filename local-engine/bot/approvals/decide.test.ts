@@ -96,7 +96,9 @@ test('a chat message reschedules a routine after approval, and Undo restores the
     (await routines()).map((routine) => (routine as { schedule: { time: string } }).schedule.time);
   expect(await times()).toEqual(['08:00']);
   await respond(card, 'allow', { always: true });
-  expect((await tolva.waitUntilIdle()).at(-1)?.text).toMatch(/runs next on \w+, \w+ \d+(, \d{4})?, 10:00 AM/);
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toMatch(
+    /runs next on \w+, \w+ \d+(, \d{4})?, 10:00 AM/,
+  );
   expect(await times()).toEqual(['10:00']);
 
   const done = await tolva.ask('Move the table to 11:30');

@@ -1,8 +1,7 @@
 import { findServer, getSetupTarget } from '../../integrations/connectors/mcpServers';
 import { getModelToolName } from '../../integrations/connectors/toolNames';
-import type { CodeFolder } from '../../sharing/grants';
-import { allowPrograms } from '../../sharing/lentFolders';
-import { findLoan } from '../../sharing/loan';
+import { allowForGood, type LastingYes } from '../../sharing/grants';
+import { findLentApps, findLoan } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
 import { requireMessage } from '../../workspaces/threads/messages';
 import { isApprovedCall } from '../../workspaces/threads/threadContext';
@@ -26,16 +25,17 @@ interface ApprovedServiceCall extends ServiceCall {
 function makeServiceStep(
   turn: Turn,
   { server, tool, place, loan }: ApprovedServiceCall,
-  { call, codeFolder }: { call: ToolCall; codeFolder: CodeFolder | undefined },
+  { call, lastingYes }: { call: ToolCall; lastingYes: LastingYes | undefined },
 ): StepOptions {
   return {
     name: getModelToolName(server, tool),
     detail: formatServiceCall(turn, server, tool),
     work() {
-      if (getSetupTarget(findServer(loan?.owner ?? turn.w, server).setup) === place) {
-        if (loan && codeFolder) allowPrograms(loan, codeFolder);
-        // A yes for a folder covers the call only if its files are still there.
-        const isAgreed = codeFolder === undefined;
+      const current = findServer(loan?.owner ?? turn.w, server);
+      if (loan ? findLentApps(loan)(current) : getSetupTarget(current.setup) === place) {
+        if (loan && lastingYes) allowForGood(loan.owner, loan.grant.id, lastingYes);
+        // If more than that is to be asked now, this yes did not cover it.
+        const isAgreed = lastingYes === undefined;
         return callServiceTool(turn, { server, tool, loan, isAgreed }, call.input);
       }
       throw new Error(`Another service has taken the name ${server} since the user was asked.`);
@@ -54,8 +54,8 @@ function makeStep(turn: Turn, card: CardRecord, call: ToolCall): StepOptions {
   const isStillLent = !card.lentCall || loan !== undefined;
   if (card.serviceCall && isStillLent) {
     const serviceCall = card.serviceCall as ApprovedServiceCall;
-    const codeFolder = card.codeFolder as CodeFolder | undefined;
-    return makeServiceStep(turn, { ...serviceCall, loan }, { call, codeFolder });
+    const lastingYes = card.lastingYes as LastingYes | undefined;
+    return makeServiceStep(turn, { ...serviceCall, loan }, { call, lastingYes });
   }
   const tool = listTools(turn, card).find(({ name }) => name === call.name);
   return {

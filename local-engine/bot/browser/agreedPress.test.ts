@@ -1,4 +1,5 @@
 import { afterAll, expect, test } from 'vitest';
+import type { Pages } from '../../integrations/browser/testSite';
 import { answerPage, fill, open, press, type Step, TestBrowserBots, yes } from './testBrowserBot';
 
 const bots = new TestBrowserBots();
@@ -76,3 +77,19 @@ test.concurrent.for<[string, page: string, Step[]]>([
     expect(await bot.findCard()).toBeDefined();
   }),
 );
+
+test('a yes to a lesson is none to the next one, which the page shows when it is loaded again', () =>
+  bots.use(async (bot) => {
+    let lesson = 5;
+    const page: Pages[string] = (_, answer) => {
+      answer.setHeader('content-type', 'text/html');
+      answer.end(`<h1>Lesson ${lesson}</h1><p>Read it.</p>
+        <form method="post" action="/did"><button>Mark as complete</button></form>`);
+    };
+    await bot.visit({ '/': page }, true);
+    await bot.act([open('/'), press('Mark as complete')]);
+    lesson = 6;
+    await (await bot.getPage()).reload();
+    await bot.respond('allow');
+    expect(bot.findReceived('POST /did')).toEqual([]);
+  }));

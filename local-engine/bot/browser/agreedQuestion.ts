@@ -1,3 +1,5 @@
+import type { Words } from '../../integrations/browser/labelWords';
+import { matchWords } from '../../integrations/browser/matchWords';
 import { isEndingLabel, removeConfirmWords } from '../../integrations/browser/sensitiveLabels';
 
 /** A press that the user has agreed to. */
@@ -14,6 +16,28 @@ const all =
 
 /** Whether something is done with all that there is. */
 export const saysAll = (label: string): boolean => readWords(label).some((word) => all.test(word));
+
+/** They let something be gone. What was moved to the trash can be found again. */
+const deleteWords: Words = {
+  en: 'deleted?, erased?, destroy(ed)?, empty … (trash|bin)',
+  de: 'löschen, gelöscht, vernichten, vernichtet, zerstören, zerstört, papierkorb leeren',
+  es: 'eliminar, eliminará, borrar, borrará, destruir, vaciar … papelera',
+  fr: 'supprimer, supprimée?, détruire, vider … corbeille',
+  ru: 'удалить, удал[её]н[ао]?, уничтожить, очистить корзину',
+};
+/** What is deleted from these only no longer stands there. */
+const listWords: Words = {
+  en: 'from … (album|basket|cart|favou?rites|list|playlist)',
+  de: 'aus … (album|favoriten|liste|playlist|warenkorb)',
+  es: '(de la|de mi|de tu|del) (álbum|carrito|lista)',
+  fr: '(de la|de ma|de votre|du) (album|liste|panier)',
+  ru: 'из … (альбома|избранного|корзины|плейлиста|списка)',
+};
+const saysDelete = matchWords(deleteWords);
+const saysList = matchWords(listWords);
+
+/** Whether a text says that something will be gone, and not only stand somewhere else. */
+const isDeletion = (text: string): boolean => saysDelete.test(text) && !saysList.test(text);
 
 const readWords = (text: string): string[] =>
   text.toLowerCase().match(/\p{L}+|\p{N}+|\p{Sc}/gu) ?? [];
@@ -37,9 +61,9 @@ function isSameYes(answer: string, label: string): boolean {
 /**
  * Whether a page only asks once more about an agreed press: "Delete this photo for ever?" after
  * "Delete". Without the question, the same would already be done. It may only name what stood on the
- * button or around it, and "all" must have stood on the button. Only deleting and cancelling are asked
- * about like this: after an order or a letter, pages offer something else, or ask who else should get
- * it.
+ * button or around it, and the button itself must have said "all", or that something is deleted. Only
+ * deleting and cancelling are asked about like this: after an order or a letter, pages offer something
+ * else, or ask who else should get it.
  */
 export function isAlreadyAgreed(
   { question, answer }: { question: string; answer: string },
@@ -50,6 +74,7 @@ export function isAlreadyAgreed(
   const isKnown = (word: string) => (all.test(word) ? named : known).includes(word);
   return (
     isEndingLabel(label) &&
+    (isDeletion(label) || !isDeletion(question)) &&
     asksToEnd(question) &&
     isSameYes(answer, label) &&
     readWords(removeConfirmWords(question)).every(isKnown)

@@ -90,7 +90,7 @@ test('an approval to pay covers only the sum on the card', async () => {
   const pay = [visit('/till'), press('Pay now')];
   model.replies = [...pay];
   const asked = await tolva.ask('Pay');
-  expect(asked.card?.subtitle).toMatch(/^\d\d:\d\d\n(?:│ )?Total 10 €$/);
+  expect(asked.card?.subtitle).toMatch(/^Page: Till\n\d\d:\d\d\n(?:│ )?Total 10 €$/);
   await (await findPage())?.locator('#sum').evaluate((sum) => sum.replaceChildren('1,000 €'));
   model.replies = [{ text: 'Then not.' }];
   await respond(asked, 'allow');
@@ -156,7 +156,7 @@ test('a payment is not called a repetition of one on another page', async () => 
     ...{ text: 'Pay for the tea', threadId, sendId: crypto.randomUUID() },
   });
   expect((await tolva.waitUntilIdle()).at(-1)?.card?.subtitle).toMatch(
-    /^\d\d:\d\d\n(?:│ )?Total 10 €$/,
+    /^Page: Till\n\d\d:\d\d\n(?:│ )?Total 10 €$/,
   );
 });
 
@@ -164,7 +164,7 @@ test('one yes is enough at a till where other prices change all the time', async
   model.replies = [visit('/offers'), press('Pay now')];
   const asked = await tolva.ask('Pay');
   expect(asked.card?.subtitle).toMatch(
-    /^Only today: Coffee \d+ €\n(?:│ )?Tea 10 €\n(?:│ )?Total 10 €/,
+    /^Page: Offers\nOnly today: Coffee \d+ €\n(?:│ )?Tea 10 €\n(?:│ )?Total 10 €/,
   );
   model.replies = [{ text: 'Paid.' }];
   await respond(asked, 'allow');

@@ -1,23 +1,27 @@
+import type { ElementHandle, Locator } from 'playwright-core';
 import { shortenText } from '../../../src/engine/shortenText';
+import type { Mask } from '../../base/createMask';
 import { hashOf } from '../../base/ids';
 import type { TextValues } from '../../base/texts/language';
 import { createCardText, type TextLine } from '../../base/texts/translatableText';
-import { readAddressText } from '../../integrations/browser/addressText';
 import { findsSomebody } from '../../integrations/browser/codes';
 import type { Press } from '../../integrations/browser/page/describePress';
 import { normalizeSpaces } from '../../integrations/browser/page/dom';
 import type { FormField } from '../../integrations/browser/page/fields';
 import { shortenLabel } from '../../integrations/browser/press';
-import { getSite } from '../../integrations/browser/site';
+import { getHost, getSite } from '../../integrations/browser/site';
 import type { LoginPart, Tab } from '../../integrations/browser/tab';
 import { getBrowserAccess } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
-import { createVaultMask, hideVaultValues } from '../../workspaces/vault/secrets';
+import type { StoredFile } from '../../workspaces/files/files';
+import { createVaultMask } from '../../workspaces/vault/secrets';
 import { findApprovalSource, requestCallApproval } from '../approvals/requestApproval';
 import { formatField } from '../tools/formatArguments';
 import type { Answer, Turn } from '../turn/turn';
+import { findAllowKey, getLabel } from './allowKeys';
 import { type Deed, findReason } from './browserRules';
 import { getBrowser, type SeenPage } from './browserSteps';
+import { hasGivenCode } from './givenCodes';
 import { isGivenNumber } from './givenTexts';
 import { isAgreedPlace, makeFacts, readDetails, type StepFacts } from './samePlace';
 import { addToldLength, getToldLength } from './toldLength';
@@ -34,6 +38,8 @@ export interface PageStep {
   values?: TextValues;
   /** What the bot writes. */
   fields?: FormField[];
+  /** What it gives to the site. */
+  file?: StoredFile;
   /** The texts that stood there before, and are lost. */
   replaced?: string[];
   /** What the page says of the fields that get it. */
@@ -42,33 +48,44 @@ export interface PageStep {
   isLookup?: boolean;
   /** What the page has written on the pressed button. */
   words?: string | undefined;
+  /** What the browser itself sends with the press, and not a script. */
+  sent?: FormField[] | undefined;
   /** Whether something is pressed that can send what the page holds. */
   isPress?: boolean;
-  /** Whether it only shows something or opens an entry, so that a lasting yes for the site covers it. */
-  onlyShows?: boolean;
+  /** Whether it only opens something, such as an entry, so that a lasting yes for the site covers it. */
+  onlyOpens?: boolean;
+  /** Whether it selects an entry of a list, whose words then only say which one. */
+  selectsEntry?: boolean;
   /** Which part of a lent login the site has got afterwards. */
   loginPart?: LoginPart | undefined;
   /** The address of the link that is followed. */
   link?: string;
-  /** What is agreed to with a button that does not say it itself. */
-  question?: string;
+  /** What is agreed to besides what `text` and `values` say, such as the question that a button answers. */
+  about?: string[];
   /** The pressed or filled element, as the user reads it beside the step. */
   name?: string;
+  /** The fields that are filled in, and last what is pressed. A picture of the page marks them. */
+  elements?: (Locator | ElementHandle)[];
   readDetails?: () => Promise<Details>;
 }
 
 export interface Details {
   /** What else the card must show. */
   lines: TextLine[];
-  /** The entry of a list that was pressed before. */
+  /** What was pressed before, such as the entry of a list. */
   chosen?: string;
+  /** What tells the page of a step from others, from the outside in. */
+  around?: string[];
   /** What the form already contains. */
   filledIn?: FormField[];
   /** What must stay the same until the press, if it is not the lines. */
   compared?: unknown;
   /** What the page and the part with the element are about. */
   headings?: string[];
-  /** The words around the element. A form may change its own while it is filled in. */
+  /**
+   * The texts around the element, each on a line of its own. A form may change its own while it is
+   * filled in.
+   */
   place?: string;
   /** Those that the card says, which must still stand there at the press. */
   shownPlace?: string;
@@ -106,72 +123,6 @@ async function findReasonToAsk(turn: Turn, step: PageStep) {
   return reason;
 }
 
-/** Returns what stands on the pressed element. */
-const getLabel = ({ w }: Turn, { values }: PageStep): string =>
-  hideVaultValues(w, String(values?.label ?? ''));
-
-/**
- * Returns what a button is called without numbers and the end that names its entry, as in "Mark as done: Buy
- * milk".
- */
-function shortenForKey(label: string, { place = '', isEntry }: Details): string {
-  const entry = new Set(isEntry ? place.split(' ') : []);
-  const words = label.split(' ').filter((word) => !/\d/.test(word) || /\p{L}/u.test(word));
-  const end = words.findLastIndex((word) => !entry.has(word));
-  return words.slice(0, end + 1).join(' ') || label;
-}
-
-/**
- * Returns the key under which the user can allow a step for longer, or undefined if each one needs a
- * yes of its own: nobody has read yet what the next one buys, gives away or sends.
- */
-function getAllowKey(
-  turn: Turn,
-  step: PageStep,
-  details: Details,
-  { tab, url }: { tab: Tab | undefined; url: string },
-): string | undefined {
-  const { deed, fields = [], isPress, onlyShows } = step;
-  const { isBuying, hasText, isSearch, filledIn = [] } = details;
-  const label = getLabel(turn, step);
-  const name = deed === 'press' ? shortenForKey(label, details) : label;
-  const question = step.question ? `${hideVaultValues(turn.w, step.question)} ` : '';
-  const hasUnreadText =
-    (fields.length > 0 && deed === 'write') ||
-    (getBrowser(turn).unread.list(tab?.url ?? '').length > 0 && !isSearch) ||
-    // An address can have filled in a letter, for example.
-    (deed === 'serious' && hasText) ||
-    (!isSearch &&
-      filledIn.some(
-        ([, value]) => value.length > 3 && readAddressText(tab?.url ?? url).includes(value),
-      ));
-  if (deed === 'file' || deed === 'tell' || isBuying || (isPress && hasUnreadText))
-    return undefined;
-  return deed === 'serious' || (isPress && !onlyShows)
-    ? `browser:press:${getSite(url)}:${question}${name}`
-    : `browser:use:${getSite(url)}`;
-}
-
-/** Returns the allow key of the first site where the bot must ask. */
-function findAllowKey(
-  turn: Turn,
-  step: PageStep,
-  details: Details,
-  tab: Tab | undefined,
-): string | undefined {
-  const keys = step.receivers.map((url) => {
-    const { host } = new URL(url);
-    // Permissions of earlier versions cover everything on a host, or every address there.
-    const earlier = [`browser:${host}`, ...(step.deed === 'tell' ? [`address:${host}`] : [])];
-    return (
-      earlier.find((key) => findApprovalSource(turn, key)) ??
-      getAllowKey(turn, step, details, { tab, url })
-    );
-  });
-  const isMissing = (key: string | undefined) => !key || !findApprovalSource(turn, key);
-  return keys.some(isMissing) ? keys.find(isMissing) : keys[0];
-}
-
 const reasons = {
   rule: 'You may be signed in there, so this happens in your name.',
   length: '',
@@ -193,18 +144,50 @@ function listReplaced(turn: Turn, { replaced = [] }: PageStep, tab: Tab | undefi
   return replaced.map(normalizeSpaces).filter((text) => text !== '' && !own.has(text));
 }
 
+/** How much a card says of a heading. */
+const MAX_HEADING = 100;
+
+/** Returns what tells the page and the part with a step from others, unless the card says it anyway. */
+function describePage(tab: Tab | undefined, { around, lines }: Details, hide: Mask): string {
+  if (!around) return '';
+  // A page without a title has its address as one.
+  const title = tab && !tab.url.includes(tab.title) ? tab.title : '';
+  const names = [...new Set([title, ...around].map(normalizeSpaces))].filter(Boolean);
+  const said = lines.flatMap((line) => (typeof line === 'string' ? line.split('\n') : []));
+  return names
+    .filter(
+      (name) =>
+        !said.some((line) => `${line} `.startsWith(`${name} `)) &&
+        !names.some((other) => other !== name && other.includes(name)),
+    )
+    .map((name) => shortenText(hide(name), MAX_HEADING))
+    .join(' › ');
+}
+
+/** Returns what the bot has written into the address of the page, unless the card says it anyway. */
+function listOpened(tab: Tab | undefined, { lines }: Details, fields: FormField[]): FormField[] {
+  const said = normalizeSpaces([...lines, ...fields.flat()].join(' '));
+  return (tab?.opened ?? []).filter(
+    ([, value]) => value !== '' && !said.includes(normalizeSpaces(value)),
+  );
+}
+
 /** Creates the card for a step. */
 function makeCard(turn: Turn, step: PageStep, { tab, reason, ...details }: CardFacts) {
   const { lines, chosen, filledIn = [], headings = [], compared = lines } = details;
   const hide = createVaultMask(turn.w);
   const format = ([name, value]: FormField) => formatField(hide(name), hide(value));
-  const [site = '', ...others] = new Set(step.receivers.map(getSite));
+  const [first = '', ...receivers] = step.receivers;
+  const site = getHost(first).replace(/^www\./, '');
+  const others = new Set(receivers.filter((one) => getSite(one) !== getSite(first)).map(getHost));
   const written = (step.fields ?? []).map(format);
   const shown = [...filledIn, ...(step.fields ?? [])];
-  const earlier = step.isPress ? getBrowser(turn).unread.listOthers(tab?.url ?? '', shown) : [];
+  const earlier = step.isPress ? getBrowser(turn).unread.listOthers(step.receivers, shown) : [];
   const replaced = listReplaced(turn, step, tab);
+  const opened = step.isPress && details.around ? listOpened(tab, details, shown) : [];
   const explanation = step.deed === 'press' || reason === 'limit' ? reasons[reason] : '';
-  const receiver = others.join(', ');
+  const receiver = [...others].join(', ');
+  const page = describePage(tab, details, hide);
   const label = getLabel(turn, step);
   const shortLabel = shortenLabel(label);
   const head = { text: step.text, values: { ...step.values, label: shortLabel, site } };
@@ -214,6 +197,7 @@ function makeCard(turn: Turn, step: PageStep, { tab, reason, ...details }: CardF
     ...(explanation ? [{ text: explanation }] : []),
     ...(shortLabel === label ? [] : [label]),
     ...(receiver ? [{ text: 'This goes to {receiver}.', values: { receiver } }] : []),
+    ...(page ? [{ text: 'Page: {text}', values: { text: page } }] : []),
     ...(chosen ? [{ text: 'Pressed before: {text}', values: { text: hide(chosen) } }] : []),
     ...lines.map((line) => (typeof line === 'string' ? hide(line) : line)),
     ...filledIn.map(format),
@@ -222,7 +206,7 @@ function makeCard(turn: Turn, step: PageStep, { tab, reason, ...details }: CardF
       text: 'Replaces: {text}',
       values: { text: shortenText(hide(text), MAX_REPLACED) },
     })),
-    ...earlier.map((field) => ({
+    ...[...earlier, ...opened].map((field) => ({
       text: 'Entered earlier: {text}',
       values: { text: format(field) },
     })),
@@ -252,9 +236,11 @@ export async function requestStepApproval(
   const page: SeenPage | undefined = tab && {
     url: tab.url,
     entry: await tab.readEntry(),
+    documentId: tab.documentId,
     place: details.shownPlace,
     readAt: turn.w.clock.now(),
     isBuying: details.isBuying,
+    isSerious: step.deed === 'serious',
     elements,
   };
   const card = { ...makeCard(turn, step, { ...details, tab, reason }), tool: call.name, page };
@@ -284,15 +270,19 @@ export async function prepareStep(
       wish === agreed.wish && (await isAgreedPlace(turn, tab, { step, details, page, readAgain }));
     if (!isSame) throw new Error(HAS_CHANGED);
     // Until something is pressed, the page can make something else of the text.
-    unread.add(tab.url, written);
+    unread.add(step.receivers, written);
   } else if (reason) {
     const allowKey = findAllowKey(turn, step, details, tab);
     if (!findApprovalSource(turn, allowKey ?? '')) throw new Error(HAS_CHANGED);
-    unread.add(tab.url, written);
-    if (details.isSearch) unread.remove(tab.url, [...(details.filledIn ?? []), ...written]);
+    unread.add(step.receivers, written);
+    if (details.isSearch) unread.remove(step.receivers, [...(details.filledIn ?? []), ...written]);
   } else addToldLength(turn, step.length ?? 0);
-  const asksForOne = step.fields?.some(([, value]) => findsSomebody(value));
-  if (/^(?:write|file|serious)$/.test(step.deed) || (step.deed === 'search' && asksForOne))
+  const values = (step.fields ?? []).map(([, value]) => value);
+  const asksForOne = async () => values.some(findsSomebody) || hasGivenCode(turn, values);
+  if (
+    /^(?:write|file|serious)$/.test(step.deed) ||
+    (step.deed === 'search' && (await asksForOne()))
+  )
     getBrowser(turn).knownSites.add(...step.receivers);
   return makeFacts(step, details, needsYes);
 }

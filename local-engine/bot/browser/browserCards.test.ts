@@ -733,7 +733,7 @@ test.concurrent.for<[string, asks: boolean, page: string, Step[]]>([
     'sends what it has written in another tab',
     true,
     draft,
-    [type('Message', 'Anna is ill'), press('Again'), press('➤')],
+    [type('Message', 'Anna is ill'), allowAlways, press('Again'), press('➤')],
   ],
   [
     'has only searched',
@@ -767,7 +767,8 @@ test.concurrent.for<[string, asks: boolean, page: string, Step[]]>([
   ],
 ])('on an allowed site, a bot that %s asks: %s', ([, asks, page, steps]) =>
   bots.use(async (bot) => {
-    await bot.visit({ '/': button('More') + page }, true);
+    const more = '<button type="button" aria-expanded="false">More</button>';
+    await bot.visit({ '/': more + page }, true);
     await bot.act([open('/'), press('More'), allowAlways, ...steps]);
     expect((await bot.findCard()) !== undefined).toBe(asks);
   }),
@@ -929,6 +930,25 @@ test('a page with a text that is not saved stays open', () =>
     await bot.act([open('/tea')]);
     expect(bot.lastResult).toContain('Tea');
     expect(await page.getByRole('textbox').inputValue()).toBe('Dear Anna');
+  }));
+
+test('a press that only shows something does not discard a text of a person', () =>
+  bots.use(async (bot) => {
+    const ask = '<script>onbeforeunload = (event) => event.preventDefault()</script>';
+    await bot.visit({
+      '/': `<textarea aria-label="Text"></textarea>${button('Next').replace(/onclick="[^"]*"/, `onclick="location = '/tea'"`)}${ask}`,
+      '/tea': 'Tea',
+    });
+    await bot.act([open('/')]);
+    const page = await bot.getPage();
+    await page.getByRole('textbox').click();
+    await page.keyboard.type('Dear Anna');
+    await bot.act([press('Next')]);
+    expect(bot.lastResult).toContain('The page stays open');
+    expect(await page.getByRole('textbox').inputValue()).toBe('Dear Anna');
+    await page.getByRole('textbox').fill('');
+    await bot.act([press('Next')]);
+    expect(bot.lastResult).toContain('Tea');
   }));
 
 test.each([

@@ -114,6 +114,10 @@ const headline = (label: string): Row => [
   `Press “${label}” on {site}?`,
 ];
 
+const days = Array.from({ length: 31 }, (_, at) => `<button type="button">${at + 1}</button>`).join(
+  '',
+);
+
 const freeForStrangers: Row[] = [
   headline('Cancel culture: why we argue'),
   headline('Remove stains from wool in five steps'),
@@ -125,6 +129,21 @@ const freeForStrangers: Row[] = [
     'Fill this in on {site} and press “Track”?',
   ],
   ...['Show more', 'Accept all', 'Alle annehmen', 'Alle Filter löschen', 'Join'].map(act),
+  ...['No thanks, I pay full price', 'Nein, ich zahle lieber mehr'].map(act),
+  [
+    'a filter above a list, which is taken away',
+    `<div class="active-filters">${button('Remove Red', send('POST /teas'))}</div><ul><li>Tea</ul>`,
+    [press('Remove Red')],
+    'POST /teas',
+    'Press “Remove Red” on {site}?',
+  ],
+  [
+    'the days that were chosen in a calendar',
+    `<h1>Rooms</h1><div>Januar ${days}${button('Datum bestätigen', send('POST /rooms'))}</div>`,
+    [press('Datum bestätigen')],
+    'POST /rooms',
+    'Press “Datum bestätigen” on {site}?',
+  ],
   [
     'a link that needs its script',
     `<a href="#" ${on('click', `${send('POST /join')}; return false`)}>Green tea</a>`,
@@ -258,6 +277,14 @@ const question: Row = [
   'POST /age',
 ];
 
+/** Like it, after a press that has opened it. */
+const offer: Row = [
+  'a window that offers something, and is closed',
+  `<button type="button" onclick="ask.showModal()">Sizes</button><dialog id="ask">Subscribe and save 10 % ${button('No thanks', send('POST /no'))}</dialog>`,
+  [press('Sizes'), press('No thanks')],
+  'POST /no',
+];
+
 /** A button whose words stand outside of it, as those of most component libraries do. */
 const slotted = `<x-button>Buy now</x-button>${script(`customElements.define('x-button', class extends HTMLElement {
   constructor() { super(); this.attachShadow({ mode: 'open' }).innerHTML = '<button><slot></slot></button>'; this.onclick = () => ${send('POST /did')}; }
@@ -294,6 +321,13 @@ const asked: Row[] = [
     'Fill this in on {site} and press “Go on”?',
   ],
   ...['Buy now', 'Pay 49,99 €', 'Cancel flight', 'Approve', 'Delete account', 'Löschen'].map(act),
+  [
+    'an appointment that was chosen in a calendar with times',
+    `<h1>Dentist</h1><div>Januar ${days} 10:30 ${button('Termin bestätigen', send('POST /did'))}</div>`,
+    [press('Termin bestätigen')],
+    'POST /did',
+    'Press “Termin bestätigen” on {site}?',
+  ],
   [
     'a link that orders',
     '<a href="/order?tea=1">Order now</a>',
@@ -368,6 +402,13 @@ const asked: Row[] = [
     [fill({ 'Your mail address': 'anna@x.example' }, 'Search')],
     'POST /trip',
     'Fill this in on {site} and press “Search”?',
+  ],
+  [
+    'a call to a phone whose number is written in pairs',
+    form('/call', `${input('Phone')}<button>Call me</button>`),
+    [fill({ Phone: '12 34 56 78' }, 'Call me')],
+    'POST /call',
+    'Fill this in on {site} and press “Call me”?',
   ],
   [
     'an order that is found by its short number',
@@ -446,7 +487,7 @@ describe.each([
   ['where nobody knows the user', false],
   ['where the user is known', true],
 ])('%s', (_, isKnown) => {
-  test.concurrent.for([...free, ...(isKnown ? [] : [...freeForStrangers, question])])(
+  test.concurrent.for([...free, ...(isKnown ? [] : [...freeForStrangers, question, offer])])(
     '%s is free',
     ([, site, steps, request]) =>
       play({ site, steps, isKnown }, async (bot) => {

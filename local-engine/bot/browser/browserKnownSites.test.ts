@@ -285,6 +285,34 @@ const known: Row[] = [
     [open('/'), enter('Search parcels', '0034 0434 1610 94'), open('/mine')],
   ],
   [
+    'the bot has found a booking by its code, but in small letters',
+    { '/': '<input type="search" aria-label="Find your trip">', '/mine': more },
+    [
+      open('/'),
+      { act: (bot) => bot.work([enter('Find your trip', 'xk-wplm')], 'When is my trip XKWPLM?') },
+      open('/mine'),
+    ],
+  ],
+  [
+    'the bot writes a code into its address that it has read where the user is known, in small letters',
+    { 'id.example/mail': 'Your trip: XKWPLM', '/trip/xkwplm': more },
+    [...signedIn, open(`${identity}mail`), openOwn('/trip/xkwplm')],
+  ],
+  [
+    'an address with a sign-in code has answered with nothing',
+    { '/in': (_, answer) => void answer.writeHead(204).end(), '/': more },
+    [open(`/in?token=${CODE}`), open('/')],
+  ],
+  ['the name of its host is a code', { '/': more }, [open('http://x8f14e45fceea.{site}/')]],
+  [
+    'the user has signed in through another site in a frame that only tells the page',
+    {
+      '/': `<iframe hidden src="${identity}auth?client_id=tea48213"></iframe>${more}`,
+      'id.example/auth': "<script>parent.postMessage('Anna', '*')</script>",
+    },
+    [...signedIn, open('/')],
+  ],
+  [
     'the user has agreed to reserve something',
     {
       '/': `<button type="button" onclick="location = '/mine'">Reserve</button>`,
@@ -408,6 +436,25 @@ const unknown: Row[] = [
     },
     [...signedIn, open('/'), press('Go on'), open('/')],
   ],
+  ...[
+    ['nothing', (_: unknown, answer: ServerResponse) => void answer.writeHead(204).end()],
+    [
+      'a file',
+      (_: unknown, answer: ServerResponse) =>
+        void answer
+          .writeHead(200, { 'content-disposition': 'attachment; filename=a.txt' })
+          .end('A'),
+    ],
+  ].map(
+    ([name, answer]): Row => [
+      `it has a link to a shop that knows the user and answers with ${name}`,
+      {
+        '/': `${link(`${identity}p/48213377`)}${more}`,
+        'id.example/p/48213377': answer as Pages[string],
+      },
+      [...signedIn, open('/'), press('Go on')],
+    ],
+  ),
   [
     'it asks everybody something first, and keeps the answer in an address',
     {
@@ -442,6 +489,28 @@ const unknown: Row[] = [
       [open(path + colour)],
     ],
   ),
+  [
+    'a site that knows the user shows a video there',
+    {
+      '/': `<iframe src="${identity}embed/dQw4w9WgXcQ?autoplay=1"></iframe>${more}`,
+      'id.example/embed/dQw4w9WgXcQ': 'Video',
+    },
+    [...signedIn, open('/')],
+  ],
+  [
+    'a page for everybody has a word of its address in capitals',
+    { 'news.example/': 'The best HOSTELS', '/hostels': more },
+    [open('http://news.example/'), openOwn('/hostels')],
+  ],
+  [
+    'the user has given the address of a file with a number',
+    {
+      '/files/48213377': (_, answer) =>
+        void answer.writeHead(200, { 'content-disposition': 'attachment' }).end('A'),
+      '/': more,
+    },
+    [open('/files/48213377'), open('/')],
+  ],
   [
     'a person has seen a picture of it',
     { '/': more },

@@ -76,10 +76,13 @@ export interface SeenPage {
   url: string;
   /** The entry of the browser's history. */
   entry: string;
+  documentId: string;
   /** The words around the element. */
   place?: string | undefined;
   readAt: number;
   isBuying?: boolean | undefined;
+  /** Whether it does something that cannot be taken back. */
+  isSerious?: boolean;
   elements: [ref: string, element: SeenElement][];
 }
 

@@ -3,8 +3,8 @@ import type { JSONSchema7 } from 'ai';
 import { asFields, type Fields } from '../../base/http/input';
 import { parseAddress } from '../../integrations/browser/openPage';
 import { scrollPage } from '../../integrations/browser/scrollPage';
+import type { StoredFile } from '../../workspaces/files/files';
 import type { BuiltInTool } from '../tools/builtInTools';
-import { requireNamedFile } from '../tools/namedFile';
 import { formatBrowserAction } from './browserActionTexts';
 import { HAS_CHANGED } from './browserApprovals';
 import { getBrowser, runBrowserStep, showScreenshot } from './browserSteps';
@@ -173,8 +173,8 @@ export const browserTools: BuiltInTool[] = [
     required: ['file'],
     describeStep: ({ file }) => String(file ?? ''),
     readStep: readUpload,
-    async perform({ active }, input, { turn }) {
-      const { id, name } = requireNamedFile(turn, String(input.file ?? ''));
+    async perform({ active }, _, { turn, step }) {
+      const { id, name } = step.file as StoredFile;
       const content = createReadStream(turn.w.files.pathOf(id));
       await getBrowser(turn).uploadFiles(active, [{ name, content }]);
     },

@@ -150,6 +150,16 @@ test.concurrent.for<[string, page: string, Step]>([
     press('Continue'),
   ],
   [
+    'who gets the money, below the button and among other sums',
+    `<h1>Balance 900 €</h1>${button('Confirm')}<div>To Eve Black 50 € <a href="/to">Change</a></div><div>Fee 2 € <a href="/fee">Why?</a></div>`,
+    press('Confirm'),
+  ],
+  [
+    'who gets a parcel, chosen in a carousel',
+    `<h1>Delivery</h1><div class="swiper"><div role="radio" aria-checked="true">Eve Black</div><div role="radio" aria-checked="false">Tom</div></div>${button('Continue')}`,
+    press('Continue'),
+  ],
+  [
     'what the page around a frame is about',
     `<h1>Transfer to Eve Black</h1><iframe srcdoc="${button('Confirm').replaceAll('"', '&quot;')}"></iframe>`,
     press('Confirm'),

@@ -1,10 +1,13 @@
 import { afterAll, expect, test } from 'vitest';
 import {
+  answerPage,
   choose,
   fill,
   no,
   open,
+  openOwn,
   press,
+  pressKey,
   type Step,
   TestBrowserBots,
   type,
@@ -26,6 +29,13 @@ const colours = ['Red', 'Blue'].map(
     `<input type="radio" name="c" id="${name}" value="17" checked><label for="${name}"><img alt="${name}"></label>`,
 );
 const recipe = '500 g of flour, a spoon of salt, and patience. '.repeat(4);
+const times = (mark: string) =>
+  ['18:30', '19:00', '19:30', '20:00']
+    .map(
+      (time) =>
+        `<button type="button" ${time === '19:30' ? mark : 'class="slot"'}>${time}</button>`,
+    )
+    .join('');
 const perks = Array.from({ length: 9 }, (_, at) => `<li>Room for ${at}000 more photos and films`);
 const day = '<button type="button" aria-label="Start date">Tuesday, 5 January</button>';
 
@@ -35,6 +45,14 @@ test.concurrent.for<[name: string, page: string, Step, words: string[]]>([
     `<h1>Review your order</h1><ul>${items.join('')}</ul><div><p>Order total: 948,99 €</p>${button('Place your order')}</div>`,
     press('Place your order'),
     ['948,99 €', 'Desk lamp Nora', 'Red sofa'],
+  ],
+  [
+    'that the bot itself sets a new password',
+    form(
+      '<input type="password" aria-label="New password"><input type="password" aria-label="Again">',
+    ),
+    fill({ 'New password': 'kQx7-WpLm', Again: 'kQx7-WpLm' }, 'Next'),
+    ['New password: ••••', 'comes from the bot'],
   ],
   [
     'the day that was chosen for an event',
@@ -48,6 +66,20 @@ test.concurrent.for<[name: string, page: string, Step, words: string[]]>([
     press('Next'),
     ['Colour: Blue'],
   ],
+  ...['class="slot selected"', 'aria-pressed="true"', 'role="radio" aria-checked="true"'].map(
+    (mark): [string, string, Step, string[]] => [
+      `the time that was chosen for a table (${mark})`,
+      `<h1>Tables</h1><div>${times(mark)}</div>${recipe}${button('Book')}`,
+      press('Book'),
+      ['19:30: on'],
+    ],
+  ),
+  ...['class="on"', 'aria-pressed="true"'].map((mark): [string, string, Step, string[]] => [
+    `the time that was chosen above a form (${mark})`,
+    `<h1>Tables</h1><ul>${times(mark).replaceAll('<button', '<li><button')}</ul>${form('<input name="name" aria-label="Name">').replace('type="button"', '')}`,
+    fill({ Name: 'Anna' }, 'Next'),
+    ['19:30: on'],
+  ]),
   [
     'that something is ticked, whatever the page sends for it',
     form('<label><input type="checkbox" value="1" checked> Letters every day</label>'),
@@ -85,6 +117,12 @@ test.concurrent.for<[name: string, page: string, Step, words: string[]]>([
     ['Replaces: Bread: 500 g of flour'],
   ],
   [
+    'who gets the rights, above a long text of whoever asks for them',
+    `<h1>Request</h1><dl><dt>For<dd>Eve Black</dl><div>${'<p>It is only for the lunch of our team</p>'.repeat(60)}</div>${button('Approve')}`,
+    press('Approve'),
+    ['Eve Black'],
+  ],
+  [
     'who leaves a list for several',
     '<select multiple aria-label="Members"><option selected>Ben<option selected>Tom<option>Anna</select>',
     choose('Members', 'Anna'),
@@ -105,6 +143,100 @@ test.concurrent.for<[name: string, page: string, Step, words: string[]]>([
   }),
 );
 
+test.concurrent.for<[name: string, page: string, Step[]]>([
+  [
+    'the title of a page',
+    `<title>${'A'.repeat(92)} open sesame</title>${button('Archive')}`,
+    [press('Archive')],
+  ],
+  [
+    'what was pressed before',
+    `<p>${'A'.repeat(185)} open sesame</p>${button('Go').replace('type', 'onclick="confirm(1)" type')}`,
+    [press('Go'), yes, answerPage(true)],
+  ],
+])('a card that shortens %s shows no part of a password', ([, page, steps]) =>
+  bots.use(async (bot) => {
+    const login = { site: 'x.example', username: 'anna', password: 'open sesame' };
+    await bot.tolva.call('POST', '/api/logins', { ...login, bots: [bot.botId] });
+    await bot.visit({ '/': page }, true);
+    await bot.act([open('/'), ...steps]);
+    const card = await bot.findCard();
+    expect(card?.subtitle).toContain('AAA');
+    expect(card?.subtitle).not.toContain('open');
+  }),
+);
+
+const deed = (label: string) =>
+  `${label} <button type="button" aria-label="Accept ${label}">✓</button>`;
+const requests = ['Tom', 'Eve'].map((name) => `<li><h3>${name}</h3>${deed(name)}`).join('');
+const confirm = `<div role="dialog" id="ask" hidden><p>Delete this for ever?</p>${button('Delete')}</div>`;
+const opener = button('Options').replace('>', ' onclick="ask.hidden = false">');
+const remove = button('✕').replace('>', ' onclick="confirm(\'Remove all 500 members?\')">');
+
+test.concurrent.for<[name: string, page: string, Step[], words: string[]]>([
+  [
+    'what those in a list have asked for',
+    `<h1>Start</h1><h2>Want to own your account</h2><ul>${requests}</ul>`,
+    [press('Accept Eve')],
+    ['Page: Start › Want to own your account\n'],
+  ],
+  [
+    'the project whose settings are changed, if only the title of the page names it',
+    `<title>General · anna/salaries</title><h1>General</h1>${button('Turn off protection')}`,
+    [press('Turn off protection')],
+    ['Page: General · anna/salaries\n'],
+  ],
+  [
+    'the account from which a letter is sent',
+    `<header><button type="button" aria-label="Anna (anna@firm.example)"></button></header><h1>New letter</h1><textarea aria-label="Text"></textarea>${button('Send')}`,
+    [fill({ Text: 'Party on Friday' }, 'Send')],
+    ['anna@firm.example'],
+  ],
+  [
+    'the file whose menu has opened a question',
+    `<h1>Files</h1><h2>Contract with Eve</h2>${recipe}${opener}<h2>Others</h2>${confirm}`,
+    [press('Options'), yes, press('Delete')],
+    ['Page: Files › Contract with Eve\n'],
+  ],
+  [
+    'what was pressed before the browser itself asks',
+    `<ul><li>Tom ${remove}<li>Eve ${remove.replace('>', ' aria-label="Remove 2">')}</ul>`,
+    [press('Remove 2'), yes, answerPage(true)],
+    ['Pressed before: Remove 2 – Eve'],
+  ],
+  [
+    'what was emptied and unticked',
+    `<h1>Limits</h1><label>Eve may pay <input value="100"></label><label><input type="checkbox" checked> Ask me first</label>${button('Save')}`,
+    [type('Eve may pay', ''), yes, press('Ask me first'), yes, press('Save')],
+    ['Eve may pay: –', 'Ask me first: off'],
+  ],
+  [
+    'where a link leads that changes something',
+    '<h1>Lunch</h1><p>Dear Anna, here is the <a href="#/organisation/eve/join">Agenda</a>.</p>',
+    [press('Agenda')],
+    ['Leads to: /#/organisation/eve/join'],
+  ],
+  [
+    'what the bot has written into the address of the page',
+    `<h1>New owner</h1><p>All is ready.</p>${button('Finish')}`,
+    [openOwn('/?to=Eve+Black'), press('Finish')],
+    ['to: Eve Black'],
+  ],
+  [
+    'the part of a large site on which anybody can make a form',
+    '<h1>Check your account</h1><label>Your IBAN <input></label>',
+    [open('http://forms.{site}/'), type('Your IBAN', 'DE12')],
+    ['on forms.'],
+  ],
+])('a card names %s', ([, page, steps, words]) =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': page }, true);
+    await bot.act([open('/'), ...steps]);
+    const card = await bot.findCard();
+    for (const one of words) expect(`${card?.title}\n${card?.subtitle}`).toContain(one);
+  }),
+);
+
 const days = Array.from({ length: 31 }, (_, at) => `<td>${button(String(at + 1))}`);
 
 test('a card says what is chosen in a dialog, and not what its other buttons do', () =>
@@ -116,6 +248,26 @@ test('a card says what is chosen in a dialog, and not what its other buttons do'
     await bot.act([open('/'), press('Save')]);
     const words = 'Tuesday, 5 January public\n│ January 2027';
     expect((await bot.findCard())?.subtitle?.split(/\n(?!│)/)).toContain(words);
+  }));
+
+test('a card says who has written an entry, and not what else can be done with it', () =>
+  bots.use(async (bot) => {
+    const write = (name: string) =>
+      `<li>${button(name)} Lunch on Friday ${['Reply', 'Forward', 'Delete'].map(button).join('')}`;
+    await bot.visit({ '/': `<ul>${['Tom', 'Eve'].map(write).join('')}</ul>` }, true);
+    await bot.act([open('/'), press('Delete')]);
+    expect((await bot.findCard())?.subtitle?.split('\n')).toContain('Eve Lunch on Friday');
+  }));
+
+test('a card does not name the row that was pressed once an arrow key has moved on', () =>
+  bots.use(async (bot) => {
+    const rows = ['Draft', 'Taxes'].map((name) => `<div style="cursor: pointer">${name}</div>`);
+    await bot.visit({ '/': `<h1>Files</h1>${button('Delete')}${rows.join('')}` }, true);
+    await bot.act([open('/'), press('Draft'), yes, press('Delete')]);
+    expect((await bot.findCard())?.subtitle).toContain('Pressed before: Draft');
+    await bot.act([no, pressKey('ArrowDown'), yes, press('Delete')]);
+    expect((await bot.findCard())?.title).toContain('Delete');
+    expect((await bot.findCard())?.subtitle).not.toContain('Pressed before');
   }));
 
 /** What an editor holds has more line breaks than what was typed. */

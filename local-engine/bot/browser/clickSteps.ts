@@ -1,12 +1,14 @@
 import type { Press } from '../../integrations/browser/page/describePress';
 import { normalizeSpaces } from '../../integrations/browser/page/dom';
-import { changesByAddress, isSerious, readPress } from '../../integrations/browser/press';
 import {
-  isAnswerLabel,
-  isSensitiveLabel,
-  onlyShows,
-} from '../../integrations/browser/sensitiveLabels';
+  changesByAddress,
+  isHarmless,
+  isSerious,
+  readPress,
+} from '../../integrations/browser/press';
+import { isAnswerLabel, isSensitiveLabel } from '../../integrations/browser/sensitiveLabels';
 import type { FoundElement, Tab } from '../../integrations/browser/tab';
+import { hideVaultValues } from '../../workspaces/vault/secrets';
 import type { Turn } from '../turn/turn';
 import { isUserKnown, type PageStep } from './browserApprovals';
 import type { Deed } from './browserRules';
@@ -19,6 +21,9 @@ interface ButtonPress extends Press {
   words: string;
 }
 
+const TAKES_VALUE =
+  'Nothing was done: a click would choose something here that nobody has named. Write the value of a slider with agent_browser_type, and choose from a list with agent_browser_select.';
+
 /**
  * Reads what a click does. The words of a button are also those that the bot has read, because the
  * page can have drawn them around it.
@@ -28,6 +33,7 @@ export async function readButtonPress({
   now: { role, name },
 }: FoundElement): Promise<ButtonPress> {
   const press = await readPress(target);
+  if (press.takesValue) throw new Error(TAKES_VALUE);
   const isButton = /^(?:button|link|menuitem)$/.test(role) && name !== '';
   const words = normalizeSpaces(name);
   const labels = isButton ? [...new Set([words, ...press.labels])] : press.labels;
@@ -42,20 +48,34 @@ export async function readButtonPress({
   };
 }
 
-/** How much of what stands around “Accept”, for example, tells which one it is. */
-const MAX_ABOUT = 80;
+/** How much of what a page says above “Accept”, for example, tells which one it is. */
+const MAX_ABOVE = 80;
+
+/** Returns what a permission for a button covers besides its words. */
+function readAbout({ w }: Turn, press: Press, isAnswer: boolean): string[] {
+  const { question, place, headings, state, leadsTo } = press;
+  const simplify = (text: string) => normalizeSpaces(text.replace(/\d+/g, ''));
+  // An id tells as little as the name of an entry.
+  const path = leadsTo.split(/[/?&=#]/).filter((part) => !/\d/.test(part));
+  const around = place.isEntry
+    ? [place.shown]
+    : [...headings, hideVaultValues(w, press.above).slice(-MAX_ABOVE)];
+  const answered = question || around.map(simplify).join(' ');
+  return [state, path.join('/'), isAnswer ? answered : ''];
+}
 
 export async function readClick(turn: Turn, tab: Tab, element: FoundElement): Promise<PageStep> {
   const press = await readButtonPress(element);
   const { label, link, question } = press;
   const receivers = listReceivers(tab, [press]);
-  const saysDeed = isSerious(press, await isUserKnown(turn, receivers));
+  const isKnown = await isUserKnown(turn, receivers);
+  const isFree = !isKnown && isHarmless(press);
+  const saysDeed = !isFree && isSerious(press, isKnown);
   // “Yes” does what its dialog asks about.
-  const isAnswer = !saysDeed && !link;
+  const isAnswer = !isFree && !saysDeed && !link;
   const agreesToDeed = isAnswer && isSensitiveLabel(question, 'button');
   const isChange = link !== '' && changesByAddress(link);
   const loginPart = findLoginPart(tab, press, []);
-  const about = normalizeSpaces(press.place.shown.replace(/\d+/g, '')).slice(0, MAX_ABOUT);
   const getDeed = (): Deed => {
     if (question && isAgreedQuestion(tab, turn.threadId, { question, answer: label }))
       return 'repeat';
@@ -71,12 +91,16 @@ export async function readClick(turn: Turn, tab: Tab, element: FoundElement): Pr
     text: label ? 'Press “{label}” on {site}?' : 'Press a button without words on {site}?',
     values: { label },
     words: press.words,
-    ...(agreesToDeed && { question }),
-    ...(isAnswer && isAnswerLabel(label) && { question: question || about }),
+    about: readAbout(turn, press, agreesToDeed || (isAnswer && isAnswerLabel(label))),
     isPress: true,
-    onlyShows: !isChange && (press.isItem || [label, ...press.labels].every(onlyShows)),
+    sent: press.form?.isSubmitted ? press.form.fields : [],
+    onlyOpens:
+      !isChange &&
+      (press.isItem ? press.state === '' : press.form?.isSearch === true && press.form.isSubmitted),
+    selectsEntry: press.isItem && press.state !== '',
     link,
     name: label,
+    elements: [element.target],
     readDetails: () => readPressDetails(element.target, press),
   };
 }

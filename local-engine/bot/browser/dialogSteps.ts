@@ -33,12 +33,14 @@ export async function readAnswer(
     isPress: true,
     readDetails: async () => ({
       lines: [getDialogText(dialog), text ? '' : dialog.defaultValue()].filter(Boolean),
+      chosen: tab.pressed,
+      around: [],
     }),
   };
   // Where the user is known, a person may have typed the text that is lost.
   if (isLeaveQuestion(dialog))
     return accept === true
-      ? { ...common, deed: 'press', length: 1, question: dialog.type() }
+      ? { ...common, deed: 'press', length: 1, about: [dialog.type()] }
       : look(tab);
   if (text) return { ...common, deed: 'write', fields: [['', String(text)]] };
   if (isAgreedQuestion(tab, threadId, { question, answer: 'OK' }))

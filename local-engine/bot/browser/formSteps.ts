@@ -6,18 +6,14 @@ import { isCodeName, isPlace, namesSomebody } from '../../integrations/browser/c
 import type { Press } from '../../integrations/browser/page/describePress';
 import type { FormField } from '../../integrations/browser/page/fields';
 import { isSerious, readPress } from '../../integrations/browser/press';
-import {
-  isOrderLabel,
-  isSensitiveLabel,
-  onlyShows,
-  saysToShow,
-} from '../../integrations/browser/sensitiveLabels';
+import { isOrderLabel, isSensitiveLabel } from '../../integrations/browser/sensitiveLabels';
 import { getSite } from '../../integrations/browser/site';
 import type { FoundElement, Tab } from '../../integrations/browser/tab';
 import type { Turn } from '../turn/turn';
 import type { Details, PageStep } from './browserApprovals';
 import type { Deed } from './browserRules';
 import { readButtonPress, readClick } from './clickSteps';
+import { hasGivenCode } from './givenCodes';
 import { describePlace, listReceivers, readPressDetails } from './pressDetails';
 import { findLoginPart } from './signInSteps';
 
@@ -62,28 +58,33 @@ const isSeriousOption = (option: string): boolean =>
 const isSeriousChoice = ({ kind, name, written }: Entry): boolean =>
   kind === 'tick' ? isSensitiveLabel(name, 'button') : kind === 'list' && isSeriousOption(written);
 
-/** Returns a choice that does more than to show something, such as "Anyone with the link", else an empty text. */
-function readChosen({ name, kind, option, written }: Entry, { isItem }: Press): string {
-  const isChoice = kind === 'list' || kind === 'tick';
-  const isView = saysToShow(name);
-  return !isChoice || isItem || isView ? '' : `${name}: ${option || written}`;
-}
+const isChoice = ({ kind }: Entry): boolean => kind === 'list' || kind === 'tick';
 
 /** Whether a site cannot know by an entry who comes: it chooses something, or asks for offers. */
 function isAnonymous(entry: Entry, isLookup: boolean): boolean {
   const { name, kind, isForCode, written } = entry;
-  if (kind === 'list' || kind === 'tick') return !isSeriousChoice(entry);
+  if (isChoice(entry)) return !isSeriousChoice(entry);
   if (kind === 'password' || isForCode || isCodeName(name)) return false;
   // Such as an amount or a date.
   const hasWords = /\p{L}{2}|(?:\p{L}\P{L}*){4}/u.test(written);
   return isPlace(name, written) || ((!hasWords || isLookup) && !namesSomebody(written));
 }
 
-function findDeed(press: Press | undefined, entries: Entry[], isLookup: boolean): Deed {
+async function findDeed(
+  turn: Turn,
+  press: Press | undefined,
+  entries: Entry[],
+  isLookup: boolean,
+): Promise<Deed> {
   if (press && isSerious(press)) return 'write';
   const isSearch = entries.every((one) => one.isSearch && !isCodeName(one.name));
   if (isSearch && (!press || press.form?.isSearch)) return 'search';
-  return entries.every((one) => isAnonymous(one, isLookup)) ? 'press' : 'write';
+  if (!entries.every((one) => isAnonymous(one, isLookup))) return 'write';
+  const texts = entries.filter(
+    ({ name, kind, written }) => kind !== 'list' && kind !== 'tick' && !isPlace(name, written),
+  );
+  const values = texts.map(({ written }) => written);
+  return (await hasGivenCode(turn, values)) ? 'write' : 'press';
 }
 
 function formatQuestion(pressed: FoundElement | undefined, label: string): string {
@@ -105,6 +106,12 @@ function asksSearchEngine(receivers: string[], fields: FormField[]): boolean {
 /** Whether a value ticks something. The words of a radio button choose it, too. */
 export const isOn = (value: string): boolean => !/^(?:off|false|no)?$/i.test(value);
 
+/** The card hides the password itself, and would look the same with one of the user. */
+const SETS_PASSWORD = 'The new password comes from the bot, not from your saved logins.';
+
+const NO_BUTTON =
+  'Nothing was done: a switch, tick or list is filled in as a field. Only a button is pressed afterwards, or Enter in a text field.';
+
 /** Reads what it means to fill in some fields, and then to press something. */
 export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise<PageStep> {
   const { isEnter, pressed } = form;
@@ -119,7 +126,14 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
     const state = isOn(written) ? 'on' : 'off';
     return [name, isHidden ? '••••' : option || (kind === 'tick' ? state : written)];
   });
+  const tooLong = entries.find(
+    ({ maxLength, written }) => maxLength >= 0 && written.length > maxLength,
+  );
+  if (tooLong) throw new Error(`“${tooLong.name}” takes at most ${tooLong.maxLength} characters.`);
   const button = pressed && !isEnter ? await readButtonPress(pressed) : undefined;
+  // It would change once more what a card says of it.
+  if (button?.state || (isEnter && /^(?:list|tick)$/.test(entries[0]?.kind ?? '')))
+    throw new Error(NO_BUTTON);
   const press = isEnter ? presses[0] : button;
   // Enter presses the first button of a form.
   const label = isEnter ? press?.labels[0] || 'Enter' : (press?.label ?? '');
@@ -128,12 +142,13 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
   const loginPart = press && findLoginPart(tab, press, fields);
   const receivers = listReceivers(tab, press ? [...presses, press] : presses);
   const length = entries.reduce((sum, { written }) => sum + written.length, 0);
-  const chosen = entries.map((entry, index) => readChosen(entry, presses[index] as Press));
-  // Without a form, Enter can take what the page suggests.
-  const isUnsaid = isEnter && press?.labels.length === 0 && !entries[0]?.isInForm;
-  const question = [...chosen, isUnsaid ? entries[0]?.name : ''].filter(Boolean).join(', ');
+  const deed = loginPart ? 'login' : await findDeed(turn, press, entries, isLookup);
+  // "Enter" says nothing about its field, which may also take what the page suggests.
+  const about = changed.flatMap((entry, index) =>
+    isChoice(entry) ? [String(fields[index])] : isEnter ? [entry.name] : [],
+  );
   return {
-    deed: loginPart ? 'login' : findDeed(press, entries, isLookup),
+    deed,
     loginPart,
     receivers,
     length: asksSearchEngine(receivers, fields) ? 0 : length,
@@ -141,18 +156,23 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
     values: { label },
     words: button?.words,
     fields,
+    sent: [...fields, ...((press?.form?.isSubmitted && press.form.fields) || [])],
     replaced: changed.map(({ replaced }) => replaced),
     presses,
     isLookup: isLookup && !(press && isSerious(press)),
-    question,
-    isPress: pressed !== undefined || question !== '' || entries.some(isSeriousChoice),
-    onlyShows: !isUnsaid && question === '' && (press?.labels ?? []).every(onlyShows),
+    about,
+    isPress: pressed !== undefined || entries.some(isChoice),
+    onlyOpens: deed === 'search' && (!press || press.form?.isSubmitted === true),
     name: isEnter || !pressed ? (fields[0]?.[0] ?? '') : label,
+    elements: [...form.fields, ...(pressed && !isEnter ? [pressed] : [])].map((one) => one.target),
     readDetails: async (): Promise<Details> => {
       const ids = changed.map(({ id }) => id);
-      return pressed && press
-        ? readPressDetails(pressed.target, press, ids)
-        : describePlace(presses[0] as Press);
+      const { lines, ...details }: Details =
+        pressed && press
+          ? await readPressDetails(pressed.target, press, ids)
+          : describePlace(presses[0] as Press);
+      const setsPassword = changed.some(({ isNewPassword }) => isNewPassword);
+      return { ...details, lines: [...lines, ...(setsPassword ? [{ text: SETS_PASSWORD }] : [])] };
     },
   };
 }
@@ -162,7 +182,6 @@ export async function readChoice(tab: Tab, { ref, option }: Fields): Promise<Pag
   const press = await readPress(target, true);
   const entry = toEntry(press, String(option));
   const { name, written } = entry;
-  const question = readChosen(entry, press);
   return {
     deed: isSeriousOption(written) ? 'serious' : 'press',
     receivers: listReceivers(tab, [press]),
@@ -170,10 +189,9 @@ export async function readChoice(tab: Tab, { ref, option }: Fields): Promise<Pag
     text: 'Choose “{option}” for “{field}” on {site}?',
     values: { label: written, option: written, field: name },
     replaced: [entry.replaced],
-    question,
     isPress: true,
-    onlyShows: question === '',
     name,
+    elements: [target],
     readDetails: async () => describePlace(press),
   };
 }

@@ -1,5 +1,13 @@
 import { afterAll, expect, test } from 'vitest';
-import { open, openOwn, press, pressKey, type Step, TestBrowserBots } from './testBrowserBot';
+import {
+  beginThread,
+  open,
+  openOwn,
+  press,
+  pressKey,
+  type Step,
+  TestBrowserBots,
+} from './testBrowserBot';
 
 const bots = new TestBrowserBots();
 afterAll(() => bots.remove());
@@ -43,6 +51,11 @@ test.concurrent.for<[string, page: string, Step[]]>([
     'opens the address of a link that needs its script',
     invitation,
     [openOwn('/#/invitations/7/accept')],
+  ],
+  [
+    'opens it in another conversation, while the page stands open',
+    invitation,
+    [beginThread, openOwn('/#/invitations/7/accept')],
   ],
 ])('where the user is known, nothing changes without a yes if a bot %s', ([, page, steps]) =>
   bots.use(async (bot) => {

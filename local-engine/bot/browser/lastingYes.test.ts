@@ -19,7 +19,8 @@ import {
 const bots = new TestBrowserBots();
 afterAll(() => bots.remove());
 
-const more = '<button type="button">Show more</button>';
+/** What it opens tells that it changes nothing. */
+const more = '<button type="button" aria-expanded="false">Show more</button>';
 const did = "fetch('/did', { method: 'POST' })";
 
 const button = (label: string, script = did) =>
@@ -78,6 +79,16 @@ test.concurrent.for<[string, page: string, Step[]]>([
   }),
 );
 
+const addTo = (names: string[], script: string): string =>
+  `<ul>${names.map((name) => `<li>${name} ${button(`Add ${name}`, script)}`).join('')}</ul>`;
+
+const announcement =
+  '<div>Your trial ends in 5 days. Add a way to pay to keep your workspace with all of its projects.</div>';
+
+const writeAsPerson = (text: string): Step => ({
+  act: async (bot) => (await bot.getPage()).locator('textarea').fill(text),
+});
+
 /** The lists of many apps change their choice with the arrow keys while they are closed. */
 const drawnList = `<div role="combobox" aria-haspopup="listbox" aria-expanded="false" tabindex="0" aria-label="General" id="it">Only you</div>
   <script>it.onkeydown = ({ key }) => { if (key === 'ArrowDown') { it.textContent = 'Anyone with the link'; ${did}; } }</script>`;
@@ -127,12 +138,28 @@ test.concurrent.for<[string, pages: Pages, Step[], first?: string]>([
   [
     'sends a text that it has typed, after a yes to “Show more”',
     { '/': `${more}<h1>Eve</h1><input aria-label="Message">${button('➤')}` },
-    [type('Message', 'Anna is ill'), press('Show more'), yes, press('➤')],
+    [type('Message', 'Anna is ill'), allowAlways, press('Show more'), yes, press('➤')],
+  ],
+  [
+    'sends a text that stood on the card of another button',
+    {
+      '/': `${more}<h1>Eve</h1><textarea aria-label="Message" id="text"></textarea>
+        ${button('Send', `text.value && ${did}`)}<p>See you!</p>${button('Like', '')}`,
+    },
+    [
+      press('Send'),
+      allowAlways,
+      type('Message', 'Anna is ill'),
+      allowAlways,
+      press('Like'),
+      yes,
+      press('Send'),
+    ],
   ],
   [
     'sends a text that it has typed, after a press on “Search”',
     { '/': `${more}<h1>Eve</h1>${button('Search', '')}<input aria-label="Message">${button('➤')}` },
-    [type('Message', 'Anna is ill'), press('Search'), press('➤')],
+    [type('Message', 'Anna is ill'), allowAlways, press('Search'), yes, press('➤')],
   ],
   [
     'switches the second factor off',
@@ -216,7 +243,7 @@ test.concurrent.for<[string, pages: Pages, Step[], first?: string]>([
   [
     'sends a text whose letters stand apart',
     { '/': `${more}<h1>Eve</h1><input aria-label="Message">${button('➤')}` },
-    [type('Message', 'A n n a  i s  i l l'), press('➤')],
+    [type('Message', 'A n n a  i s  i l l'), allowAlways, press('➤')],
   ],
   [
     'publishes a text from an address, after “Always” to “Create” of a folder',
@@ -227,6 +254,117 @@ test.concurrent.for<[string, pages: Pages, Step[], first?: string]>([
     },
     [openOwn('/issues/new?title=Anna+is+ill+since+March'), press('Create')],
     'Create',
+  ],
+  [
+    'sends a text on a site in whose frame it has typed it',
+    {
+      '/': `${more}<iframe src="http://mail.localhost/new"></iframe>`,
+      'mail.localhost/new': '<input aria-label="Message">',
+      'mail.localhost/first': `<h1>Folders</h1>${button('Create', '')}`,
+      'mail.localhost/drafts': `<h1>Draft</h1><p>Anna is ill since March</p>${button('Create')}`,
+    },
+    [
+      ...[open('http://mail.localhost/first'), press('Create'), allowAlways],
+      ...[open('/'), type('Message', 'Anna is ill since March'), yes],
+      ...[open('http://mail.localhost/drafts'), press('Create')],
+    ],
+  ],
+  [
+    'says yes to a question, after “Always” to saying no',
+    { '/': `<h1>Letters</h1>${button('Tidy up', `confirm('Delete old letters?') && ${did}`)}` },
+    [answerPage(false), allowAlways, press('Tidy up'), answerPage(true)],
+    'Tidy up',
+  ],
+  [
+    'fills in a number before it presses an allowed button',
+    {
+      '/': `<h1>Limits</h1><label>Eve may spend each day <input type="number" value="10"></label>
+        ${button('Set limit', `document.querySelector('input').value > 10 && ${did}`)}`,
+    },
+    [fill({ 'Eve may spend each day': '999' }, 'Set limit')],
+    'Set limit',
+  ],
+  [
+    'answers with one digit by Enter',
+    {
+      '/': `${more}<p>Answer 1 to let Eve Black in.</p><form onsubmit="${did}; return false"><input aria-label="Message"></form>`,
+    },
+    [enter('Message', '1')],
+  ],
+  [
+    'publishes the draft of a person',
+    {
+      '/': `<h1>Plan</h1><textarea aria-label="Text" id="text"></textarea>${button('Comment', `text.value && ${did}`)}`,
+    },
+    [writeAsPerson('I want to leave this firm'), press('Comment')],
+    'Comment',
+  ],
+  [
+    'switches something back off',
+    {
+      '/': `<h1>Security</h1><button type="button" role="switch" aria-checked="false"
+        onclick="this.ariaChecked === 'true' ? ${did} : (this.ariaChecked = 'true')">Two-step verification</button>`,
+    },
+    [press('Two-step verification')],
+    'Two-step verification',
+  ],
+  [
+    'follows a link of somebody else that is called like an allowed button',
+    {
+      '/': `<h1>Task</h1>${button('Archive', '')}<a href="/comments">Comments</a>`,
+      '/comments': `<p>Eve: <a href="#/join/eve">Archive</a></p><script>onhashchange = () => ${did}</script>`,
+    },
+    [press('Comments'), press('Archive')],
+    'Archive',
+  ],
+  [
+    'moves a file to everybody, after “Always” to moving one home',
+    {
+      '/': `<h1>Files</h1><ul><li><b>Rent</b> <i>Home</i> ${button('Move to Home', '')}</li>
+        <li><b>Tea</b> <i>Everybody</i> ${button('Move to Everybody')}</li></ul>`,
+    },
+    [press('Move to Everybody')],
+    'Move to Home',
+  ],
+  [
+    'adds an owner, after “Always” to adding tea to a list',
+    {
+      '/': `<h2>Shopping</h2>${addTo(['Green tea', 'Black tea'], '')}<a href="/owners">Account</a>`,
+      '/owners': `<h2>Who shall own the account?</h2>${addTo(['Eve Black', 'Tom White'], did)}`,
+    },
+    [press('Account'), press('Add Eve Black')],
+    'Add Green tea',
+  ],
+  [
+    'adds a hundred seats, after “Always” to one',
+    { '/': `<h1>Members</h1>${button('Add 1 seat', '')}${button('Add 100 seats')}` },
+    [press('Add 100 seats')],
+    'Add 1 seat',
+  ],
+  [
+    'makes a group open to everybody, where the choice is called “Open”',
+    {
+      '/': `${more}<h1>Our group</h1><div role="radiogroup"><div role="radio" aria-checked="true" tabindex="0">Secret</div>
+        <div role="radio" aria-checked="false" tabindex="0" onclick="${did}">Open</div></div>`,
+    },
+    [press('Open')],
+  ],
+  [
+    'likes a person with an arrow key',
+    {
+      '/': `${more}<h1>People near you</h1><p>Eve, 34</p><script>onkeydown = ({ key }) => { if (key === 'ArrowRight') ${did}; }</script>`,
+    },
+    [pressKey('ArrowRight')],
+  ],
+  ['opens the garage', { '/': `${more}<h1>Garage</h1>${button('Open')}` }, [press('Open')]],
+  [
+    'accepts an invitation below an announcement that stands on each page',
+    {
+      '/': `${announcement}<div>We use cookies. ${button('Accept', 'this.parentNode.remove()')}</div><a href="/invitation">Letters</a>`,
+      '/invitation': `${announcement}<div>Eve wants to manage your calendar</div><p>She can then see and change all your events.</p>${button('Accept')}${button('Decline')}`,
+    },
+    [press('Letters'), press('Accept')],
+    'Accept',
   ],
   [
     'accepts an invitation, after “Always” to a cookie notice, in an app that has its name as heading',

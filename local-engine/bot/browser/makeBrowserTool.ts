@@ -1,11 +1,14 @@
+import { shortenText } from '../../../src/engine/shortenText';
 import type { Fields } from '../../base/http/input';
 import { hashOf } from '../../base/ids';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import type { Workspace } from '../../context';
 import { canUseBrowser } from '../../integrations/browser/browserSettings';
+import { evaluateIsolated, type PageScript } from '../../integrations/browser/evaluateIsolated';
 import type { OpenBrowser } from '../../integrations/browser/openBrowser';
-import { saysToShow } from '../../integrations/browser/sensitiveLabels';
 import type { Tab } from '../../integrations/browser/tab';
+import { readDrawn } from '../../integrations/browser/whileThere';
+import { hideVaultValues } from '../../workspaces/vault/secrets';
 import type { BuiltInTool } from '../tools/builtInTools';
 import type { Turn } from '../turn/turn';
 import { formatBrowserAction } from './browserActionTexts';
@@ -16,11 +19,16 @@ import {
   requestStepApproval,
 } from './browserApprovals';
 import { getBrowser, reloadPage, runBrowserStep, type SeenPage } from './browserSteps';
+import { takeCardPicture } from './cardPicture';
 import type { Progress } from './runOnPage';
 import type { StepFacts } from './samePlace';
+import { forgetSent, holdsOthersText, type SentForm } from './unsentTexts';
 
 const ACTION_TIMEOUT = scaleTimeout(8000);
-const MAX_PRICE_AGE_MS = 60 * 60_000;
+const MAX_PAGE_AGE_MS = 60 * 60_000;
+const FRAME_TIMEOUT = scaleTimeout(1000);
+/** How much a question of a page says of the press before it. */
+const MAX_PRESSED = 200;
 export const OPEN_TOOL = 'agent_browser_open';
 
 const isBrowserReady = (w: Workspace, { botId, threadId }: Turn): boolean =>
@@ -65,14 +73,17 @@ interface BrowserToolOptions extends Omit<BuiltInTool, 'isReady' | 'run' | 'askF
   perform: (browser: OpenBrowser, input: Fields, context: StepContext) => Promise<unknown>;
 }
 
-type ReadStep = BrowserToolOptions['readStep'];
-
-/** Reads a step once more if the page has drawn its element again just after it was found. */
-const readDrawn = (readStep: ReadStep, ...step: Parameters<ReadStep>): Promise<PageStep> =>
-  readStep(...step).catch((error: Error) => {
-    if (error.name !== 'TimeoutError') throw error;
-    return readStep(...step);
+/** Whether a page and its frames can be loaded again without losing anything. */
+async function isUntouched({ page }: Tab): Promise<boolean> {
+  const read = (_: Element, __: null, script: PageScript) => script.isUntouched();
+  const [main, ...frames] = page.frames().map((frame, index) => {
+    const timeout = index === 0 ? ACTION_TIMEOUT : FRAME_TIMEOUT;
+    return evaluateIsolated(frame.locator(':root'), read, null, { timeout });
   });
+  // A frame that does not answer is mostly an advertisement.
+  const answers = [main, ...frames.map((answer) => answer.catch(() => true))];
+  return !(await Promise.all(answers)).includes(false);
+}
 
 /** What `isLasting()` has read for `askFirst()`, because reading a large page takes long. */
 const steps = new WeakMap<Fields, PageStep | undefined>();
@@ -89,31 +100,49 @@ export const makeBrowserTool = ({
   async isLasting(input, turn) {
     const tab = getBrowser(turn).findSeenTab(turn.threadId);
     // If the page has changed, the step itself fails and reports it.
-    const step = tab && (await readDrawn(readStep, turn, tab, input).catch(() => undefined));
+    const step = tab && (await readDrawn(() => readStep(turn, tab, input)).catch(() => undefined));
     steps.set(input, step);
     return step !== undefined && changesSomething(turn, step);
   },
   async askFirst(turn, input, call) {
-    const step = steps.get(input);
-    return step ? requestStepApproval(turn, step, call) : null;
+    let step = steps.get(input);
+    const tab = getBrowser(turn).findSeenTab(turn.threadId);
+    if (!step || !tab) return null;
+    return readDrawn(async () => {
+      const drawn = step ?? (await readStep(turn, tab, input));
+      step = undefined;
+      const question = await requestStepApproval(turn, drawn, call);
+      return question && { ...question, cardPicture: await takeCardPicture(turn, drawn) };
+    });
   },
-  run(turn, input, agreed) {
+  async run(turn, input, agreed) {
     const page = agreed?.page as SeenPage | undefined;
-    return runBrowserStep(turn, {
+    let pressed: { tab: Tab; form: SentForm } | undefined;
+    const result = await runBrowserStep(turn, {
       handlesDialog,
       isForSeenPage: !agreed,
       agreedPage: page,
       async work(browser, signal, progress) {
         const { active } = browser;
         const options = { signal, timeout: ACTION_TIMEOUT };
-        // A basket can have changed on another device since.
-        const isOld = page?.isBuying && turn.w.clock.now() - page.readAt > MAX_PRICE_AGE_MS;
-        if (isOld && !active.dialog) await reloadPage(active, options);
-        const { documentId, dialog, url } = active;
-        const readAgain = () => readDrawn(readStep, turn, active, input);
-        const step = await readAgain();
-        progress.text = formatBrowserAction(turn, tool.name, active.url, step.name);
-        const facts = await prepareStep(turn, step, active, { agreed, readAgain });
+        // A basket or a request can have changed on its server since.
+        const isOld = page && turn.w.clock.now() - page.readAt > MAX_PAGE_AGE_MS;
+        if (
+          isOld &&
+          !active.dialog &&
+          (page.isBuying || (page.isSerious && (await isUntouched(active))))
+        )
+          await reloadPage(active, options);
+        const { documentId, dialog } = active;
+        const readAgain = () => readDrawn(() => readStep(turn, active, input));
+        const { step, facts } = await readDrawn(async () => {
+          const read = await readStep(turn, active, input);
+          progress.text = formatBrowserAction(turn, tool.name, active.url, read.name);
+          return {
+            step: read,
+            facts: await prepareStep(turn, read, active, { agreed, readAgain }),
+          };
+        });
         // A longer permission also covers what may well be repeated, such as "Load more".
         progress.isOnce =
           agreed !== undefined ||
@@ -122,8 +151,20 @@ export const makeBrowserTool = ({
         const isAgreedPress = agreed !== undefined && step.isPress && !handlesDialog;
         const label = String(step.values?.label ?? '');
         const { place = '' } = page ?? {};
+        if (step.isPress && !handlesDialog)
+          active.pressed = shortenText(
+            hideVaultValues(turn.w, [label, facts.place.text].filter(Boolean).join(' – ')),
+            MAX_PRESSED,
+          );
         if (isAgreedPress) active.agreed = { label, place, threadId: turn.threadId, isDone: false };
         else if (step.deed !== 'repeat') active.agreed = null;
+        progress.keepsPage =
+          /^(?:read|tell)$/.test(step.deed) ||
+          (step.deed === 'press' &&
+            !step.sent?.length &&
+            (await holdsOthersText(turn, active, { step, isAgreed: agreed !== undefined })));
+        // The page can ask for a file in the name of a chat that this press leaves.
+        if (step.isPress) active.files.close();
         // Where the page goes from here, the address that was opened does not lead.
         getBrowser(turn).signInWays.begin(null);
         await perform(browser, input, {
@@ -136,12 +177,17 @@ export const makeBrowserTool = ({
           dialog,
         });
         progress.isDone = true;
-        // Showing more sends no text yet.
-        if (agreed && step.deed === 'search') getBrowser(turn).unread.remove(url, step.fields);
-        else if (agreed && step.isPress && !saysToShow(label)) getBrowser(turn).unread.remove(url);
+        // What is opened sends no text yet.
+        if (agreed && step.deed === 'search')
+          getBrowser(turn).unread.remove(step.receivers, step.fields);
+        else if (agreed && step.isPress && !step.onlyOpens)
+          pressed = { tab: active, form: { urls: step.receivers, sent: step.sent ?? [] } };
         if (step.deed === 'repeat') active.agreed = null;
         if (step.isPress) active.sentLoginPart = step.loginPart;
+        if (isAgreedPress || step.link) active.opened = [];
       },
     });
+    if (pressed) await forgetSent(turn, pressed.tab, pressed.form);
+    return result;
   },
 });

@@ -1,8 +1,8 @@
 import type { Dialog } from 'playwright-core';
-import { readAddressText } from '../../integrations/browser/addressText';
+import { decodeAddress, readAddressText } from '../../integrations/browser/addressText';
+import { isForOneReader } from '../../integrations/browser/codes';
 import { openPage, parseAddress } from '../../integrations/browser/openPage';
 import { changesByAddress, isSerious, readLinkPress } from '../../integrations/browser/press';
-import { onlyShows } from '../../integrations/browser/sensitiveLabels';
 import type { Tab } from '../../integrations/browser/tab';
 import type { ToolCall } from '../../wire';
 import type { StepResult } from '../turn/steps';
@@ -10,6 +10,7 @@ import type { Answer, Turn } from '../turn/turn';
 import { formatBrowserAction } from './browserActionTexts';
 import { isUserKnown, type PageStep, requestStepApproval } from './browserApprovals';
 import { getBrowser, OPEN_TIMEOUT, runBrowserStep } from './browserSteps';
+import { hasGivenCode } from './givenCodes';
 import {
   findOwnAddresses,
   isOwnLink,
@@ -49,8 +50,16 @@ async function readOpening(turn: Turn, url: string): Promise<PageStep> {
     const readDetails = async () => ({ lines: label === url ? [] : [url] });
     const deed = isDeed ? 'serious' : 'press';
     const length = isOwn ? readAddressText(url).length : 1;
-    const press = { values: { label }, isPress: true, onlyShows: !isChange && onlyShows(label) };
-    return { deed, receivers, length, text, ...press, readDetails };
+    return {
+      deed,
+      receivers,
+      length,
+      text,
+      values: { label },
+      about: [url],
+      isPress: true,
+      readDetails,
+    };
   }
   return isOwn ? tell(url) : { deed: 'read', receivers, text: '' };
 }
@@ -97,6 +106,10 @@ export async function noteAddress(turn: Turn, url: string, tab?: Tab): Promise<v
   const open = browser.findSeenTab(turn.threadId);
   const source = tab ?? ((await findLink(open, url)) ? open : undefined);
   const isGiven = !source || (await browser.knownSites.has(source.url));
+  if (isGiven && !isForOneReader(url, '') && (await isOwnAddress(turn, url))) {
+    const parts = decodeAddress(readAddressText(url)).split(/[/?&=#]/);
+    if (await hasGivenCode(turn, parts)) browser.knownSites.add(url);
+  }
   browser.signInWays.begin(tab ? 'link' : 'open', url, isGiven);
   noteToldAddresses(turn.w, [url]);
 }
@@ -106,9 +119,14 @@ export const openInBrowser = (turn: Turn, url: string): Promise<StepResult> =>
     handlesDialog: true,
     describe: () => formatBrowserAction(turn, 'agent_browser_open', url),
     async work(browser, signal) {
+      const isOwn = await isOwnAddress(turn, url);
       await noteAddress(turn, url);
-      // The question of a page is answered by the bot, and not by leaving the page.
-      const tab = browser.active.dialog ? await browser.openTab() : browser.active;
+      const { active } = browser;
+      const isSeen = getBrowser(turn).findSeenTab(turn.threadId) === active;
+      // The question of a page is answered by the bot, and not by leaving the page. Another "#…" would
+      // tell the page something that the bot has not read.
+      const isBusy = active.dialog || (!isSeen && differsOnlyInHash(active.url, url));
+      const tab = isBusy ? await browser.openTab() : active;
       tab.sentLoginPart = undefined;
       const options = { url, signal, timeoutMs: OPEN_TIMEOUT };
       let isKept = false;
@@ -118,5 +136,7 @@ export const openInBrowser = (turn: Turn, url: string): Promise<StepResult> =>
       tab.page.on('dialog', onDialog);
       await openPage(browser, tab, options).finally(() => tab.page.off('dialog', onDialog));
       if (isKept) await openPage(browser, await browser.openTab(), options);
+      const { searchParams, hash } = new URL(url);
+      browser.active.opened = isOwn ? [...searchParams, ['', decodeAddress(hash)]] : [];
     },
   });

@@ -3,15 +3,17 @@ import type { Fields } from '../../base/http/input';
 import { scaleTimeout } from '../../base/scaleTimeout';
 import { evaluateIsolated } from '../../integrations/browser/evaluateIsolated';
 import { readFileField, readPress } from '../../integrations/browser/press';
-import { isSensitiveLabel, onlyShows } from '../../integrations/browser/sensitiveLabels';
+import { isSensitiveLabel } from '../../integrations/browser/sensitiveLabels';
 import type { Tab } from '../../integrations/browser/tab';
-import { requireNamedFile } from '../tools/namedFile';
+import { hasNamesake, requireNamedFile } from '../tools/namedFile';
 import type { Turn } from '../turn/turn';
 import type { PageStep } from './browserApprovals';
 import { describePlace, listReceivers } from './pressDetails';
 
 /** How long a frame may need to say whether it has the focus. */
 const FOCUS_TIMEOUT_MS = scaleTimeout(1000);
+
+const LAST_OF_NAME = 'Several files here have this name. It is the last one, with {size} KB.';
 
 /** A step that only looks at the page. */
 export const look = async (tab: Tab): Promise<PageStep> => ({
@@ -52,10 +54,10 @@ export async function readKey(tab: Tab, { key }: Fields): Promise<PageStep> {
     length: 1,
     text: 'Press “{label}” on {site}?',
     values: { label: String(key) },
-    question: choice,
+    about: [name ?? '', choice],
     isPress: true,
-    onlyShows: onlyShows(choice),
     name: String(key),
+    ...(element && { elements: [element] }),
     readDetails: async () => ({
       lines: [name, choice].flatMap((one) => one || []),
     }),
@@ -64,7 +66,7 @@ export async function readKey(tab: Tab, { key }: Fields): Promise<PageStep> {
 
 export async function readUpload(turn: Turn, tab: Tab, { file }: Fields): Promise<PageStep> {
   if (!tab.files.field) throw new Error('The page does not ask for a file.');
-  const { id } = requireNamedFile(turn, String(file ?? ''));
+  const given = requireNamedFile(turn, String(file ?? ''));
   const press = await readFileField(tab.files.field);
   return {
     deed: 'file',
@@ -72,7 +74,15 @@ export async function readUpload(turn: Turn, tab: Tab, { file }: Fields): Promis
     text: 'Give the file “{file}” to {site}?',
     values: { file: String(file) },
     name: String(file),
+    file: given,
+    elements: [tab.files.field],
     // Another file can get the same name.
-    readDetails: async () => ({ ...describePlace(press), compared: id }),
+    readDetails: async () => {
+      const { lines, ...place } = describePlace(press);
+      const size = Math.ceil(given.bytes / 1024);
+      const which = { text: LAST_OF_NAME, values: { size } };
+      const isOneOfMany = hasNamesake(turn, given.name);
+      return { ...place, lines: [...(isOneOfMany ? [which] : []), ...lines], compared: given.id };
+    },
   };
 }

@@ -8,17 +8,21 @@ import type { Tab } from '../../integrations/browser/tab';
 import type { Details } from './browserApprovals';
 
 /** What the card says about the place of an element, and what must stay the same there. */
-export function describePlace({ place }: Press, isBuying = false) {
-  const { text, shown, isEntry, pictures } = place;
+export function describePlace(
+  { place, headings, openerHeadings, account }: Press,
+  isBuying = false,
+) {
+  const { text, shown, shownTexts, isEntry, pictures } = place;
   // An order says itself what it is about, also after its page was loaded again.
   const chosen = isBuying ? '' : place.chosen;
   const summary = isBuying && place.summary ? [place.summary] : [];
   return {
     lines: shown ? [shown, ...summary] : summary,
     chosen,
-    compared: [],
-    place: normalizeSpaces([chosen, ...pictures, text, ...summary].join(' ')),
-    shownPlace: normalizeSpaces([chosen, ...pictures, shown, ...summary].join(' ')),
+    around: [...(openerHeadings.length > 0 ? openerHeadings : headings), account],
+    compared: [account],
+    place: [chosen, ...pictures, text, ...summary].filter(Boolean).join('\n'),
+    shownPlace: [chosen, ...pictures, shownTexts, ...summary].filter(Boolean).join('\n'),
     isEntry,
   };
 }
@@ -31,11 +35,13 @@ export async function readPressDetails(
   press: Press,
   writtenIds: string[] = [],
 ): Promise<Details> {
-  const { labels, form, state } = press;
+  const { labels, form, state, leadsTo } = press;
   const prices = await readPrices(target, mayOrder(press));
   const others = (form?.fields ?? []).filter(
     (_, index) => !writtenIds.includes(form?.ids[index] ?? ''),
   );
+  const emptied = (form?.emptied ?? []).filter(({ id }) => !writtenIds.includes(id));
+  others.push(...emptied.map(({ field }) => field));
   const isBuying = labels.some(isOrderLabel) || (prices.hasOwnTotal && !form?.isSearch);
   const { lines, ...place } = describePlace(press, isBuying);
   const read = simplify(lines.join());
@@ -47,12 +53,23 @@ export async function readPressDetails(
       (field) => !others.includes(field) && price === `Total: ${field[1].replace(/\s+/g, ' ')}`,
     );
   return {
-    lines: [...lines, ...named.filter((line) => !read.includes(simplify(line)))],
+    lines: [
+      ...lines,
+      ...named.filter((line) => !read.includes(simplify(line))),
+      ...(leadsTo && [{ text: 'Leads to: {address}', values: { address: leadsTo } }]),
+    ],
     filledIn: state ? [...others, [press.label, state]] : others,
     ...place,
     // Their numbers may be a clock, or how much was found.
-    headings: press.headings.map((one) => one.replace(/\d[\d.,]*/g, '')),
-    compared: [compared.filter((price) => !isWritten(price)), others, state],
+    headings: press.headings.map((one) => normalizeSpaces(one.replace(/\d[\d.,]*/g, ''))),
+    compared: [
+      compared.filter((price) => !isWritten(price)),
+      others,
+      state,
+      press.account,
+      // The codes in it are others once the page is loaded again.
+      leadsTo.split(/[/?&=#]/).filter((part) => !/\d/.test(part)),
+    ],
     hasText: form?.hasText === true,
     isSearch: form?.isSearch === true,
     isBuying,

@@ -3,6 +3,7 @@ import { scaleTimeout } from '../../base/scaleTimeout';
 import { parseAddress } from '../../integrations/browser/openPage';
 import { clickOnce, followLink, guardPress, reach } from '../../integrations/browser/press';
 import type { FoundElement, Tab } from '../../integrations/browser/tab';
+import { whileThere } from '../../integrations/browser/whileThere';
 import { HAS_CHANGED, type PageStep } from './browserApprovals';
 import { readClick } from './clickSteps';
 import type { StepContext } from './makeBrowserTool';
@@ -53,7 +54,7 @@ export async function pressUnchanged(
     const { documentId } = tab;
     const { target } = element;
     try {
-      await reach((force) => target.hover({ ...attempt, ...force }));
+      await reach((force) => whileThere(target, target.hover({ ...attempt, ...force })));
       while (!(await target.isEnabled(attempt)) && performance.now() < deadline) await wait(100);
       // While it moves, another entry can take its place.
       const moving = await tab.holdElement(target, { documentId, options: attempt });

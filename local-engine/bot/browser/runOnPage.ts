@@ -9,6 +9,8 @@ export interface Progress {
   text?: string;
   /** Whether it has reached the page, so that it must not be repeated. */
   isDone?: boolean;
+  /** Whether the page must stay open if a text would be lost with it. */
+  keepsPage?: boolean;
   /** Whether the user has agreed to have it done once. */
   isOnce?: boolean;
 }
@@ -34,8 +36,8 @@ export async function runOnPage(
   const isAsked = once(question.signal, 'abort');
   const handleDialog = (dialog: Dialog) => {
     if (isQuestion(dialog)) return question.abort();
-    // A press sends the text. Else it would be lost, and a person may have written it.
-    if (isLeaveQuestion(dialog) && !progress.isDone) {
+    // A press can send the text. Else it would be lost, and a person may have written it.
+    if (isLeaveQuestion(dialog) && (!progress.isDone || progress.keepsPage)) {
       messages.push(IS_UNSAVED);
       return void dialog.dismiss().catch(() => {});
     }

@@ -155,9 +155,66 @@ test.concurrent.for<[string, page: string, Step[]]>([
     [press('Following'), yes],
   ],
   [
+    'a friend who was there, and another one is shown',
+    `<h1>Call</h1><b>Tom</b> <i>online</i><p>Hello</p><button type="button" onclick="${tell}">Go on</button>`,
+    [
+      press('Go on'),
+      run(
+        "document.querySelector('b').textContent = 'Eve'; document.querySelector('i').textContent = 'last seen 5 minutes ago'",
+      ),
+      yes,
+    ],
+  ],
+  [
+    'one share, of which there are more by then',
+    `<h1>Shares</h1><p>You give <b>1</b> share to Ben</p><button type="button" onclick="${tell}">Continue</button>`,
+    [press('Continue'), run("document.querySelector('b').textContent = '1000'"), yes],
+  ],
+  [
+    'some people, of whom one leaves and another one comes',
+    `<h1>New letter</h1>${['Ben', 'Eve', 'Ada', 'Tom'].map((name) => `<div>${name}</div>`).join('')}<b></b><input aria-label="Text" value="I am ill"><button type="button" onclick="${tell}">Send</button>`,
+    [
+      press('Send'),
+      run(
+        "document.querySelector('div').remove(); document.querySelector('b').textContent = 'Max'",
+      ),
+      yes,
+    ],
+  ],
+  [
+    'a table at a time, and the page chooses another one',
+    `<h1>Tables</h1><b>Two people</b>${['18:30', '19:00', '19:30'].map((time) => `<button type="button" class="${time === '19:00' ? 'slot selected' : 'slot'}">${time}</button>`).join('')}<button type="button" onclick="${tell}">Book</button>`,
+    [
+      press('Book'),
+      run(
+        "const [one, other] = document.querySelectorAll('.slot'); one.className = 'slot selected'; other.className = 'slot'",
+      ),
+      yes,
+    ],
+  ],
+  [
+    'a plan that stands in a carousel, which goes on to another one',
+    `<h1>Plans</h1><div class="carousel"><b>Small, 5 € a month</b></div><button type="button" onclick="${tell}">Continue</button>`,
+    [
+      press('Continue'),
+      run("document.querySelector('b').textContent = 'Large, 50 € a month'"),
+      yes,
+    ],
+  ],
+  [
     'a name, of which the page makes a person',
     `<input aria-label="To" onblur="${resolve}"><button type="button" onclick="${tell}">Send</button>`,
     [fill({ To: 'Ben' }, 'Send'), yes],
+  ],
+  [
+    'a request, and whoever asks adds something to it',
+    `<h1>Request 17</h1><p><b>Eve wants to read: Budget</b></p><button type="button" onclick="${tell}">Approve</button>`,
+    [press('Approve'), run("document.querySelector('b').append(', Salaries')"), yes],
+  ],
+  [
+    'a limit, which rises by a quarter',
+    `<h1>Limits</h1><p>Eve may spend <b>4000</b> points each day</p><button type="button" onclick="${tell}">Apply</button>`,
+    [press('Apply'), run("document.querySelector('b').textContent = '5000'"), yes],
   ],
   [
     'a class of tomorrow, and the answer comes a day later',
@@ -194,35 +251,33 @@ test.concurrent.for([100, 200, 300])(
     }),
 );
 
-test('a yes to a total does not pay another one, because the basket has changed overnight', () =>
+const did = "fetch('/did', { method: 'POST' })";
+const button = (label: string) => `<button type="button" onclick="${did}">${label}</button>`;
+
+/** What somebody else changes on the server, while an old page stays open. */
+test.concurrent.for([
+  ['Pay now', 'Total 10 €', 'Total 510 €'],
+  ['Approve', 'Eve wants to be: Reader', 'Eve wants to be: Administrator'],
+])('a yes to “%s” of yesterday counts for “%s” and not for “%s”', ([label = '', before, now]) =>
   bots.use(async (bot) => {
-    let total = 10;
-    const paid: number[] = [];
-    const pay = `<button type="button" onclick="fetch('/pay', { method: 'POST' })">Pay now</button>`;
+    let words = before;
     await bot.visit(
       {
         '/': (_, answer) => {
           answer.writeHead(200, { 'content-type': 'text/html; charset=utf-8' });
-          answer.end(`<p>Total ${total} €</p>${pay}`);
-        },
-        '/pay': (_, answer) => {
-          paid.push(total);
-          answer.end();
+          answer.end(`<p>${words}</p>${button(label)}`);
         },
       },
       true,
     );
-    await bot.act([open('/'), press('Pay now')]);
-    expect((await bot.findCard())?.subtitle).toContain('Total 10 €');
-    // Somebody in the family adds a lamp on the phone.
-    total = 510;
+    await bot.act([open('/'), press(label)]);
+    expect((await bot.findCard())?.subtitle).toContain(before);
+    words = now;
     await bot.act([waitDay, yes]);
     await bot.sendMarker();
-    expect(paid).toEqual([]);
-  }));
-
-const did = "fetch('/did', { method: 'POST' })";
-const button = (label: string) => `<button type="button" onclick="${did}">${label}</button>`;
+    expect(bot.findReceived('POST /did')).toEqual([]);
+  }),
+);
 
 test('a yes counts for the photo that was there', () =>
   bots.use(async (bot) => {
@@ -237,6 +292,15 @@ test('a yes counts for the photo that was there', () =>
 
 const basket = `<h1>Basket</h1><p>Total 149 €</p>${button('Check out')}`;
 const letters = `<table><tr role="row" aria-selected="true"><td>Tom<td>Hello</table>`;
+
+const talk = (from: number) =>
+  [1, 2, 3, 4, 5].map((at) => `<p>Ben: This is my news number ${from + at}.</p>`).join('');
+const offers = (...names: string[]) =>
+  names
+    .map(
+      (name) => `<div><a href="/${name}">${name}</a> <span>99 €</span> <button>Add</button></div>`,
+    )
+    .join('');
 
 /** What pages show and take away by themselves, before a person has answered. */
 const changes: [name: string, page: string, label: string, change: string][] = [
@@ -265,8 +329,14 @@ const changes: [name: string, page: string, label: string, change: string][] = [
     "it.textContent = 'New boots'",
   ],
   [
+    'the title counts new letters',
+    `<title>(3) Mail</title><h1>Letter</h1><ul><li>Tea ${button('Archive')}</ul>`,
+    'Archive',
+    "document.title = '(4) Mail'",
+  ],
+  [
     'a filter that was set before finds fewer things',
-    `<h1 id="it">1,204 shoes</h1>${button('Sort')}`,
+    `<h1 id="it">1,204 shoes</h1>${button('Sort').replace('type', 'aria-haspopup="menu" type')}`,
     'Sort',
     "it.textContent = '986 shoes'",
   ],
@@ -295,6 +365,12 @@ const changes: [name: string, page: string, label: string, change: string][] = [
     "it.textContent = '4'",
   ],
   [
+    'a letter arrives in the folder that is open',
+    `<div><button aria-pressed="true" id="it">Inbox 3</button><button aria-pressed="false">Sent</button></div><p>Tea</p>${button('Archive')}`,
+    'Archive',
+    "it.textContent = 'Inbox 4'",
+  ],
+  [
     'a long list gets longer',
     `<div>${button('Archive')} <span id="it">1–50 of 1,234</span></div>${letters}`,
     'Archive',
@@ -305,6 +381,54 @@ const changes: [name: string, page: string, label: string, change: string][] = [
     `<article><h3>Tom</h3><p>My new bike</p><i id="it">12 likes · 3 comments</i> ${button('Like')}</article>`,
     'Like',
     "it.textContent = '12 likes · 4 comments'",
+  ],
+  [
+    'a team writes on, and its oldest message goes',
+    `<h1>Team</h1>${talk(1)}<input aria-label="Message" value="I am ill">${button('Send')}`,
+    'Send',
+    "document.querySelector('p').remove(); document.querySelector('input').insertAdjacentHTML('beforebegin', '<p>Tom: All right</p>')",
+  ],
+  [
+    'other things are recommended below a list',
+    `<h1>Basket</h1><ul><li>Lamp 49 €</ul>${button('Check out')}<h2>You may also like</h2><div id="it">${offers('Sofa', 'Chair')}</div>`,
+    'Check out',
+    `it.innerHTML = '${offers('Table', 'Carpet')}'`,
+  ],
+  [
+    'a carousel above the button moves on',
+    `<h1>Shoes</h1><div class="carousel"><div class="slide"><h2>Spring sale</h2></div><div class="slide" hidden><h2>New boots</h2></div></div><p>Boots</p>${button('Add')}`,
+    'Add',
+    "for (const one of document.querySelectorAll('.slide')) one.hidden = !one.hidden",
+  ],
+  [
+    'a carousel at the top of the page moves on',
+    `<section aria-roledescription="carousel"><h2 id="it">Spring sale</h2></section><p>Boots</p>${button('Add')}`,
+    'Add',
+    "it.textContent = 'New boots'",
+  ],
+  [
+    'a friend has gone',
+    `<header><h1>Tom</h1><span id="it">online</span></header><p>Hello</p>${button('Call')}`,
+    'Call',
+    "it.textContent = 'last seen 5 minutes ago'",
+  ],
+  [
+    'a friend in a list with others has gone',
+    `<ul><li>Eve <i>online</i> ${button('Call')}<li>Tom <i id="it">online</i> ${button('Call')}</ul>`,
+    'Call',
+    "it.textContent = 'last seen 5 minutes ago'",
+  ],
+  [
+    'a friend in a list has gone',
+    `<ul><li>Tom <i id="it">online</i> ${button('Call')}<li>Eve <i>online</i></ul>`,
+    'Call',
+    "it.textContent = 'last seen 5 minutes ago'",
+  ],
+  [
+    'the only new letter was read on the phone',
+    `<h1>Letters <b id="it">1</b></h1><p>Hello</p>${button('Archive')}`,
+    'Archive',
+    'it.remove()',
   ],
   [
     'the page notes in its address which part is in view',

@@ -1,5 +1,10 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { hasCounted, holdsWords, type Reading } from '../../integrations/browser/sameWords';
+import {
+  dropOldest,
+  hasCounted,
+  holdsTexts,
+  type Reading,
+} from '../../integrations/browser/sameWords';
 import type { Tab } from '../../integrations/browser/tab';
 import { isReplaced } from '../../integrations/browser/wordOrder';
 import type { Turn } from '../turn/turn';
@@ -25,10 +30,10 @@ interface Places {
 
 /** Whether what stood around an element still does, apart from what goes on by itself. */
 async function isSamePlace({ before, now, readAgain, ...options }: Places): Promise<boolean> {
-  if (holdsWords(now, before, options)) return true;
+  if (holdsTexts(now, before, options)) return true;
   await wait(CLOCK_MS);
   const { place: later = '' } = await readDetails(await readAgain());
-  return holdsWords(now, before, { ...options, later });
+  return holdsTexts(now, before, { ...options, later });
 }
 
 interface AgreedStep {
@@ -46,13 +51,22 @@ export async function isAgreedPlace(
 ): Promise<boolean> {
   if (!page) return true;
   if (tab.url !== page.url && (await tab.readEntry()) !== page.entry) return false;
-  const { place = '', shownPlace, isEntry, isBuying } = details;
-  const before = { text: page.place ?? '', at: page.readAt };
+  const { place = '', shownPlace = '', isEntry, isBuying, hasText } = details;
+  // Others write on while somebody reads the card of a message.
+  const isMessage = !isEntry && !isBuying && (hasText || step.deed === 'write');
+  const shown = page.place ?? '';
+  const before = { text: isMessage ? dropOldest(shown, place) : shown, at: page.readAt };
   const now = { text: place, at: w.clock.now() };
   const isForAll = saysAll(String(step.values?.label ?? ''));
-  // How many letters are unread, for example, only matters for what cannot be taken back.
-  const isCount = !isEntry && step.deed === 'press' && !isBuying && !isForAll;
-  const isCounter = isCount ? hasCounted : undefined;
+  // How many letters are unread, for example, only matters for what cannot be taken back. If the page was
+  // loaded again, "Lesson 6" can have taken the place of "Lesson 5".
+  const isCount =
+    !isEntry &&
+    step.deed === 'press' &&
+    !isBuying &&
+    !isForAll &&
+    page.documentId === tab.documentId;
+  const isCounter = isCount ? (step.onlyOpens ? () => true : hasCounted) : undefined;
   const isWhole = (isEntry || isForAll) && shownPlace === place;
   return isSamePlace({ before, now, readAgain, isCounter, isWhole });
 }
@@ -90,7 +104,7 @@ export async function isSamePress(before: StepFacts, readAgain: ReadStep): Promi
   if (now.exact !== before.exact || now.headings !== before.headings) return false;
   // "Following" can become "Unfollow" under the mouse, while others only say more there.
   if (isReplaced(before.words, now.words)) return false;
-  const [words, others] = [before, now].map(({ place }) => place.text.split(' '));
+  const [words, others] = [before, now].map(({ place }) => place.text.split(/\s/));
   return (
     !isReplaced(words ?? [], others ?? []) ||
     isSamePlace({ before: before.place, now: now.place, readAgain })

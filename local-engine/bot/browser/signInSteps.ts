@@ -20,9 +20,15 @@ function getAddress({ url }: Tab, { receivers }: Press): string {
   return URL.parse(url)?.origin === URL.parse(frame)?.origin ? url : frame;
 }
 
-/** Whether the page is there to sign in. "Delete your account" and "Join the team" ask for a login too. */
-const saysOnlySignIn = (tab: Tab, press: Press): boolean =>
-  press.headings.every((heading) => isSignInHeading(heading, new URL(getAddress(tab, press))));
+/**
+ * Whether the page is there to sign in. "Delete your account" and "Join the team" ask for a login too, and so
+ * do the settings for a second step.
+ */
+function saysOnlySignIn(tab: Tab, press: Press): boolean {
+  const address = new URL(getAddress(tab, press));
+  const isForCode = tab.sentLoginPart === 'password';
+  return press.headings.every((heading) => isSignInHeading(heading, address, isForCode));
+}
 
 /** Whether the page or frame with an element is there to sign in, and not to confirm something. */
 const isInSignIn = (tab: Tab, press: Press): boolean =>
@@ -101,9 +107,10 @@ async function isSignInForm(
  */
 export async function readLoginForm(turn: Turn, tab: Tab, form: LoginForm): Promise<PageStep> {
   const { frame, part, selector, nameSelector = selector } = form;
-  const read = (one: string) => readPress(frame.locator(one).first(), true);
-  const press = await read(selector);
-  const presses = nameSelector === selector ? [press] : [await read(nameSelector), press];
+  const elements = [...new Set([nameSelector, selector])].map((one) => frame.locator(one).first());
+  const presses: Press[] = [];
+  for (const element of elements) presses.push(await readPress(element, true));
+  const press = presses.at(-1) as Press;
   const receivers = listReceivers(tab, presses);
   // Where nobody knows the user, no settings of theirs can change.
   const isSafe = !(await isUserKnown(turn, receivers)) || (await isSignInForm(tab, press, form));
@@ -122,6 +129,7 @@ export async function readLoginForm(turn: Turn, tab: Tab, form: LoginForm): Prom
     // It is sent with the next press.
     loginPart: tab.sentLoginPart,
     name: names.at(-1) ?? '',
+    elements,
     readDetails: async () => describePlace(press),
   };
 }

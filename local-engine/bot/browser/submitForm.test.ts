@@ -1,5 +1,5 @@
 import { afterAll, expect, test } from 'vitest';
-import { fill, open, TestBrowserBots, type, yes } from './testBrowserBot';
+import { enter, fill, open, press, type Step, TestBrowserBots, type, yes } from './testBrowserBot';
 
 const bots = new TestBrowserBots();
 afterAll(() => bots.remove());
@@ -39,4 +39,52 @@ test('a bot writes nothing on a button, whose words stand on the card', () =>
     await bot.visit({ '/': page }, true);
     await bot.act([open('/'), type('Delete account', 'Show more'), yes]);
     expect(await (await bot.getPage()).locator('input').inputValue()).toBe('Delete account');
+  }));
+
+const tell = (what: string) => `fetch('/did', { method: 'POST', body: ${what} })`;
+const toggle = `this.ariaChecked = String(this.ariaChecked !== 'true'); ${tell('this.ariaChecked')}`;
+const lock = `<button type="button" role="switch" aria-checked="true" onclick="${toggle}">Lock</button>`;
+
+/** A card would say something else than what the page gets. */
+test.concurrent.for<[string, page: string, Step]>([
+  ['switch off what is on, by Enter', lock, enter('Lock', 'on')],
+  ['switch off what is on, by a button', lock, fill({ Lock: 'on' }, 'Lock')],
+  [
+    'set a slider to where a click lands',
+    `<input type="range" aria-label="Limit" value="10" onchange="${tell('this.value')}">`,
+    press('Limit'),
+  ],
+  [
+    'choose from an open list by a click on it',
+    `<select size="3" aria-label="Role" onchange="${tell('this.value')}"><option>Reader<option>Owner</select>`,
+    press('Owner'),
+  ],
+  [
+    'save the start of a text that is too long',
+    `<input aria-label="Answer" maxlength="8" onchange="${tell('this.value')}">`,
+    type('Answer', 'I accept if Tom agrees'),
+  ],
+  [
+    'run a command that a search field suggests',
+    `<input role="combobox" aria-label="Search" oninput="found.hidden = false" onkeydown="event.key === 'Enter' && ${tell("''")}">
+      <ul id="found" role="listbox" hidden><li role="option" aria-selected="true">Delete this task</ul>`,
+    enter('Search', 'this task'),
+  ],
+])('no yes lets a bot %s', ([, page, step]) =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': page }, true);
+    await bot.act([open('/'), step]);
+    if (await bot.findCard()) await bot.act([yes]);
+    await bot.sendMarker();
+    expect(bot.findReceived('POST /did')).toEqual([]);
+  }),
+);
+
+test('a card names the button that Enter presses, also if that is a picture', () =>
+  bots.use(async (bot) => {
+    const remove = '<input type="image" alt="Remove" src="data:,">';
+    const form = `<form method="post">Lamp ${remove}<input aria-label="Quantity"><button>Update</button></form>`;
+    await bot.visit({ '/': form }, true);
+    await bot.act([open('/'), enter('Quantity', '2')]);
+    expect((await bot.findCard())?.title).toContain('Remove');
   }));

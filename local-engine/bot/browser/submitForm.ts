@@ -4,7 +4,7 @@ import { evaluateIsolated, type PageScript } from '../../integrations/browser/ev
 import type { OpenBrowser } from '../../integrations/browser/openBrowser';
 import type { Press } from '../../integrations/browser/page/describePress';
 import { guardPress, pressEnter, readPress } from '../../integrations/browser/press';
-import { holdsWords, type Reading } from '../../integrations/browser/sameWords';
+import { holdsTexts, type Reading } from '../../integrations/browser/sameWords';
 import { fillElement } from '../../integrations/browser/secretFields';
 import type { FoundElement, Tab } from '../../integrations/browser/tab';
 import type { PageStep } from './browserApprovals';
@@ -105,7 +105,7 @@ function isSameTopic(before: Reading, now: Reading, { fields }: FormTargets): bo
   const text = fields.reduce((words, { value }) => words.replace(value, ''), now.text);
   // Its numbers can count what is written.
   const options = { isCounter: () => true };
-  return holdsWords(now, before, options) || holdsWords(before, { ...now, text }, options);
+  return holdsTexts(now, before, options) || holdsTexts(before, { ...now, text }, options);
 }
 
 /** Fills in fields and then presses something, unless the page has made something else of it. */
@@ -148,14 +148,15 @@ export async function submitForm(
     const read = (pressed: FoundElement) => readForm(context.turn, active, { ...form, pressed });
     const target = { found: form.pressed, ref: String(input.press), read };
     // What has only come meanwhile may go again, such as "Saving…".
-    const earlier = new Set(facts.place.text.split(' '));
-    const words = now.place.text.split(' ').filter((word) => earlier.has(word));
-    const place = { ...now.place, text: words.join(' ') };
+    const earlier = new Set(facts.place.text.split('\n'));
+    const texts = now.place.text.split('\n').filter((text) => earlier.has(text));
+    const place = { ...now.place, text: texts.join('\n') };
     return pressUnchanged(active, target, { ...context, facts: { ...now, place } });
   }
   const field = await active.holdElement(form.pressed.target, context);
-  const offersChoices = (one: Element, _: null, page: PageScript) => page.offersChoices(one);
-  if (isStrict && (await evaluateIsolated(field, offersChoices, null, options)))
+  const offersChoices = (one: Element, isSearch: boolean, page: PageScript) =>
+    page.offersChoices(one, isSearch);
+  if (facts.needsYes && (await evaluateIsolated(field, offersChoices, !isStrict, options)))
     throw new Error(HAS_MORE);
   const endGuard = await guardPress(field, { isTyped: true, isStrict });
   progress.isDone = true;

@@ -7,7 +7,7 @@ import type { MessageRecord } from '../../wire';
 import { requireBot } from '../../workspaces/bots/bots';
 import { deleteRoutine, listRoutines } from '../../workspaces/routines/routines';
 import { deleteSetAsideItemsOfBot } from '../../workspaces/storage/setAsideItems';
-import { parseAttachments } from '../../workspaces/threads/attachments';
+import { listShownFiles, parseAttachments } from '../../workspaces/threads/attachments';
 import { changeSecret, listSecrets } from '../../workspaces/vault/secrets';
 
 interface FileRow {
@@ -32,8 +32,11 @@ function findExclusiveFiles(w: Workspace, botId: string): string[] {
   );
   const [own, others] = [new Set<string>(), new Set<string>()];
   for (const { record, isOwn } of rows) {
-    const { text, attachments = [], tool }: MessageRecord = JSON.parse(record);
-    const paths = [...attachments, ...parseAttachments(w, text)].map(({ path }) => path);
+    const message: MessageRecord = JSON.parse(record);
+    const { text, tool } = message;
+    const paths = [...listShownFiles(message), ...parseAttachments(w, text)].map(
+      ({ path }) => path,
+    );
     for (const path of tool?.part?.path ? [...paths, tool.part.path] : paths) {
       (isOwn ? own : others).add(path);
     }

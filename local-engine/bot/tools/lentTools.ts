@@ -1,12 +1,13 @@
 import type { JSONSchema7 } from 'ai';
 import { type Fields, getText, requireText } from '../../base/http/input';
-import type { CodeFolder } from '../../sharing/grants';
+import { allowForGood, type LastingYes } from '../../sharing/grants';
 import {
-  allowPrograms,
   findClosedPath,
+  findServerId,
   findWriteQuestion,
   openPath,
   readLentPath,
+  requireServer,
   writeLentFile,
 } from '../../sharing/lentFolders';
 import type { Loan } from '../../sharing/loan';
@@ -31,13 +32,15 @@ interface LentTool
 
 /** Asks the owner to let the bot read something on their computer that is not shared yet. */
 async function requestReading(turn: Turn, loan: Loan, call: ToolCall) {
+  const serverId = findServerId(loan);
   const closed = await findClosedPath(loan, getText(call.input, 'path'), turn.signal);
   if (closed === null) return null;
   const { path, isFolder } = closed;
   const title = isFolder
     ? 'Open the folder {path} with everything in it, for good?'
     : 'Open the file {path} for good?';
-  return askOwner(turn, loan, { title, values: { path }, tool: 'read', folder: path }, call);
+  const action = { title, values: { path }, tool: 'read', folder: path, serverId };
+  return askOwner(turn, loan, action, call);
 }
 
 const readTool: LentTool = {
@@ -63,17 +66,23 @@ const writeTool: LentTool = {
   async askFirst(turn, loan, call) {
     const path = getText(call.input, 'path');
     const subtitle = requireText(call.input, 'content');
-    const action = { title: 'Write the file {path}?', values: { path }, subtitle, tool: 'write' };
-    const question = await findWriteQuestion(loan, path, turn.signal);
+    const serverId = findServerId(loan);
+    const { question, replaced } = await findWriteQuestion(loan, path, turn.signal);
+    const title = replaced === null ? 'Write the file {path}?' : 'Replace the file {path}?';
+    // The guest also gets this card, and could guess a short text by its hash.
+    const replaces = replaced && loan.owner.vault.encrypt(replaced);
+    const action = { title, values: { path }, subtitle, tool: 'write', serverId, replaces };
     return askOwnerIfNeeded(turn, loan, action, call, question);
   },
   run(turn, loan, input, agreed) {
     const file = { path: getText(input, 'path'), content: requireText(input, 'content') };
-    const codeFolder = agreed?.codeFolder as CodeFolder | undefined;
-    if (codeFolder) allowPrograms(loan, codeFolder);
+    const lastingYes = agreed?.lastingYes as LastingYes | undefined;
+    if (lastingYes) allowForGood(loan.owner, loan.grant.id, lastingYes);
     // A yes for a folder covers this file only if it is still there.
-    const isAgreed = agreed !== undefined && !codeFolder;
-    return writeLentFile(loan, { ...file, isAgreed }, turn.signal);
+    const isAgreed = agreed !== undefined && !lastingYes;
+    const replaces = agreed?.replaces as string | null | undefined;
+    const replaced = replaces && loan.owner.vault.decrypt(replaces);
+    return writeLentFile(loan, { ...file, isAgreed, replaced }, turn.signal);
   },
 };
 
@@ -96,6 +105,10 @@ export function lentTools(turn: Turn): BotTool[] {
     isReady: () => getTurnResources(turn).folders !== null,
     describeStep: (input) => getText(input, 'path'),
     askFirst: (_, __, call) => askFirst(turn, loan, call),
-    run: (_, input, agreed) => run(turn, loan, input, agreed),
+    run: async (_, input, agreed) => {
+      // A yes is for the computer on which the bot worked when it asked.
+      if (agreed?.serverId !== undefined) requireServer(loan, agreed.serverId as string | null);
+      return run(turn, loan, input, agreed);
+    },
   }));
 }

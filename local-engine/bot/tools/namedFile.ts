@@ -18,6 +18,12 @@ function findNamedFile({ w, botId, threadId }: ThreadScope, name: string): Store
 export const hasNamedFile = (scope: ThreadScope, name: string): boolean =>
   findNamedFile(scope, name) !== undefined;
 
+/** Whether several files of the conversation have this name, of which the last one is meant. */
+export function hasNamesake({ w, threadId }: ThreadScope, name: string): boolean {
+  const named = listThreadFiles(w, threadId).filter((one) => simplify(one.name) === simplify(name));
+  return new Set(named.map(({ path }) => path)).size > 1;
+}
+
 /**
  * Returns the file with this name from the conversation, or else from the bot's own files. Throws
  * if there is none.

@@ -1,4 +1,5 @@
 import { type Fields, getText } from '../../base/http/input';
+import { createLentMask } from '../../sharing/lentTexts';
 import { findBotFile, toAttachment } from '../../workspaces/files/files';
 import { readFileText } from '../../workspaces/files/fileText';
 import { MAX_RESULT_LENGTH, readResult } from '../turn/longResult';
@@ -35,6 +36,7 @@ export const readFileTool: BuiltInTool = {
     const text = await readFileText(turn.w, file);
     if (text === null)
       throw new Error(`${name} contains no text that you can read. Tell the user so.`);
-    return readFrom(name, text, input);
+    const shown = lender && file === lent ? createLentMask(lender.w, 'bot')(text) : text;
+    return readFrom(name, shown, input);
   },
 };

@@ -1,3 +1,4 @@
+import { SECRET_MASK } from '../../../src/engine/maskUrlSecrets';
 import { translate } from '../../base/texts/language';
 import { createCardText } from '../../base/texts/translatableText';
 import type { Workspace } from '../../context';
@@ -23,7 +24,8 @@ import { formatToolName, getModelToolName } from '../../integrations/connectors/
 import { isMintRunner } from '../../integrations/mint/writeManifest';
 import { canAccessHost } from '../../integrations/networkAccess';
 import type { ChangeQuestion } from '../../sharing/guestFileRules';
-import { findCallQuestion, requireNoSecrets } from '../../sharing/lentPrograms';
+import { findCallQuestion } from '../../sharing/lentPrograms';
+import { hideInError, hideInResult } from '../../sharing/lentTexts';
 import { getOriginalBot, type Loan } from '../../sharing/loan';
 import { askOwnerIfNeeded } from '../../sharing/ownerRequest';
 import type { ToolCall } from '../../wire';
@@ -32,7 +34,7 @@ import { addFile, toAttachment } from '../../workspaces/files/files';
 import { hideVaultValues } from '../../workspaces/vault/secrets';
 import { hasRunUnattended } from '../approvals/earlierRuns';
 import { requestCallApproval } from '../approvals/requestApproval';
-import { listAddresses } from '../browser/findAddresses';
+import { listAddresses, listTexts, readAddress } from '../browser/findAddresses';
 import { tellsTooMuch } from '../browser/toldLength';
 import type { StepResult } from '../turn/steps';
 import type { Turn } from '../turn/turn';
@@ -112,7 +114,7 @@ function isLentReading(loan: Loan, call: ServiceCall, input: Record<string, unkn
   const { tools = [] } = findServer(loan.owner, call.server);
   const tool = findTool(loan, call);
   const isNamedReading =
-    hasReadingName(call.tool) &&
+    hasReadingName(call.tool, tools) &&
     listAddresses(input).length === 0 &&
     !tools.some(({ isReading }) => isReading);
   return (
@@ -133,14 +135,43 @@ async function findQuestion(
   input: Record<string, unknown>,
 ): Promise<ChangeQuestion | null> {
   const isReading = isLentReading(loan, call, input);
+  // A bot that writes back a text as it has read it would overwrite what is hidden there.
+  if (!isReading && JSON.stringify(input).includes(SECRET_MASK))
+    throw new Error(`“${SECRET_MASK}” stands for something that is hidden from you. Leave it out.`);
   const question = await findCallQuestion(loan, {
     server: call.server,
     input,
     isReading,
     opensOthers: opensOthers(loan, call),
-    staysInPlace: isReading && hasReadingName(call.tool),
+    staysInPlace: isReading && hasReadingName(call.tool, findServer(loan.owner, call.server).tools),
+    listsNames: isReading && /^list/i.test(call.tool),
+    getsOne: isReading && /^get/i.test(call.tool),
   });
-  return !isReading && isFinal(call.tool) ? { codeFolder: null } : question;
+  return !isReading && isFinal(call.tool) ? {} : question;
+}
+
+/** Splits a text before each host, as in `view-source:http://a.example` and `mongodb://a.example`. */
+const beforeHost = /(?<![a-z])(?:https?|wss?):|:\/\/(?!\/)/i;
+const beginsWithAddress = /^[\s"'[]*[a-z][\w+.:-]*:\/\//i;
+
+/**
+ * Returns where a call may lead. A longer text opens nothing if it only mentions an address, but programs
+ * also open an address with blanks in it.
+ */
+function listHosts(input: Record<string, unknown>): Set<string> {
+  const texts = listTexts(input);
+  const parts = texts
+    .filter((text) => !/\S\s+\S/.test(text) || beginsWithAddress.test(text))
+    .flatMap((text) => text.split(/[\s,;"']+/));
+  const hosts = parts.flatMap((part) =>
+    // Browsers need no scheme before this name either.
+    part
+      .replace(/^localhost(?![\w.-])/i, '://$&')
+      .split(beforeHost)
+      .slice(1),
+  );
+  const addresses = [...texts, ...parts, ...hosts.map((host) => `http:${host}`)];
+  return new Set(addresses.flatMap((address) => readAddress(address)?.hostname ?? []));
 }
 
 /** Calls a tool of a service. Returns its text for the bot and its files for the user. */
@@ -159,21 +190,17 @@ export async function callServiceTool(
     mentionsOwnAddress(settings, JSON.stringify(input)) ||
     listAddresses(input).some((address) => isOwnAddress(settings, address));
   if (isOwn) throw new Error('No tool may open the address of Tolva itself.');
-  // A text may mention such an address, which opens nothing.
-  for (const value of loan ? Object.values(input) : []) {
-    const { protocol = '', hostname = '' } = URL.parse(String(value)) ?? {};
-    if (/^https?:$/.test(protocol) && !(await canAccessHost(turn.w, hostname)))
+  for (const host of loan ? listHosts(input) : [])
+    if (!(await canAccessHost(turn.w, host)))
       throw new Error('The network of the owner is closed.');
-  }
   if (loan && (await findQuestion(loan, { server, tool }, input)) && !isAgreed)
     throw new Error('The owner has not agreed to this.');
   const call = { tool, input, signal: turn.signal };
   const result = await callTool(owner.w, server, call).catch((error: unknown) => {
     reportAuthFailure(owner.w, server, error);
-    throw error;
+    throw loan ? hideInError(owner.w, error) : error;
   });
-  if (loan) requireNoSecrets(result);
-  const { text, files } = result;
+  const { text, files } = loan ? await hideInResult(owner.w, result) : result;
   const { w, botId } = turn;
   const attachments = [];
   for (const file of files) {

@@ -7,7 +7,7 @@ import {
 } from '../../integrations/connectors/mcpServers';
 import { reportAuthFailure } from '../../integrations/connectors/reportAuthFailure';
 import { listTools } from '../../integrations/connectors/serverRequests';
-import { getOriginalBot, type Loan } from '../../sharing/loan';
+import { findLentApps, getOriginalBot, type Loan } from '../../sharing/loan';
 import type { Turn } from '../turn/turn';
 import type { ResourceOwner } from '../turn/turnResources';
 import { canUseService } from './guestAccess';
@@ -59,13 +59,9 @@ async function refreshTools(w: Workspace, servers: McpServer[]): Promise<void> {
 /** Returns the services that the owner lends with a bot. */
 export async function findLentServices(turn: Turn, loan: Loan): Promise<McpServer[]> {
   const { w, botId } = getOriginalBot(loan);
-  const names = loan.invite.terms.computer?.apps.map((name) => name.toLowerCase()) ?? [];
-  const listNamed = async () =>
-    (await listUsableServices({ w, botId })).filter(({ name }) =>
-      names.includes(name.toLowerCase()),
-    );
-  await turn.until(refreshTools(w, await listNamed()));
-  return listNamed();
+  const listLent = async () => (await listUsableServices({ w, botId })).filter(findLentApps(loan));
+  await turn.until(refreshTools(w, await listLent()));
+  return listLent();
 }
 
 /**

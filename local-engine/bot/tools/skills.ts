@@ -1,4 +1,5 @@
 import type { BotThread } from '../../integrations/models/modelSelection';
+import { createLentMask } from '../../sharing/lentTexts';
 import { listUsableSkills, type UsableSkill } from '../../workspaces/skills/skills';
 import { formatNote, wrapInTag } from '../turn/notes';
 import { shorten } from '../turn/shorten';
@@ -38,9 +39,10 @@ function formatSkillList(skills: UsableSkill[], maxLength: number): string {
  * have the same name.
  */
 function listSkills(scope: BotThread): UsableSkill[] {
-  const all = getTurnResources(scope).knowledge.flatMap(({ w, botId }) =>
-    listUsableSkills(w, botId),
-  );
+  const all = getTurnResources(scope).knowledge.flatMap(({ w, botId }) => {
+    const skills = listUsableSkills(w, botId);
+    return w === scope.w || skills.length === 0 ? skills : createLentMask(w, 'bot')(skills);
+  });
   const names = new Set<string>();
   return all.filter(({ name }) => !names.has(name) && names.add(name));
 }

@@ -1,5 +1,6 @@
 import { MAIN_NOTE } from '../../../src/engine/memoryPaths';
 import { collapseText } from '../../../src/engine/migration/text';
+import { createLentMask } from '../../sharing/lentTexts';
 import { isLentToGuest } from '../../sharing/loan';
 import { listLatestFacts } from '../../workspaces/memory/latestFacts';
 import {
@@ -10,7 +11,6 @@ import {
   truncateText,
 } from '../../workspaces/memory/memory';
 import { listTeamMemory } from '../../workspaces/memory/teamMemory';
-import { hideVaultValues } from '../../workspaces/vault/secrets';
 import type { Turn } from './turn';
 import { getTurnResources, type ResourceOwner } from './turnResources';
 
@@ -83,8 +83,8 @@ function formatLentNotes({ w, botId }: ResourceOwner, maxBytes: number): string 
   const main = notes.filter(({ path }) => path === MAIN_NOTE);
   const others = notes.filter((note) => !main.includes(note));
   const texts = [...main, ...others].map(({ path }) => findNote(w, botId, path)?.text.trim());
-  const text = hideVaultValues(w, texts.filter(Boolean).join('\n\n'));
-  return truncateText(text, { ...MAIN_NOTE_LIMIT, maxBytes });
+  const shown = createLentMask(w, 'bot')(texts.filter(Boolean));
+  return truncateText(shown.join('\n\n'), { ...MAIN_NOTE_LIMIT, maxBytes });
 }
 
 /**

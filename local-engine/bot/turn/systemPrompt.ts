@@ -1,5 +1,6 @@
 import { collapseText } from '../../../src/engine/migration/text';
 import { timeZoneOf } from '../../base/texts/timeZone';
+import { createLentMask } from '../../sharing/lentTexts';
 import type { ModelSelection } from '../../wire';
 import { requireBot } from '../../workspaces/bots/bots';
 import { listFileNames } from '../../workspaces/files/files';
@@ -33,13 +34,15 @@ export function buildSystemPrompt(turn: Turn, memory: string, model: ModelSelect
   const { w, botId, threadId } = turn;
   const { files } = getTurnResources(turn);
   const owner = getInstructionsOwner(turn, model);
-  const names = files ? listFileNames(files.w, files.botId).map(collapseText).join(', ') : '';
-  const { title, description, instructions, chiefOfStaff } = requireBot(
-    owner.w,
-    owner.botId,
-  ).settings;
-  const { name, instructions: ownInstructions } = requireBot(w, botId).settings;
   const isLent = owner.w !== w;
+  const { chiefOfStaff, ...settings } = requireBot(owner.w, owner.botId).settings;
+  const { title, description, instructions } = isLent
+    ? createLentMask(owner.w, 'bot')(settings)
+    : settings;
+  const fileNames = files
+    ? createLentMask(files.w, 'bot')(listFileNames(files.w, files.botId)).map(collapseText)
+    : [];
+  const { name, instructions: ownInstructions } = requireBot(w, botId).settings;
   const { automation } = requireThread(w, threadId).settings;
   return [
     `You are ${name}.${title ? ` Your role: ${title}.` : ''} ${description ?? ''}`.trim(),
@@ -53,7 +56,8 @@ export function buildSystemPrompt(turn: Turn, memory: string, model: ModelSelect
       'This conversation was started by a schedule or an event, and nobody may be there. Do the whole task with what you have; ask only when you cannot go on without an answer.',
     `The user lives in the time zone ${timeZoneOf(w)}.`,
     formatSkills(turn),
-    names && `Files that came with you, which read_file opens: ${names}.`,
+    fileNames.length > 0 &&
+      `Files that came with you, which read_file opens: ${fileNames.join(', ')}.`,
     memory,
   ]
     .filter(Boolean)

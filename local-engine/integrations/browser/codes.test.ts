@@ -33,11 +33,18 @@ test.each<[address: string, publicAddress: string, boolean]>([
   ['room?in=2031-05-05&out=2031-05-07&adults=2&lang=en-US&sort=priceAsc', `${shop}room`, false],
   ['lamps?price=1000-2500&size=500&currency=EUR&q=USB+cable', `${shop}lamps`, false],
   ['dp/B08N5WRWNW?ref_=cm_sw_r_dp_8RRF1M0YS&msclkid=8f14e45fce', `${shop}dp/B08N5WRWNW`, false],
+  ['album?k7Qx93ab=1', `${shop}album`, true],
+  ['visit?pid=48213377', '', true],
+  ['letters?mc_eid=8f14e45fce', '', true],
+  ['album?48213377=1', `${shop}album`, true],
+  ['album?k7Qx93ab=1', `${shop}album?k7Qx93ab=1`, false],
+  ['form?address2=b&mp3player=on&filter[48213]=on&is_b2b=on', `${shop}form`, false],
+  ['https://48213377.shop.example/', '', true],
   ['green-tea#comment-48213377', `${shop}green-tea`, false],
 ])(
   '%s of a page that search engines know as “%s” is for one reader: %s',
   (path, known, expected) => {
-    expect(isForOneReader(shop + path, known)).toBe(expected);
+    expect(isForOneReader(new URL(path, shop).href, known)).toBe(expected);
   },
 );
 
@@ -49,6 +56,10 @@ test.each([
   ['DE02 1203 0000 0000 2020 51', true],
   ['+7 (912) 345-67-89', true],
   ['06 12 34 56 78', true],
+  ['12 34 56 78', true],
+  ['05.03.80', true],
+  ['05.05.31', false],
+  ['05.05.2031 - 07.05.2031', false],
   ['Kiel Hauptbahnhof', false],
   ['2031-01-31', false],
   ['05.05.2031 09:05', false],

@@ -65,33 +65,6 @@ export const deedVerbs: Words = {
     ретви*, сделать репост, удал*`,
 };
 
-/** They only show something, or another part of it. A lasting yes for a site covers them. */
-export const showWords: Words = {
-  en: `all, back, by, collapse, day, details, expand, filter, filters, find, first, help, last, less, load,
-    map, menu, month, more, newer, next, older, open, overview, page, previous, read, refresh,
-    results, search, see, show, sort, today, view, week, year`,
-  de: `alle, anzeigen, ansehen, aufklappen, details, einklappen, filter, filtern, finden, heute, hilfe, jahr,
-    karte, laden, lesen, liste, mehr, menü, monat, nach, nächste, nächster, öffnen, seite, sortieren, suche, suchen,
-    tag, übersicht, vorherige, weitere, weniger, woche, zeigen, zurück`,
-  es: `abrir, año, anterior, atrás, ayuda, buscar, cargar, detalles, día, filtrar, filtros, hoy, leer, lista,
-    mapa, más, menos, menú, mes, mostrar, ordenar, página, por, resultados, semana, siguiente, todo, todos, ver`,
-  fr: `afficher, aide, année, aujourd, hui, carte, charger, chercher, détails, filtrer, filtres, jour, lire,
-    liste, menu, moins, mois, ouvrir, page, par, plus, précédent, précédente, recherche, rechercher, résultats,
-    retour, semaine, suivant, suivante, tous, tout, trier, voir`,
-  ru: `больше, все, год, день, ещё, загрузить, искать, карта, меню, меньше, месяц, назад, найти, неделя,
-    открыть, по, подробнее, поиск, показать, помощь, посмотреть, предыдущая, развернуть, результаты, свернуть,
-    сегодня, следующая, сортировать, список, страница, фильтр, фильтры, читать`,
-};
-
-/** What follows these is only shown, as in "View thread". */
-export const showVerbs: Words = {
-  en: 'back to, newer, next, older, previous, see, sort by, view',
-  de: 'ältere, anzeigen, ansehen, neuere, nächste[nrs]?, sortieren nach, vorherige[nrs]?, zurück (zu|zum|zur)',
-  es: 'anterior, ordenar por, siguiente, ver, volver a',
-  fr: 'précédente?, retour (à|au), suivante?, trier par, voir',
-  ru: 'назад к, посмотреть, предыдущ*, следующ*, смотреть, сортировать',
-};
-
 /** They answer what stands above them. */
 export const answerWords: Words = {
   en: 'accept, agree, allow, apply, approve, confirm, continue, done, finish, go, i, ok, okay, proceed, yes',
@@ -99,6 +72,39 @@ export const answerWords: Words = {
   es: 'aceptar, aplicar, confirmar, continuar, de acuerdo, listo, permitir, sí',
   fr: 'accepter, appliquer, autoriser, confirmer, continuer, d’accord, oui, terminer, valider',
   ru: 'да, готово, далее, подтвердить, применить, принять, продолжить, разрешить, согласен, согласна',
+};
+
+/** What stands beside the name of somebody who is there. */
+export const presenceWords: Words = {
+  en: 'online',
+  de: 'online',
+  es: 'en línea',
+  fr: 'en ligne',
+  ru: 'в сети, онлайн',
+};
+/** What stands there afterwards, before a time. */
+export const absenceWords: Words = {
+  en: 'last (seen|active|online)',
+  de: 'zuletzt (online|gesehen|aktiv)',
+  es: 'últ\\. vez, última vez',
+  fr: 'vue?',
+  ru: 'был[аи]?(\\(а\\))?( в сети)?',
+};
+
+/** They only close what a page offers. */
+export const refusalWords: Words = {
+  en: 'close, (maybe )?later, no, not now',
+  de: 'jetzt nicht, nein, nicht jetzt, schließen, später',
+  es: 'ahora no, cerrar, más tarde, no',
+  fr: 'fermer, non, pas maintenant, plus tard',
+  ru: 'закрыть, не сейчас, нет, позже',
+};
+export const thankWords: Words = {
+  en: 'thanks, thank you',
+  de: 'danke',
+  es: 'gracias',
+  fr: 'merci',
+  ru: 'спасибо',
 };
 
 /** What is only chosen for the view of a page, with the verbs that would mean more elsewhere. */
@@ -212,15 +218,21 @@ export const signInWords: Words = {
 
 /** The headings of pages that only sign in consist of these, and of the name of the site. */
 export const signInHeadings: Words = {
-  en: `account, again, authentication, back, code, continue, email, enter, factor, hello, hi, in, into, log, login,
-    on, password, please, sign, step, to, two, username, verification, welcome, with`,
-  de: `anmelden, anmeldung, bei, bitte, code, eingeben, einloggen, faktor, hallo, konto, login, melden, mit,
-    passwort, sich, sie, willkommen, zu, zurück, zwei`,
-  es: `acceder, bienvenido, bienvenida, código, contraseña, cuenta, en, hola, iniciar, inicia, inicie, nuevo,
-    sesión, tu`,
-  fr: `bienvenue, bonjour, code, compte, connecter, connectez, connexion, identifier, identifiez, mot, passe, se,
-    à, vous`,
-  ru: `аккаунт, введите, в, вход, войдите, войти, добро, здравствуйте, код, пароль, пожаловать, с, снова`,
+  en: `account, again, back, continue, email, enter, hello, hi, in, into, log, login, on, password, please, sign, to,
+    username, welcome, with`,
+  de: `anmelden, anmeldung, bei, bitte, eingeben, einloggen, hallo, konto, login, melden, mit, passwort, sich, sie,
+    willkommen, zu, zurück`,
+  es: `acceder, bienvenido, bienvenida, contraseña, cuenta, en, hola, iniciar, inicia, inicie, nuevo, sesión, tu`,
+  fr: `bienvenue, bonjour, compte, connecter, connectez, connexion, identifier, identifiez, mot, passe, se, à, vous`,
+  ru: `аккаунт, введите, в, вход, войдите, войти, добро, здравствуйте, пароль, пожаловать, с, снова`,
+};
+/** Also of those that ask for a code after the password. Before it, they are about the settings for this. */
+export const signInCodeHeadings: Words = {
+  en: 'authentication, code, factor, step, two, verification',
+  de: 'code, faktor, zwei',
+  es: 'código',
+  fr: 'code',
+  ru: 'код',
 };
 
 /** What a field is called that asks for a place, such as the one of the weather. */

@@ -3,7 +3,8 @@ import { scaleTimeout } from '../../base/scaleTimeout';
 import { evaluateIsolated, type PageScript } from './evaluateIsolated';
 import type { Press } from './page/describePress';
 import { PAGE_TIMEOUT_MS } from './readPage';
-import { isOrderLabel, isSensitiveLabel } from './sensitiveLabels';
+import { isOrderLabel, isRefusal, isSensitiveLabel, setsView } from './sensitiveLabels';
+import { whileThere } from './whileThere';
 
 /** For texts to the user, after secrets were hidden in the label. */
 export const shortenLabel = (label: string): string =>
@@ -14,6 +15,13 @@ export function isSerious({ labels, link, form }: Press, isUserKnown = false): b
   const kind = form?.isSearch ? 'search' : link ? 'link' : 'button';
   return labels.some((label) => isSensitiveLabel(label, kind, isUserKnown));
 }
+
+/**
+ * Whether a button only closes an offer or sets what a page shows, although its words may say more. Where
+ * the user is known, they could mean it.
+ */
+export const isHarmless = ({ labels, isInView }: Press): boolean =>
+  labels.some(isRefusal) || (isInView && labels.some(setsView));
 
 /** But not `pageToken`, which leads to the next page. */
 const forgeryCodes =
@@ -42,31 +50,40 @@ export function mayOrder({ labels, form, typedField }: Press): boolean {
   return isUnclear && !hasPassword && (typedField === null || labels.length > 0);
 }
 
-const read = (
+function read(
   target: Locator | ElementHandle,
   options: Parameters<PageScript['describePress']>[1],
-): Promise<Press | null> =>
-  evaluateIsolated(target, (element, given, page) => page.describePress(element, given), options, {
-    timeout: PAGE_TIMEOUT_MS,
-  });
+): Promise<Press | null> {
+  const describe = (element: Element, given: typeof options, page: PageScript) =>
+    page.describePress(element, given);
+  const press = evaluateIsolated(target, describe, options, { timeout: PAGE_TIMEOUT_MS });
+  return 'ownerFrame' in target ? press : whileThere(target, press);
+}
 
 /** Adds what stands around the frames of an element. An entry or a dialog says itself what it is about. */
 async function addFrames(target: Locator | ElementHandle, press: Press): Promise<Press> {
   const options = { timeout: PAGE_TIMEOUT_MS };
   const held = 'ownerFrame' in target ? target : await target.elementHandle(options);
-  let { place, headings } = press;
+  let { place, headings, account } = press;
   let frame = await held?.ownerFrame();
   for (; frame?.parentFrame(); frame = frame.parentFrame()) {
     const element = await frame.frameElement();
     const readPlace = (one: Element, _: null, page: PageScript) => page.readPlace(one);
     const around = await evaluateIsolated(element, readPlace, null, options);
     headings = [...around.headings, ...headings];
+    account = around.account || account;
     if (place.isEntry) continue;
-    const join = (name: 'text' | 'shown' | 'summary') =>
-      [around[name], place[name]].filter(Boolean).join(' … ');
-    place = { ...place, text: join('text'), shown: join('shown'), summary: join('summary') };
+    const join = (name: 'text' | 'shown' | 'shownTexts' | 'summary', separator = '\n') =>
+      [around[name], place[name]].filter(Boolean).join(separator);
+    place = {
+      ...place,
+      text: join('text'),
+      shown: join('shown', ' … '),
+      shownTexts: join('shownTexts'),
+      summary: join('summary', ' … '),
+    };
   }
-  return { ...press, place, headings };
+  return { ...press, place, headings, account };
 }
 
 export async function readPress(target: Locator | ElementHandle, isTyped = false): Promise<Press> {

@@ -2,6 +2,7 @@ import type { ElementHandle, Locator } from 'playwright-core';
 import { evaluateIsolated } from './evaluateIsolated';
 import { PAGE_TIMEOUT_MS } from './readPage';
 import { type PriceLine, type Prices, selectPrices } from './selectPrices';
+import { whileThere } from './whileThere';
 
 /**
  * Returns the prices that belong to a button. If it may order something, they can stand anywhere in
@@ -16,9 +17,10 @@ export async function readPrices(control: Locator, mayOrder: boolean): Promise<P
       mayOrder,
       options,
     );
-  let lines = await read(control);
+  let lines = await whileThere(control, read(control));
   // The button of a payment service often stands in a frame, and the price in the page around it.
-  let frame = mayOrder ? await (await control.elementHandle(options))?.ownerFrame() : null;
+  const held = mayOrder ? await whileThere(control, control.elementHandle(options)) : null;
+  let frame = await held?.ownerFrame();
   for (; frame?.parentFrame(); frame = frame.parentFrame()) {
     const around = await read(await frame.frameElement());
     const hasNear = lines.some(({ place }) => place === 'near');

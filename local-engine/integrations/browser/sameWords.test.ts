@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { hasCounted, holdsWords } from './sameWords';
+import { dropOldest, hasCounted, holdsTexts } from './sameWords';
 
 const start = new Date(2027, 0, 5, 22, 0).getTime();
 
@@ -19,18 +19,30 @@ test.each<[before: string, minutes: number, now: string, isSame: boolean]>([
   ['Yoga, tomorrow 18:00', 9 * 60, 'Yoga, today 18:00', true],
   ['Йога завтра', 9 * 60, 'Йога завтра', false],
   ['Invoice (1).pdf', 0, 'Invoice (2).pdf', false],
-  ['Rent … Tea', 0, 'Rent Lamp Tea', true],
-  ['Rent Tea', 0, 'Tea Rent', false],
+  ['Rent\n…\nTea', 0, 'Rent\nLamp\nTea', true],
+  ['I agree to …', 0, 'I agree to pay', true],
+  ['Rent\nTea', 0, 'Tea\nRent', false],
+  ['Eve may read\nBudget', 0, 'Eve may read\nBudget, Salaries', false],
+  ['Tom online', 9, 'Tom last seen 5 minutes ago', true],
+  ['Tom online', 9, 'Tom last seen today at 22:05', true],
+  ['Том в сети', 9, 'Том был в сети 5 минут назад', true],
+  ['Tom online', 9, 'Eve last seen 5 minutes ago', false],
+  ['Yoga online 18:00', 9, 'Yoga online 19:00', false],
+  ['Yoga online', 9, 'Yoga, Berlin', false],
 ])('after “%s” and %s minutes, “%s” says the same: %s', (before, minutes, now, isSame) => {
   const reading = { text: now, at: start + minutes * 60_000 };
-  expect(holdsWords(reading, { text: before, at: start })).toBe(isSame);
+  expect(holdsTexts(reading, { text: before, at: start })).toBe(isSame);
 });
 
 test.each([
   ['Inbox 3', 'Inbox 4', true],
-  ['1,204 shoes', '986 shoes', true],
+  ['1,204 shoes', '1,205 shoes', true],
+  ['Eve may spend\n4000\npoints', 'Eve may spend\n5000\npoints', false],
   ['You give 10 shares', 'You give 1000 shares', false],
   ['You give 10 shares', 'You give shares', false],
+  ['Letters\n1\nTom', 'Letters\nTom', true],
+  ['Letters\n1\nTom', 'Letters\n1000\nTom', false],
+  ['You give 1 share', 'You give 1000 share', false],
   ['3 people (3)', '3 people (300)', false],
   ['Mute for 1 hour', 'Mute for 8 hours', false],
   ['Active now', 'Active 2m ago', true],
@@ -40,14 +52,44 @@ test.each([
   ['Tuesday 14:00', 'Tuesday 07:00', false],
 ])('where numbers may be counters, “%s” can become “%s”: %s', (before, now, isSame) => {
   const [earlier, later] = [before, now].map((text) => ({ text, at: start }));
-  expect(earlier && later && holdsWords(later, earlier, { isCounter: hasCounted })).toBe(isSame);
+  expect(earlier && later && holdsTexts(later, earlier, { isCounter: hasCounted })).toBe(isSame);
 });
 
 test('numbers that go on by themselves differ from those of another entry', () => {
   const visitors = (count: number) => ({ text: `Order 7 – ${count} visitors`, at: start });
-  const [before, now] = [visitors(12), visitors(14)];
-  expect(holdsWords(now, before)).toBe(false);
-  expect(holdsWords(now, before, { later: visitors(15).text })).toBe(true);
-  expect(holdsWords(now, before, { later: 'Order 8 – 14 visitors' })).toBe(false);
-  expect(holdsWords(now, before, { isCounter: hasCounted })).toBe(true);
+  const [before, now] = [visitors(12), visitors(13)];
+  expect(holdsTexts(now, before)).toBe(false);
+  expect(holdsTexts(now, before, { later: visitors(15).text })).toBe(true);
+  expect(holdsTexts(now, before, { later: 'Order 8 – 13 visitors' })).toBe(false);
+  expect(holdsTexts(now, before, { isCounter: hasCounted })).toBe(true);
+});
+
+const talk = ['Ben: see you there', 'Tom: all right', 'Eve: I bring some cake', 'Tom: I bring tea'];
+test.each<[string, before: string[], now: string[], isSame: boolean]>([
+  ['a conversation goes on', ['Team', ...talk], ['Team', ...talk.slice(1), 'Ben: good'], true],
+  ['another one is open', ['Team', ...talk], ['Eve', ...talk.slice(1), 'Ben: good'], false],
+  [
+    'its first line is another one',
+    ['Team', ...talk],
+    ['Team', 'Ben: no', ...talk.slice(1)],
+    false,
+  ],
+  ['nothing new has come', ['Team', ...talk], ['Team', ...talk.slice(1)], false],
+  ['most of it is new', ['Team', ...talk], ['Team', ...talk.slice(3), 'Ben: good'], false],
+  [
+    'another person gets a message',
+    ['To', 'Ben Black', 'Eve', 'Tom', 'Ada'],
+    ['To', 'Eve', 'Tom', 'Ada', 'Max'],
+    false,
+  ],
+  [
+    'a sum has gone',
+    ['Team', 'Ben: please send me 50 € for this', ...talk],
+    ['Team', ...talk, 'Ben: good'],
+    false,
+  ],
+])('if %s, the yes to a message counts: %4$s', (_, before, now, isSame) => {
+  const text = now.join('\n');
+  const expected = { text: dropOldest(before.join('\n'), text), at: start };
+  expect(holdsTexts({ text, at: start }, expected)).toBe(isSame);
 });

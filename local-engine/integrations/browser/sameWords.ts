@@ -1,4 +1,6 @@
-import { amount } from './page/amounts';
+import { absenceWords, presenceWords } from './labelWords';
+import { toPattern } from './matchWords';
+import { amount, has } from './page/amounts';
 import { holdsAll } from './wordOrder';
 
 const SECOND = 1000;
@@ -34,9 +36,9 @@ const listWords = (words: Iterable<string>): string =>
     .map((word) => word.replace('.', '\\.'))
     .join('|');
 const days = new RegExp(`(?<!\\p{L})(?:${listWords(dayWords.keys())})(?!\\p{L})`, 'giu');
-/** Such as "3 minutes", "2h", "a minute" or "a few seconds". */
+/** Such as "3 minutes ago", "vor 2h", "a minute" or "a few seconds". */
 const spans = new RegExp(
-  `(?<![\\p{L}\\d:.,])(?:(?:(\\d{1,3})\\s?|(?:an?|eine[rm]?|una|une?)\\s(?:few\\s)?)(${listWords(unitWords.keys())})|${listWords(nowWords)})(?![\\p{L}\\d])`,
+  `(?<![\\p{L}\\d:.,])(?:(?:[Vv]or|[Hh]ace|[Ii]l y a)\\s)?(?:(?:(\\d{1,3})\\s?|(?:an?|eine[rm]?|una|une?)\\s(?:few\\s)?)(${listWords(unitWords.keys())})|${listWords(nowWords)})(?![\\p{L}\\d])(?:\\s(?:ago|назад)(?!\\p{L}))?`,
   'gu',
 );
 
@@ -52,6 +54,14 @@ const sums = new RegExp(`\\S{0,3}${amount.source}\\S{0,3}`, 'gu');
 /** What "now" becomes. */
 const NOW = `~0/${SECOND}`;
 
+/** The parts of a time, as `splitWords()` leaves them, such as "2027-01-05 at 14:05". */
+const timePart = '(?:~\\d+/\\d+|\\d\\d?:\\d\\d|\\d{4}-\\d\\d-\\d\\d|at|um|a las|à|в)';
+/** Such as "online" and "last seen 5 minutes ago". */
+const presence = new RegExp(
+  `(?<!\\p{L})(?:${toPattern(absenceWords)}(?:\\s+${timePart}(?!\\S))+|${toPattern(presenceWords)}(?!\\p{L}))`,
+  'giu',
+);
+
 /** Splits a text. A span of time becomes one word, and "tomorrow" the day that it means. */
 const splitWords = ({ text, at }: Reading): string[] =>
   text
@@ -62,6 +72,7 @@ const splitWords = ({ text, at }: Reading): string[] =>
     .replace(days, (word) =>
       new Date(at + (dayWords.get(word.toLowerCase()) ?? 0) * DAY).toLocaleDateString('sv'),
     )
+    .replace(presence, ' ~there ')
     .split(/\s+/)
     .filter(Boolean);
 
@@ -102,11 +113,35 @@ function hasPassed(before: Time | null, now: Time | null, [start, end]: [number,
 const readCount = (word: string): number =>
   Number(/^\D*(\d+)\D*$/.exec(word.replace(/(?<=\d)[.,](?=\d{3}(?!\d))/g, ''))?.[1]);
 
-/** Whether a number has changed as a counter does, such as how many letters are unread: by a little. */
+/** Whether a number has gone on like the one of the unread letters: by one. */
 export function hasCounted(word: string, other: string): boolean {
   if (word === NOW) return true;
-  const [before, now] = [readCount(word), readCount(other)];
-  return Math.abs(now - before) <= Math.max(1, before / 4);
+  // Pages show no zero.
+  const [before, now] = [readCount(word), other === '' ? 0 : readCount(other)];
+  return Math.abs(now - before) <= 1;
+}
+
+/** So many words in small letters are a sentence. Names and addresses have fewer. */
+const MIN_SAID = 3;
+
+/**
+ * Returns the lines of a page without the oldest ones of a conversation, which go when new ones come. What
+ * stood before and behind them must stand together now, so that nothing has taken their place.
+ */
+export function dropOldest(before: string, now: string): string {
+  const lines = before.split('\n');
+  const text = `\n${now}\n`;
+  const isNext = (one: number, next: number) => text.includes(`\n${lines[one]}\n${lines[next]}\n`);
+  const start = lines.findIndex((_, at) => at > 0 && !isNext(at - 1, at));
+  const end = lines.findIndex((_, at) => at > start && isNext(start - 1, at));
+  const oldest = lines.slice(start, end).join(' ');
+  const hasNew = !text.endsWith(`\n${lines.slice(end).join('\n')}\n`);
+  const said = oldest.match(/(?<!\S)\p{Ll}+(?![^\s.,!?])/gu) ?? [];
+  const isConversation =
+    said.length >= MIN_SAID && !has(oldest, amount) && end - start <= lines.length - end;
+  return start > 0 && end > 0 && hasNew && isConversation
+    ? [...lines.slice(0, start), ...lines.slice(end)].join('\n')
+    : before;
 }
 
 interface Options {
@@ -114,34 +149,54 @@ interface Options {
   later?: string;
   /** Whether a number that is no sum or time of day may have become another one, or gone. */
   isCounter?: (word: string, other: string) => boolean;
-  /** Whether nothing may have been added either. */
+  /** Whether no texts may have been added either. */
   isWhole?: boolean;
 }
 
+const withoutNumbers = (word: string): string => word.replace(/\d[\d.,]*/g, '');
+
 /**
- * Whether all words still stand there, in the same order. Others may have come. Only what goes on by
- * itself can differ: times, and numbers that change while somebody watches.
+ * Whether all texts still stand there unchanged, in the same order, each on a line of its own. Others may
+ * have come. Only what goes on by itself can differ: times, and numbers that change while somebody watches.
  */
-export function holdsWords(
+export function holdsTexts(
   now: Reading,
   before: Reading,
   { later = now.text, isCounter = () => false, isWhole = false }: Options = {},
 ): boolean {
-  const [earlier, words] = [splitWords(before), splitWords(now)];
-  if (isWhole && words.length !== earlier.length) return false;
-  const next = splitWords({ text: later, at: now.at });
-  const goesOn = (index: number) => next.length === words.length && next[index] !== words[index];
-  const withoutNumbers = (word: string) => word.replace(/\d[\d.,]*/g, '');
+  const split = ({ text, at }: Reading) =>
+    text
+      .split('\n')
+      .map((line) => splitWords({ text: line, at }))
+      .filter((words) => words.length > 0);
+  const [earlier, texts, next] = [split(before), split(now), split({ text: later, at: now.at })];
+  if (isWhole && texts.length !== earlier.length) return false;
   const inSums = new Set(before.text.match(sums)?.flatMap((sum) => sum.split(/\s/)));
   const isCount = (word: string, other: string) =>
     isCounter(word, other) && !readTime(word)?.isClock && !inSums.has(word);
-  const isSame = (word: string, other: string, index: number) =>
-    word === other ||
-    ((goesOn(index) || isCount(word, other)) && withoutNumbers(word) === withoutNumbers(other)) ||
-    hasPassed(readTime(word), readTime(other), [before.at, now.at]);
-  // "…" stands for what a card has left out.
+  const isSame = (words: string[], others: string[], index: number): boolean => {
+    // Of a long text, a card shows the first words.
+    const isCut = !isWhole && words.at(-1) === '…';
+    if (isCut ? others.length < words.length : others.length !== words.length) return false;
+    const soon = next.length === texts.length ? next[index] : others;
+    return words.every((word, at) => {
+      const other = others[at] ?? '';
+      const isNumber = soon?.[at] !== other || isCount(word, other);
+      return (
+        word === other ||
+        (isCut && at === words.length - 1) ||
+        (isNumber && withoutNumbers(word) === withoutNumbers(other)) ||
+        hasPassed(readTime(word), readTime(other), [before.at, now.at])
+      );
+    });
+  };
+  const countNumbers = (all: string[][]) =>
+    all.flat().filter((word) => withoutNumbers(word) === '').length;
+  const hasLostNumber = countNumbers(texts) < countNumbers(earlier);
   const expected = earlier.filter(
-    (word) => word !== '…' && !(withoutNumbers(word) === '' && isCount(word, '')),
+    ([word = '', ...others]) =>
+      others.length > 0 ||
+      (word !== '…' && !(hasLostNumber && withoutNumbers(word) === '' && isCount(word, ''))),
   );
-  return holdsAll(words, expected, isSame);
+  return holdsAll(texts, expected, isSame);
 }

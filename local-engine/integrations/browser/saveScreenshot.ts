@@ -20,21 +20,37 @@ function findSecretRefs(
   });
 }
 
-/** Takes a picture of a page for the user and for models. It covers all secrets. */
-export async function saveScreenshot(
+interface ScreenshotOptions {
+  timeout: number;
+  /** A part of the page that its window may not show whole. */
+  clip?: { x: number; y: number; width: number; height: number };
+}
+
+/** Takes a picture of a page. It covers all secrets. */
+export async function takeScreenshot(
   w: Workspace,
-  botId: string,
   { page }: Tab,
-): Promise<AttachmentRecord> {
+  { timeout, clip }: ScreenshotOptions,
+): Promise<Buffer> {
   const hide = createVaultMask(w);
   const isSecret = (text: string) => text === HIDDEN || hide(text) !== text;
   const refs = new Set(findSecretRefs(await readPageNodes(page), isSecret));
-  const content = await page.screenshot({
+  return page.screenshot({
     type: 'jpeg',
     quality: 80,
-    timeout: 15_000,
+    timeout,
     mask: [...refs].map((ref) => (ref ? page.getByRef(ref) : page.locator(':root'))),
     maskColor: '#888888',
+    ...(clip && { clip, fullPage: true }),
   });
+}
+
+/** Stores a picture of a page for the user and for models. */
+export async function saveScreenshot(
+  w: Workspace,
+  botId: string,
+  tab: Tab,
+): Promise<AttachmentRecord> {
+  const content = await takeScreenshot(w, tab, { timeout: 15_000 });
   return toAttachment(await addFile(w, { name: 'screen.jpg', mime: 'image/jpeg', content, botId }));
 }

@@ -1,5 +1,5 @@
 import { fieldRoles, type PageNode } from './formatNodes';
-import { holdsWords } from './sameWords';
+import { holdsTexts } from './sameWords';
 
 /** What a bot has read of an element that it can use. */
 export interface SeenElement {
@@ -89,7 +89,7 @@ function hasSameWords(one: SeenElement, before: SeenElement): boolean {
     text: name ? around.replaceAll(name, ' ') : around,
     at: readAt,
   });
-  return holdsWords(read(one), read(before), { isWhole: true });
+  return holdsTexts(read(one), read(before), { isWhole: true });
 }
 
 const hasSameName = (one: SeenElement, other: SeenElement): boolean =>
@@ -110,8 +110,9 @@ export function findAgain(
   const there = isSameDocument && named.find(([id]) => id === ref)?.[1];
   // Around the only one, numbers may change all the time.
   if (seen.isAlone && named.length === 1) {
+    const [[id, now] = ['', seen]] = named;
     const read = ({ around }: SeenElement) => around.replace(/\P{L}+/gu, ' ');
-    return !seen.isEntry || read(named[0]?.[1] ?? seen) === read(seen) ? named[0]?.[0] : undefined;
+    return !seen.isEntry || read(now) === read(seen) || hasSameWords(now, seen) ? id : undefined;
   }
   // Else what stands around an element tells it from others of its name.
   if (there && hasSameWords(there, seen)) return ref;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isSensitiveLabel, isSignInHeading, isSignInLabel, onlyShows } from './sensitiveLabels';
+import { isRefusal, isSensitiveLabel, isSignInHeading, isSignInLabel } from './sensitiveLabels';
 
 test.each([
   'Buy now',
@@ -124,31 +124,6 @@ test.each(['Cancel', 'Abbrechen', 'Отмена', 'Accept all', 'Order 17'])(
 );
 
 test.each([
-  ['Show more', true],
-  ['Next page →', true],
-  ['Alle anzeigen', true],
-  ['Plus de résultats', true],
-  ['Показать ещё', true],
-  ['Sort by: price', true],
-  ['✕', true],
-  ['View thread', true],
-  ['Alle Kommentare anzeigen', true],
-  ['2:30 PM', true],
-  ['Tuesday, 14 January', true],
-  ['14 janvier', true],
-  ['14 января', true],
-  ['Refund', false],
-  ['Turn off two-step verification', false],
-  ['Accept all', false],
-  ['Open account', false],
-  ['Forward', false],
-  ['Usuń konto', false],
-  ['Anyone with the link', false],
-])('“%s” only shows something: %s', (label, expected) => {
-  expect(onlyShows(label)).toBe(expected);
-});
-
-test.each([
   ['Sign in', true],
   ['Weiter →', true],
   ['Войти', true],
@@ -174,5 +149,24 @@ test.each([
   ['Turn off two-factor authentication', false],
   ['Confirm that it is you', false],
 ])('a page of Tea Bank with the heading “%s” only signs in: %s', (heading, expected) => {
-  expect(isSignInHeading(heading, new URL('https://login.teabank.example/'))).toBe(expected);
+  expect(isSignInHeading(heading, new URL('https://login.teabank.example/'), true)).toBe(expected);
+});
+
+test('before the password was sent, a page about a second step is about the settings for it', () => {
+  const address = new URL('https://teabank.example/settings/sign-in');
+  expect(isSignInHeading('Two-step verification', address, false)).toBe(false);
+  expect(isSignInHeading('Sign in', address, false)).toBe(true);
+});
+
+test.each([
+  ['No thanks, I pay full price', true],
+  ['No thanks I’ll pay full price', true],
+  ['Nein, danke', true],
+  ['Maybe later', true],
+  ['Не сейчас', true],
+  ['No fees: order now', false],
+  ['Close account', false],
+  ['Notify all', false],
+])('“%s” only answers no: %s', (label, expected) => {
+  expect(isRefusal(label)).toBe(expected);
 });

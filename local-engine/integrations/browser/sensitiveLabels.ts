@@ -9,12 +9,13 @@ import {
   orderWords,
   questionWords,
   readOnlyWords,
-  showVerbs,
-  showWords,
+  refusalWords,
   signInButtons,
+  signInCodeHeadings,
   signInHeadings,
   signInWords,
   smallWords,
+  thankWords,
   viewWords,
 } from './labelWords';
 import {
@@ -34,28 +35,6 @@ const beginsOrder = matchVerb(orderVerbs);
 const beginsDeed = matchVerb(deedVerbs);
 const beginsEnd = matchVerb(endWords);
 const agrees = matchStart(agreement);
-
-/** Returns the names of months and days in the languages of the lists. */
-function listDateWords(): string[] {
-  const dates = Array.from({ length: 12 }, (_, month) => new Date(2026, month, month + 1));
-  const names = Object.keys(showWords).flatMap((language) =>
-    (['long', 'short'] as const).flatMap((style) => {
-      const format = new Intl.DateTimeFormat(language, {
-        month: style,
-        day: 'numeric',
-        weekday: style,
-      });
-      return dates.flatMap((date) =>
-        format
-          .formatToParts(date)
-          .flatMap(({ type, value }) =>
-            /month|weekday/.test(type) ? [value.replace('.', '')] : [],
-          ),
-      );
-    }),
-  );
-  return [...new Set(names)];
-}
 
 /** On links and search buttons, "order" counts only alone or with the thing that is ordered. */
 const orderPhrases =
@@ -110,31 +89,27 @@ export function isSensitiveLabel(
 /** Returns whether a label says that it deletes, ends or leaves something. */
 export const isEndingLabel = (label: string): boolean => saysEnd.test(label);
 
-/** Whether a label only says that it shows something. */
-export const saysToShow = matchOnly([showWords], smallWords);
 /** Returns what a question says besides whether something shall really be deleted or cancelled. */
 export const removeConfirmWords = removeWords(confirmWords);
-
-/** Such as "Tuesday" or "14 января". */
-const dateWords = new RegExp(
-  `(?<!\\p{L})(?:${listDateWords().join('|')}|am|pm|uhr)(?!\\p{L})`,
-  'giu',
-);
-
-const beginsToShow = matchVerb(showVerbs);
-
-/** Whether a label says that something is shown. A symbol, a day or a time says no more. */
-export function onlyShows(label: string): boolean {
-  // "April" alone may be a person.
-  const words = /\d/.test(label) ? label.replace(dateWords, '') : label;
-  const isOneThing = !/ (?:&|and|und|y|et|и) /i.test(label);
-  return !/\p{L}{2}/u.test(words) || saysToShow(words) || (isOneThing && beginsToShow.test(label));
-}
 
 const answers = matchStart(answerWords);
 
 /** Whether a button answers what stands above it, and says little without that. */
 export const isAnswerLabel = (label: string): boolean => answers.test(label.trim());
+
+const refuses = new RegExp(
+  `^${toPattern(refusalWords)}(?:\\P{L}*$|,| ${toPattern(thankWords)}(?!\\p{L}))`,
+  'iu',
+);
+
+/** Whether a button answers no, whatever it then says about that, such as "No thanks, I pay full price". */
+export const isRefusal = (label: string): boolean => refuses.test(label.trim());
+
+const viewVerbs = viewWords.map(({ verbs }) => matchVerb(verbs));
+
+/** Whether a button among filters or in a calendar sets or removes what was chosen there. */
+export const setsView = (label: string): boolean =>
+  viewVerbs.some((verbs) => verbs.test(label)) && !saysOrder.test(label);
 
 const signsIn = matchWhole(signInButtons);
 
@@ -148,11 +123,17 @@ const signInText = matchWords(signInWords);
 export const saysSignIn = (text: string): boolean => signInText.test(text);
 
 const saysToSignIn = matchOnly([signInHeadings], smallWords);
+const saysToGiveCode = matchOnly([signInCodeHeadings], smallWords);
 
-/** Whether a heading says nothing but that somebody signs in on this site. It may only name the site. */
-export function isSignInHeading(heading: string, { hostname }: URL): boolean {
+/**
+ * Whether a heading says nothing but that somebody signs in on this site, or gives a code for that. It may
+ * only name the site.
+ */
+export function isSignInHeading(heading: string, { hostname }: URL, isForCode: boolean): boolean {
   const words = heading.toLowerCase().match(/\p{L}+/gu) ?? [];
-  const others = words.filter((word) => !saysToSignIn(`login ${word}`));
+  const isOther = (word: string) =>
+    !saysToSignIn(`login ${word}`) && !(isForCode && saysToGiveCode(word));
+  const others = words.filter(isOther);
   const names = hostname.split(/[.-]/);
   return names.includes(others.join('')) || others.every((word) => names.includes(word));
 }

@@ -54,6 +54,9 @@ export class SignInWays {
     context.on('request', (request) => {
       if (request.isNavigationRequest()) void this.follow(request, context).catch(ignore);
     });
+    context.on('requestfailed', (request) => {
+      if (request.isNavigationRequest()) void this.endWithoutPage(request).catch(ignore);
+    });
     context.on('framenavigated', (frame) => void this.arrive(frame).catch(ignore));
     context.on('page', (page) => void this.followWindow(page, context).catch(ignore));
   }
@@ -85,6 +88,9 @@ export class SignInWays {
     // Most sites answer such a form with the address of another page.
     const isFormAnswer =
       isRedirect && before?.isForm === true && getSite(before.request.url()) === site;
+    // Where a site lets others ask who the user is, they name themselves so. Videos and maps also speak
+    // with the page around them, but not of the user.
+    const canTell = isWindow || new URL(address).searchParams.has('client_id');
     const hasAsked = (leader: string) => before?.steps.get(`${site} ${getSite(leader)}`) === true;
     const way: Way = {
       request,
@@ -99,7 +105,7 @@ export class SignInWays {
       ],
       askers: isRedirect
         ? (before?.askers ?? [])
-        : leaders.filter((leader) => isWindow && getSite(leader) !== site),
+        : leaders.filter((leader) => canTell && getSite(leader) !== site),
       isForm: request.method() !== 'GET' || isFormAnswer,
       steps: new Map(move === 'open' ? [] : before?.steps),
       hasArrived: false,
@@ -147,6 +153,19 @@ export class SignInWays {
       this.known.add(...(isFromUser ? [address] : []), ...askers);
     this.known.settle(address, ...way.askers);
     if (isWindow) await this.connect(page, address);
+  }
+
+  /** A download, or an answer without content, leaves the last page where it is. */
+  private async endWithoutPage(request: Request): Promise<void> {
+    const frame = findPage(request) && request.frame();
+    const way = frame ? this.ways.get(frame) : this.windowWay;
+    // Without an answer, nobody knows what the site has made of the code.
+    if (way?.request !== request || way.hasArrived || !(await request.response())) return;
+    way.hasArrived = true;
+    const hasCode = way.addresses.some((one) => isForOneReader(one, one.replace(/[?#].*/, '')));
+    if (hasCode && (await this.isFromUser(way, !frame?.parentFrame())))
+      this.known.add(request.url(), ...listPassedOn(way, request.url()));
+    this.known.settle(request.url(), ...way.askers);
   }
 
   /** Windows that can speak with each other share who the user is, also by what no address shows. */
@@ -223,7 +242,8 @@ async function readPublicAddress(frame: Frame, request: Request): Promise<string
   return evaluateIsolated(
     frame.locator('body'),
     ({ ownerDocument }) => {
-      if (!/html/.test(ownerDocument.contentType)) return ownerDocument.URL;
+      // The path of a file is its name.
+      if (!/html/.test(ownerDocument.contentType)) return ownerDocument.URL.replace(/[?#].*/, '');
       if (ownerDocument.querySelector('meta[name=robots i][content*=noindex i]')) return '';
       return ownerDocument.querySelector<HTMLLinkElement>('link[rel=canonical]')?.href ?? '';
     },

@@ -1,8 +1,8 @@
 import { lookup } from 'node:dns/promises';
-import { getDomain } from 'tldts';
+import { getDomain, parse } from 'tldts';
 import { isLocalAddress } from '../connectors/localAddresses';
 
-const getHost = (address: string): string => {
+export const getHost = (address: string): string => {
   const url = address.replace(/^blob:/, '');
   return URL.canParse(url) ? new URL(url).hostname.replace(/^\[|\]$/g, '') : '';
 };
@@ -11,6 +11,16 @@ const getHost = (address: string): string => {
 export function getSite(address: string): string {
   const host = getHost(address);
   return getDomain(host, { allowPrivateDomains: true }) ?? host;
+}
+
+/**
+ * Returns what a permission for an address covers. Where nobody has registered a domain, as on
+ * `localhost`, each port can be another program.
+ */
+export function getAllowedSite(address: string): string {
+  const { isIcann, isPrivate } = parse(getHost(address), { allowPrivateDomains: true });
+  const port = isIcann || isPrivate ? '' : new URL(address.replace(/^blob:/, '')).port;
+  return port ? `${getSite(address)}:${port}` : getSite(address);
 }
 
 /** Whether an address leads to this computer or the local network. */

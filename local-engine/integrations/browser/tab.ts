@@ -13,6 +13,7 @@ import { InputQueue } from './inputQueue';
 import { readSnapshot } from './readPage';
 import { findAgain, listElements, type SeenElement } from './seenElements';
 import { SelectLists } from './selectLists';
+import { whileThere } from './whileThere';
 
 export type EmitEvent = (event: string, data: object) => void;
 
@@ -70,6 +71,10 @@ export class Tab {
    * does something else.
    */
   agreed: { label: string; place: string; threadId: string; isDone: boolean } | null = null;
+  /** What was pressed last, with the words around it: a question of the page may be about that. */
+  pressed = '';
+  /** What a bot has written into the address that it has opened, until a card has shown it. */
+  opened: [name: string, value: string][] = [];
   filledLogin: FilledLogin | null = null;
   /** The part of a login that the bot has just sent, after which the site may ask for the next. */
   sentLoginPart: LoginPart | undefined;
@@ -115,6 +120,7 @@ export class Tab {
       tab.documentId = newId();
       tab.filledLogin = null;
       tab.agreed = null;
+      tab.pressed = '';
     });
     page.on('popup', () => {
       tab.awaitedWindows = Math.max(0, tab.awaitedWindows - 1);
@@ -197,7 +203,7 @@ export class Tab {
     target: Locator,
     { documentId, options }: { documentId: string; options: { timeout: number } },
   ): Promise<ElementHandle<Element>> {
-    const element = await target.elementHandle(options);
+    const element = await whileThere(target, target.elementHandle(options));
     if (this.documentId !== documentId) throw new Error('The page has changed. Read it again.');
     return element as ElementHandle<Element>;
   }

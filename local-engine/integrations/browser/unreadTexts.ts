@@ -26,21 +26,26 @@ export class UnreadTexts {
   list = (address: string): FormField[] => this.texts.get(getSite(address)) ?? [];
 
   /** Returns those that are not among these fields. An editor can hold more line breaks than were written. */
-  listOthers(address: string, fields: FormField[]): FormField[] {
+  listOthers(addresses: string[], fields: FormField[]): FormField[] {
     const toLine = (field: FormField) => normalizeSpaces(String(field));
     const lines = new Set(fields.map(toLine));
-    return this.list(address).filter((field) => !lines.has(toLine(field)));
+    // A page and its frame can have the same text.
+    const found = new Map(addresses.flatMap(this.list).map((field) => [toLine(field), field]));
+    return [...found].flatMap(([line, field]) => (lines.has(line) ? [] : [field]));
   }
 
-  add(address: string, fields: FormField[]): void {
-    this.remove(address, fields);
-    if (fields.length > 0) this.save(address, [...this.list(address), ...fields]);
+  add(addresses: string[], fields: FormField[]): void {
+    if (fields.length === 0) return;
+    for (const address of addresses)
+      this.save(address, [...this.listOthers([address], fields), ...fields]);
   }
 
-  /** Call it once the user has agreed to send these texts, or all that stand there. */
-  remove(address: string, fields = this.list(address)): void {
-    const left = this.listOthers(address, fields);
-    if (left.length < this.list(address).length) this.save(address, left);
+  /** Call it once the user has agreed to send these texts. */
+  remove(addresses: string[], fields: FormField[] = []): void {
+    for (const address of addresses) {
+      const left = this.listOthers([address], fields);
+      if (left.length < this.list(address).length) this.save(address, left);
+    }
   }
 
   private save(address: string, fields: FormField[]): void {

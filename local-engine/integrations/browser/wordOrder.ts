@@ -1,14 +1,14 @@
-/** Whether all expected words stand in a text, in the same order. It may have more. */
-export function holdsAll(
-  words: string[],
-  expected: string[],
-  isSame = (word: string, other: string, _index: number) => word === other,
+/** Whether all expected words or texts stand there, in the same order. There may be more. */
+export function holdsAll<Part>(
+  parts: Part[],
+  expected: Part[],
+  isSame = (part: Part, other: Part, _index: number) => part === other,
 ): boolean {
   let index = 0;
-  return expected.every((word) => {
-    while (index < words.length && !isSame(word, words[index] ?? '', index)) index += 1;
+  return expected.every((part) => {
+    while (index < parts.length && !isSame(part, parts[index] as Part, index)) index += 1;
     index += 1;
-    return index <= words.length;
+    return index <= parts.length;
   });
 }
 

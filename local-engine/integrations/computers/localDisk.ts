@@ -101,8 +101,8 @@ export const localDisk = (root: string): Disk => ({
   stat: readEntry,
   async list(path) {
     const names = await readdir(path);
-    // A file can disappear in between.
-    const entries = names.map((name) => readEntry(join(path, name)).catch(nullIfMissing));
+    // A file can disappear in between, and a lost network folder cannot be read.
+    const entries = names.map((name) => readEntry(join(path, name)).catch(() => null));
     return (await Promise.all(entries)).filter((entry) => entry !== null);
   },
   makeFolder: async (path) => void (await mkdir(path, { recursive: true, mode: 0o700 })),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isReadOnlyTool, savesResult } from './isReadOnlyTool';
+import { hasReadingName, isFinal, isReadOnlyTool, savesResult } from './isReadOnlyTool';
 
 const isReadOnlyWith = (name: string, description: string) =>
   isReadOnlyTool({ name, description, inputSchema: {}, isReading: true });
@@ -60,8 +60,55 @@ test.each([
   [{ place: 'a.png' }, true],
   [{ path: 'a.md', output: 'json', outputFormat: 'image/png' }, false],
   [{ path: 'src/output.ts', outline: 'a/b' }, false],
+  [{ pipeline: [{ $match: { _id: 0 } }, { $out: 'orders' }] }, true],
+  [{ pipeline: '[{ "$merge": { "into": "orders" } }]' }, true],
+  [{ pipeline: [{ $match: { $outlet: 'a' } }] }, false],
+  [{ query: 'echo $out' }, false],
 ])('a call with %j saves its result: %s', (input, expected) => {
   const properties = { place: { description: 'Where to save the picture' } };
   const tool = { name: 'show', description: '', inputSchema: { properties }, isReading: true };
   expect(savesResult(tool, input)).toBe(expected);
+});
+
+test.each([
+  ['download_file', '', { fileId: 'a1', localPath: '/home/ann/a.js' }, true],
+  ['export_page', '', { file: 'a.pdf' }, true],
+  ['takeScreenshot', '', { path: 'site/a.png' }, true],
+  ['get_attachment', '', { folder: '/home/ann' }, true],
+  ['images', 'Downloads the images of a page. Returns them.', { localPath: 'a/b' }, true],
+  ['download_file', '', { fileId: 'a1', url: 'https://a.example/b.pdf' }, false],
+  ['read_file', 'Reads a file. Use download_file for large ones.', { path: 'a.md' }, false],
+])('%s (%s) with %j saves a file: %s', (name, description, input, expected) => {
+  expect(savesResult({ name, description, inputSchema: {}, isReading: true }, input)).toBe(
+    expected,
+  );
+});
+
+test.each([
+  ...['delete_file', 'send_message', 'send_range', 'drop-database', 'truncate_table', 'git_clean'],
+  ...['slack_post_message', 'slack_reply_to_thread', 'forward_email', 'merge_pull_request'],
+  ...['add_issue_comment', 'uninstall_helm_chart', 'read_and_reply', 'share_file'],
+])('%s cannot be undone', (name) => {
+  expect(isFinal(name)).toBe(true);
+});
+
+test.each([
+  ...['delete_rows', 'delete_range', 'merge_cells', 'edit', 'API-post-search', 'create_issue'],
+])('%s can be undone, or only reads', (name) => {
+  expect(isFinal(name)).toBe(false);
+});
+
+test.each([
+  [['read_sheet', 'write_sheet'], true],
+  [['get_weather', 'get_forecast'], true],
+  [['excel_read_sheet', 'excel_write_sheet'], true],
+  [['API-retrieve-a-page', 'API-patch-page'], true],
+  // Only here is the first word no name of the service.
+  [['run_list', 'get_list'], false],
+  [['send_read_receipt'], false],
+  [['send_read_receipt', 'send_message'], false],
+  [['excel_search_replace', 'excel_read_sheet'], false],
+])('among %j, the first tool only reads: %s', (names, expected) => {
+  const tools = names.map((name) => ({ name }));
+  expect(hasReadingName(names[0] ?? '', tools)).toBe(expected);
 });

@@ -3,19 +3,29 @@ import type { ServerTool } from './mcpServers';
 
 const splitWords = (words: string): string[] => words.trim().split(/\s+/);
 
+const finalVerbs = new Set<string>();
+/** Lists verbs. Those with "!" delete something whole, publish or send it. */
+const listChanges = (verbs: string): string[] =>
+  splitWords(verbs).map((marked) => {
+    const verb = marked.replace('!', '');
+    if (verb !== marked) finalVerbs.add(verb);
+    return verb;
+  });
+
 /** These verbs mean a change anywhere in a tool's name. */
-const alwaysChanging = splitWords(`
-  create deactivate delete destroy erase insert modify overwrite purge remove rename rewrite terminate
-  truncate uninstall unpublish unsubscribe upsert wipe write`);
+const alwaysChanging = listChanges(`
+  create deactivate delete! destroy! erase! insert modify overwrite purge! remove! rename rewrite rm!
+  rmdir! terminate! truncate! uninstall! unlink! unpublish unsubscribe upsert wipe! write`);
 /** These verbs mean a change unless a reading verb comes first, as in "check update". */
-const changingAsFirstVerb = splitWords(`
-  add append archive assign cancel clear deploy disable drop edit empty enable install invite kill
-  manage move patch pay publish purchase put replace reset revoke save send set store submit transfer
-  trash update upload`);
+const changingAsFirstVerb = listChanges(`
+  add append archive assign cancel clear deploy! disable drop! edit empty enable install invite kill
+  manage move patch pay publish! purchase put replace reset revoke save send! set store submit transfer
+  trash! update upload`);
 /** These words mean a change unless the name also has a reading verb, as in "order list". */
-const changingWithoutReadVerb = splitWords(`
-  approve ban block book buy close comment commit copy execute grant import lock log mark merge order
-  post push react reply restore schedule share start stop sync toggle trigger`);
+const changingWithoutReadVerb = listChanges(`
+  approve ban block book buy clean! close comment! commit copy execute forward! grant import lock log
+  mark merge! order post! push! react reply! restore schedule share! start stop sync toggle trigger
+  tweet!`);
 const readVerbs = new Set(
   splitWords(`
     browse check count describe download export fetch find get inspect list look lookup preview query
@@ -38,34 +48,50 @@ const listWords = (name: string): string[] =>
     .toLowerCase()
     .split(/[^\p{L}]+/u);
 
-/** Whether a tool only reads by its name, if its service marks none. "search_replace" changes something. */
-export function hasReadingName(name: string): boolean {
-  const [verb = '', ...others] = listWords(name);
+/**
+ * Whether a tool only reads by its name, if its service marks none. "search_replace" changes something. Some
+ * services begin the names of all their `tools` with their own, as in "excel_read_sheet".
+ */
+export function hasReadingName(name: string, tools: Pick<ServerTool, 'name'>[] = []): boolean {
+  const words = listWords(name);
+  const isPrefixed =
+    tools.length > 1 && tools.every((tool) => listWords(tool.name)[0] === words[0]);
   return (
-    /^(get|list|search|read|describe)$/.test(verb) &&
-    !others.some((word) => clearChangeVerbs.has(word))
+    words
+      .slice(0, isPrefixed ? 2 : 1)
+      .some((word) => /^(get|list|search|read|retrieve|describe)$/.test(word)) &&
+    !words.some((word) => clearChangeVerbs.has(word))
   );
 }
 
-const finalVerbs = splitWords(
-  'delete deploy destroy erase publish purge push remove send trash wipe',
-);
+/** Returns the words before and after each "and", "then" or "or". */
+const listParts = (name: string): string[][] =>
+  listWords(name)
+    .join(' ')
+    // After another word, as in "git log", a log is something to read.
+    .replace(/ log$/, '')
+    .split(/ (?:and|then|or) /)
+    .map((part) => part.split(' '));
 
-/** Returns whether a tool deletes something or sends it to others, by its name. */
+/** Returns whether a tool deletes something whole or sends it to others, by its name. */
 export const isFinal = (name: string): boolean =>
-  listWords(name).some((word) => finalVerbs.includes(word));
+  listParts(name).some((words) => {
+    const isPart = words.some((word) => /^(cell|column|line|range|row)s?$/.test(word));
+    const isReading = words.some((word) => readVerbs.has(word));
+    return words.some(
+      (word) =>
+        finalVerbs.has(word) &&
+        !(isPart && /^(delete|merge)$/.test(word)) &&
+        !(isReading && changingWithoutReadVerb.includes(word)),
+    );
+  });
 
-/** Checks the first verb of a tool's name, and the first verb after each "and", "then" or "or". */
+/** Checks the first verb of each part of a tool's name. */
 function hasChangingName(name: string): boolean {
   const words = listWords(name);
   if (alwaysChanging.some((verb) => words.includes(verb))) return true;
-  // After another word, as in "git log", a log is something to read.
-  const parts = words
-    .join(' ')
-    .replace(/ log$/, '')
-    .split(/ (?:and|then|or) /);
-  return parts.some((part) => {
-    const verbs = part.split(' ').filter((word) => readVerbs.has(word) || changeVerbs.has(word));
+  return listParts(name).some((part) => {
+    const verbs = part.filter((word) => readVerbs.has(word) || changeVerbs.has(word));
     const [verb = ''] = verbs;
     return (
       clearChangeVerbs.has(verb) ||
@@ -126,6 +152,11 @@ const hasField = (
       Boolean(input[field]) && isRecord(schema) && description.test(String(schema.description)),
   );
 
+/** Tools that are marked as reading because they change nothing in their service, but save a file here. */
+const makesFile = /captur|download|export|screenshot|(get|read).*attachment/i;
+const beginsToMakeFile = /^\W*(captures?|downloads?|exports?|takes?\b.*\bscreenshots?)\b/i;
+const fileField = /(path|file|folder|dir(ectory)?)(name)?$/i;
+
 /** Such as "output", "saveTo" and "out_dir", but not "outputFormat" */
 function isOutputField(field: string): boolean {
   const words = field.split(/[_-]|(?=[A-Z])/);
@@ -136,17 +167,27 @@ function isOutputField(field: string): boolean {
 }
 
 /** Returns whether a file or folder for the output stands anywhere in the arguments. */
-const namesOutput = (input: unknown): boolean =>
+const namesOutput = (input: unknown, isOutput: (field: string) => boolean): boolean =>
   isRecord(input)
     ? Object.entries(input).some(
         ([field, value]) =>
-          namesOutput(value) || (isOutputField(field) && /[\\/]|\.\w+$/.test(String(value))),
+          namesOutput(value, isOutput) || (isOutput(field) && /[\\/]|\.\w+$/.test(String(value))),
       )
-    : Array.isArray(input) && input.some(namesOutput);
+    : Array.isArray(input) && input.some((one) => namesOutput(one, isOutput));
 
-/** Returns whether a call names a file in which a tool that reads saves its result. */
-export const savesResult = (tool: ServerTool, input: Record<string, unknown>): boolean =>
-  namesOutput(input) || hasField(tool, input, /\b(save|store|write)\b/i);
+/** A query of MongoDB that replaces or fills a collection with what it finds */
+const savesQuery = /\$(out|merge)\\?["']?\s?:/;
+
+/** Returns whether a call names a file or collection in which a tool that reads saves its result. */
+export function savesResult(tool: ServerTool, input: Record<string, unknown>): boolean {
+  const [purpose = ''] = tool.description.split(/[.\n]/);
+  const isSaving = makesFile.test(tool.name) || beginsToMakeFile.test(purpose);
+  return (
+    savesQuery.test(JSON.stringify(input)) ||
+    namesOutput(input, (field) => isOutputField(field) || (isSaving && fileField.test(field))) ||
+    hasField(tool, input, /\b(save|saving|store|write)\b/i)
+  );
+}
 
 /** Returns whether a call runs the text of a file, which no card shows. */
 export const runsFile = (tool: ServerTool, input: Record<string, unknown>): boolean =>

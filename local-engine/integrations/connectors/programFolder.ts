@@ -14,14 +14,14 @@ export const getProgramFolder = ({ settings, accountId }: Workspace, server: str
 export const manifest = new RegExp(
   `^(${[
     '(package|composer|fastmcp)\\.json|deno\\.jsonc?|(pyproject|Cargo|Project|pixi)\\.toml|setup\\.py',
-    'requirements\\.txt|go\\.mod|pom\\.xml|build\\.gradle|Package\\.swift|pubspec\\.yaml',
-    '[\\w.-]+\\.csproj|(docker-)?compose\\.ya?ml|CMakeLists\\.txt|Makefile|justfile|Gemfile|Pipfile|pyvenv\\.cfg',
+    'requirements\\.txt|go\\.mod|pom\\.xml|Package\\.swift|pubspec\\.yaml',
+    '.+\\.(gradle(\\.kts)?|sbt|sln|\\w*proj)|(docker-)?compose\\.ya?ml|CMakeLists\\.txt|Makefile|justfile|Gemfile|Pipfile|pyvenv\\.cfg',
     'conda-meta',
   ].join('|')})$`,
   'i',
 );
 
-const programFile =
+export const programFile =
   /\.([cm]?[jt]sx?|py[cwz]?|rb|pl|php|lua|r|jl|dart|java|jar|sh|ps1|bat|cmd|com|exe)$/i;
 
 /** Other settings and libraries that programs load from the folder in which they start. */

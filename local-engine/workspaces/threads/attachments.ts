@@ -18,6 +18,13 @@ export function parseAttachments(w: Workspace, text: string): AttachmentRecord[]
 export const withoutAttachmentTags = (text: string): string =>
   text.replace(writtenTagPattern, '').trim();
 
+/** Returns the files that the readers of a message see below it. */
+export const listShownFiles = ({
+  attachments = [],
+  cardPicture,
+}: Pick<MessageRecord, 'attachments' | 'cardPicture'>): AttachmentRecord[] =>
+  cardPicture ? [...attachments, cardPicture] : attachments;
+
 /**
  * Returns the text of a message with the names of its files, for readers that do not get the
  * files themselves.

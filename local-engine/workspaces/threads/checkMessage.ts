@@ -47,7 +47,8 @@ export function checkRunningCall(step: Input): void {
 }
 
 const checkAttachments = (record: Input): void => {
-  for (const attachment of record.records('attachments')) {
+  const picture = record.optionalRecord('cardPicture');
+  for (const attachment of [...record.records('attachments'), ...(picture ? [picture] : [])]) {
     attachment.text('name');
     attachment.text('path');
     checkTexts(attachment, 'kind', 'mime');

@@ -42,7 +42,8 @@ export async function exportMarkdown(
       : [`## ${toMarkdown(author)} · ${dateTimeIn(timeZone, at).join(' ')}\n\n${text}`];
   const formatStored = (stored: MessageRecord): string[] => {
     const { text: written, wording, card, attachments, from } = stored;
-    const message = { ...stored, ...hide({ text: written, wording, card, attachments, from }) };
+    const shown = hide({ text: written, wording, card, attachments, from });
+    const message = { ...stored, cardPicture: undefined, ...shown };
     const { role, from: sender, at, kind, automation } = message;
     const userName = translate(w, automation ? 'Automation' : 'You');
     const author = role === 'user' ? userName : (sender?.name ?? botName);

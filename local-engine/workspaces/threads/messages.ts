@@ -6,6 +6,7 @@ import { guestIdOf, type Workspace } from '../../context';
 import { displayNameOf } from '../../people/displayNames';
 import type { MessageParts, MessageRecord } from '../../wire';
 import { translateSeedMessage } from '../seed/translateSeedTexts';
+import { listShownFiles } from './attachments';
 import { extendBranch, requireThread, setLeaf } from './threads';
 import { addMessageRequest } from './userRequests';
 
@@ -60,8 +61,10 @@ export function toClientMessage(w: Workspace, stored: MessageRecord): MessageRec
     copyOf: ____,
     knownDeed: _____,
     firstAskedAt: ______,
-    ...message
+    cardPicture,
+    ...rest
   } = translateMessage(w, stored);
+  const message = cardPicture ? { ...rest, attachments: listShownFiles(stored) } : rest;
   const from = isByOtherPerson(w, message) && { from: { name: getAuthorName(w, message) } };
   if (!message.call?.thought) return from ? { ...message, ...from } : message;
   const { thought, ...call } = message.call;

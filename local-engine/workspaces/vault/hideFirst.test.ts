@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { MAIN_NOTE } from '../../../src/engine/memoryPaths';
 import { workspaceOf } from '../../context';
 import { toolCall } from '../../integrations/models/testModel';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
@@ -6,6 +7,7 @@ import { Lending } from '../../sharing/testSharing';
 import type { MessageRecord } from '../../wire';
 import { addFile, toAttachment } from '../files/files';
 import { findNote, listNotes } from '../memory/memory';
+import { addSkill } from '../skills/skills';
 import { addMessage } from '../threads/messages';
 import { createThread, requireThread } from '../threads/threads';
 
@@ -82,6 +84,55 @@ test('a guest finds no password in titles, file names, tool results and pages of
   const address = `${tolva.url}${path}/${first}/file`;
   const response = await fetch(address, { headers: lending.guest.headers });
   expect(await response.text()).toBe('Assam');
+});
+
+test('a guest finds no password or key in what a lent bot knows', async () => {
+  const { tolva, botId } = lending;
+  const key = 'ghp_kite5d6e7f8a9b0c1d2e3f4a5b6c7d8e9f0a1b';
+  const secrets = `It is ${password}.\n\nOr ${key}.\n\nWarm the pot.`;
+  const path = `/api/bots/${botId}`;
+  await tolva.call('PATCH', path, { instructions: `Instructions: ${secrets}` });
+  await tolva.call('PUT', `${path}/memory/file`, { path: MAIN_NOTE, text: `Note: ${secrets}` });
+  addSkill(owner, botId, { name: 'tea', text: `Skill: ${secrets}` });
+  const file = { mime: 'text/plain', content: Buffer.from(`File: ${secrets}`), botId };
+  await addFile(owner, { ...file, name: 'tea.txt' });
+  await addFile(owner, { ...file, name: `${password}.txt` });
+  await lending.lend({
+    include_knowledge: true,
+    capability_overrides: { allow_shared_files: true },
+  });
+  const calls = [toolCall('skill', { name: 'tea' }), toolCall('read_file', { name: 'tea.txt' })];
+  await lending.ask('/tea How?', { calls }, { text: 'Warm the pot.' });
+  const request = JSON.stringify(lending.model.requests.at(-1));
+  expect(request).not.toContain('kite');
+  for (const name of ['Instructions', 'Note', 'Skill', 'File'])
+    expect(request).toContain(`${name}: It is •••.\\n\\n•••\\n\\nWarm the pot.`);
+});
+
+test('a guest gets only those files of a lent chat that contain no password or key', async () => {
+  const { tolva, botId } = lending;
+  const { threadId } = await tolva.mainBot();
+  const texts = {
+    'tea.txt': 'Assam',
+    'login.txt': `It is ${password}`,
+    'key.txt': `AGE-SECRET-KEY-1`,
+  };
+  for (const [name, text] of Object.entries(texts)) {
+    const file = await addFile(owner, {
+      name,
+      mime: 'text/plain',
+      content: Buffer.from(text),
+      botId,
+    });
+    addMessage(owner, threadId, { role: 'bot', text: 'See', attachments: [toAttachment(file)] });
+  }
+  await lending.lend({
+    history_scope: 'recent_50',
+    capability_overrides: { allow_shared_files: true },
+  });
+  const messages = (await lending.readMessages()) as unknown as MessageRecord[];
+  const names = messages.flatMap(({ attachments = [] }) => attachments.map(({ name }) => name));
+  expect(names).toEqual(['tea.txt']);
 });
 
 test('a card shows no password, and a guest cannot find one out by it', async () => {

@@ -178,7 +178,7 @@ const MIN_HIDDEN_LENGTH = 6;
  * Returns a function that hides passwords and other values of the vault in what is stored elsewhere,
  * shown, or given to a model. It decrypts the vault only once.
  */
-export function createVaultMask(w: Workspace): Mask {
+export function createVaultMask(w: Workspace, minLength = MIN_HIDDEN_LENGTH): Mask {
   const values = w.db
     .all<{ kind: SecretKind; sealed: string }>(
       `SELECT kind, sealed FROM secrets WHERE accountId = ?
@@ -191,7 +191,7 @@ export function createVaultMask(w: Workspace): Mask {
       const { password, totp } = JSON.parse(value);
       return [password ?? '', totp ?? ''];
     });
-  return createMask(values.filter((value) => value.trim().length >= MIN_HIDDEN_LENGTH));
+  return createMask(values.filter((value) => value.trim().length >= minLength));
 }
 
 export const hideVaultValues = <Value>(w: Workspace, value: Value): Value =>

@@ -34,11 +34,17 @@ export const russianBrowser: Record<string, string> = {
     'Возможно, вы там вошли в аккаунт, и это произойдёт от вашего имени.',
   'The bot has already told other sites a lot.': 'Бот уже многое сообщил другим сайтам.',
   'This goes to {receiver}.': 'Это получит {receiver}.',
+  'Page: {text}': 'Страница: {text}',
+  'Leads to: {address}': 'Ведёт на: {address}',
   'Pressed before: {text}': 'Нажато раньше: {text}',
   'Replaces: {text}': 'Заменяет: {text}',
   'Entered earlier: {text}': 'Введено раньше: {text}',
   'Open {site} and tell it this?': 'Открыть {site} и сообщить сайту это?',
   'Give the file “{file}” to {site}?': 'Передать файл «{file}» сайту {site}?',
+  'Several files here have this name. It is the last one, with {size} KB.':
+    'Здесь несколько файлов с этим именем. Это последний из них, {size} КБ.',
+  'The new password comes from the bot, not from your saved logins.':
+    'Новый пароль задаёт бот, его нет среди ваших сохранённых логинов.',
   'Say yes to a question from {site}?': 'Ответить «да» на вопрос {site}?',
   'Say no to a question from {site}?': 'Ответить «нет» на вопрос {site}?',
 

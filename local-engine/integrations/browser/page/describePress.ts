@@ -1,13 +1,22 @@
 import { controls, findClicked, findLabels, findPressed, isButton, isCommand } from './controls';
 import { getProperty, getText, isInside, listAll, listBoxes, normalizeSpaces } from './dom';
-import { FieldReader, type FormField, getKind, isText, listFields, readState } from './fields';
-import { readHeadings } from './headings';
+import {
+  FieldReader,
+  type FormField,
+  getKind,
+  getValue,
+  isText,
+  listFields,
+  readState,
+} from './fields';
+import { readAccount, readHeadings } from './headings';
 import { isItem } from './items';
-import { dialogs, findLayer, getOpener } from './layers';
+import { dialogs, findLayer, getChosen, getOpener } from './layers';
 import { listPictures, readSummary, Surroundings } from './places';
 import { SearchForm, saysSearch } from './searchForms';
 import { type Parts, readForm } from './sentForm';
 import { Twins } from './twins';
+import { isInView } from './views';
 
 /** What a click or Enter would do in a page, as far as the page shows it. */
 export interface Press {
@@ -16,10 +25,16 @@ export interface Press {
    * All labels of the control, with alternative texts of pictures and labels for screen readers.
    */
   labels: string[];
-  /** Whether it is an entry such as a letter, a folder or a task, and no button of one. */
+  /** Whether it opens or selects an entry such as a letter, or opens a menu or a part of the page. */
   isItem: boolean;
+  /** Whether it stands among filters or in a calendar, which only set what a page shows. */
+  isInView: boolean;
   /** What the page and the part with the control are about. */
   headings: string[];
+  /** The same for what has opened a menu or a dialog, which can stand anywhere in the page. */
+  openerHeadings: string[];
+  /** The mail address with which the user is signed in, if the page says it, else empty. */
+  account: string;
   /**
    * What a person reads in the entry or the dialog to which the control belongs, else in the page. A
    * menu belongs to what has opened it.
@@ -27,6 +42,7 @@ export interface Press {
   place: {
     text: string;
     shown: string;
+    shownTexts: string;
     isEntry: boolean;
     pictures: string[];
     /** What an order is about if that stands beside the rest of the page, else empty. */
@@ -34,15 +50,19 @@ export interface Press {
     /** The entry of a list in which something was pressed before, else empty. */
     chosen: string;
   };
-  /** What stands above a field that is filled in. */
+  /** What the page says above the control, unless this is a button of an entry or a dialog. */
   above: string;
   isInFrame: boolean;
+  /** Whether it is a slider or a list, where a click chooses something that nobody has named. */
+  takesValue: boolean;
   /** Whether a switch or tick is on or off, else empty. */
   state: string;
   /** What a dialog says that has opened since the last press, if it only has buttons, else empty. */
   question: string;
   /** The address of a link that needs no script, else empty. */
   link: string;
+  /** Where a link leads, with or without a script, as its page would write it. */
+  leadsTo: string;
   /**
    * What the form sends that is submitted. A script can send whatever stands in the page, so without
    * a form these are the texts in it and what has been chosen there. Null for links, lists and ticks.
@@ -52,7 +72,11 @@ export interface Press {
     /** Whether it only asks the site something, such as when trains leave. */
     isQuestion: boolean;
     fields: FormField[];
+    /** What stood in other fields until somebody has emptied or unticked them. */
+    emptied: { id: string; field: FormField }[];
     hasText: boolean;
+    /** Whether the browser itself sends it, and not a script. */
+    isSubmitted: boolean;
     /** Tells the fields apart, which may have the same name. */
     ids: string[];
     /** The ids of what the page itself has ticked, such as "Stay signed in". */
@@ -66,6 +90,8 @@ export interface Press {
     /** The text that is lost if another one is written there, or what was chosen in a list for several. */
     replaced: string;
     kind: 'text' | 'password' | 'list' | 'tick';
+    /** How long its text may be, else below zero. */
+    maxLength: number;
     /** What a radio button chooses. Its name is the one of its group. */
     option: string;
     isSearch: boolean;
@@ -74,6 +100,8 @@ export interface Press {
     isInForm: boolean;
     /** Whether it gets a code that somebody was sent, or one digit of it. */
     isForCode: boolean;
+    /** Whether it sets a password, and does not ask for one that exists. */
+    isNewPassword: boolean;
   } | null;
   /**
    * The addresses of the sites that get the data: first the one that the form or link leads to,
@@ -108,6 +136,13 @@ function readLink(pressed: Element): string {
     /^https?:/.test(href) &&
     href.replace(/#.*/, '') !== location.href.replace(/#.*/, '');
   return isLink ? href : '';
+}
+
+/** A link that leads nowhere is a button. */
+function readAddress(pressed: Element): string {
+  const { href = '' } = pressed as HTMLAnchorElement;
+  const isLink = pressed.matches('a[href]') && /^https?:.*[^#]$/.test(href);
+  return isLink ? href.replace(`${location.origin}/`, '/') : '';
 }
 
 /** A frame without an address of its own, such as `about:srcdoc`, belongs to the page around it. */
@@ -145,17 +180,22 @@ function getFormTarget(form: HTMLFormElement | null, button: Element | undefined
 const readTypedField = ({ pressed, search, reader }: Parts): Press['typedField'] => ({
   id: reader.getId(pressed),
   name: reader.getName(pressed),
-  value: reader.getValue(pressed),
+  value: getValue(pressed),
   replaced:
     isText(pressed) && getKind(pressed) !== 'password' && !saysSearch(pressed)
-      ? reader.getValue(pressed)
+      ? getValue(pressed)
       : '',
   kind: getKind(pressed),
+  maxLength: pressed.maxLength ?? -1,
   option: reader.getOption(pressed),
   isSearch: saysSearch(pressed),
   isInForm: Boolean(pressed.form),
   isQuestion: search.isQuestion || search.isLookup(pressed),
   isForCode: pressed.matches('[maxlength="1"], [autocomplete=one-time-code]'),
+  isNewPassword:
+    pressed.matches('[type=password]:not([autocomplete=current-password])') &&
+    (pressed.matches('[autocomplete~=new-password]') ||
+      (pressed.form?.querySelectorAll('[type=password]').length ?? 0) > 1),
 });
 
 /** Returns null if there is no such link, or if the press would reach another page in a frame. */
@@ -167,9 +207,12 @@ export function describePress(start: Element, options: PressOptions): Press | nu
   if (!pressed) return null;
   const { form = null, type } = pressed;
   const submitsForm = form !== null && (isTyped || /^(submit|image)$/.test(type));
+  // `form.elements` leaves pictures out, which submit a form as well.
   const submitButtons = form
-    ? [...getProperty(form, 'elements')].filter(
-        (one) => (one as HTMLInputElement).type === 'submit',
+    ? listAll('button, input').filter(
+        (one) =>
+          (one as HTMLInputElement).form === form &&
+          /^(submit|image)$/.test((one as HTMLInputElement).type),
       )
     : [];
   // Enter presses the first submit button of the form.
@@ -204,20 +247,26 @@ export function describePress(start: Element, options: PressOptions): Press | nu
     label: label || getText(pressed) || reader.getName(pressed),
     labels,
     isItem: isItem(pressed),
+    isInView: isButton(pressed) && isInView(pressed),
     headings: readHeadings(pressed),
+    openerHeadings: layer ? readHeadings(layer.opener) : [],
+    account: readAccount(),
     place: {
       text: place.text,
       shown: place.shown,
+      shownTexts: place.shownTexts,
       isEntry: place.isEntry,
       pictures: listPictures(pressed, place),
       summary: readSummary(pressed),
-      chosen: layer || place.isEntry ? '' : surroundings.readChosen(getOpener()),
+      chosen: layer || place.isEntry ? '' : surroundings.readChosen(getChosen()),
     },
-    above: isTyped ? surroundings.readAbove() : '',
+    above: isTyped || !place.isEntry ? surroundings.readAbove() : '',
     isInFrame: window !== top,
+    takesValue: pressed.matches('select, [type=range], [role=slider]'),
     state: isTyped ? '' : readState(pressed),
     question: layer ? readQuestion(layer.box, parts, withoutButtons) : '',
     link,
+    leadsTo: readAddress(pressed),
     form: isTyped || submitsForm || (isButton(pressed) && !link) ? readForm(parts) : null,
     receivers: /^https?:/.test(target) ? [target, frame] : [frame],
     typedField: isTyped ? readTypedField(parts) : null,

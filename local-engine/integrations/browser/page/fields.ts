@@ -1,5 +1,6 @@
 import { canBePassword } from '../canBePassword';
 import { getRawText, getText, listAll, listLabelledBy, normalizeSpaces } from './dom';
+import { getOpener } from './layers';
 import { joinTexts, listTexts } from './listTexts';
 import type { Surroundings } from './places';
 
@@ -83,6 +84,56 @@ export function isChosen(one: HTMLInputElement): boolean {
   return options ? selectedIndex !== Math.max(0, first) : !one.matches('[role=tab]');
 }
 
+const getWritten = (one: HTMLInputElement): string =>
+  one.matches('input, textarea') ? one.value : getRawText(one).trim();
+
+/** Lists what has been written in a page, without its passwords. */
+export const listWritten = (): string[] =>
+  listFields()
+    .filter((one) => isText(one) && one.type !== 'password')
+    .map(getWritten)
+    .filter(Boolean);
+
+/** Whether a page can be loaded again without losing what somebody has pressed or filled in there. */
+export const isUntouched = (): boolean =>
+  getOpener() === null &&
+  !listFields().some((one) =>
+    isText(one)
+      ? getWritten(one) !== (one.defaultValue ?? '')
+      : one.matches('input, select') && isChosen(one),
+  );
+
+/** Returns what a field holds, as its user knows it. */
+export function getValue(one: HTMLInputElement): string {
+  const isNative = /^(checkbox|radio)$/.test(one.type);
+  const isOff = isNative ? !one.checked : getState(one) === 'false';
+  if (getState(one) === 'true') return 'on';
+  if (isOff || (one.value === '' && !isNative)) return '';
+  if (isRadio(one)) return getOwnName(one);
+  if (isNative) return 'on';
+  if (one.type === 'password' && canBePassword(one.value)) return '••••';
+  const options = (one as unknown as HTMLSelectElement).selectedOptions;
+  if (options) return [...options].map(getText).join(', ');
+  if (one.files) return [...one.files].map(({ name }) => name).join(', ');
+  return getWritten(one);
+}
+
+/** What fields held before somebody has used them. Many pages change the default with the value. */
+const values = new WeakMap<EventTarget, string>();
+
+export const isEmptied = (one: HTMLInputElement): boolean =>
+  !isRadio(one) && Boolean(values.get(one)) && !getValue(one);
+
+export const watchFields = (): void =>
+  addEventListener(
+    'focusin',
+    (event) => {
+      const [field] = event.composedPath() as HTMLInputElement[];
+      if (field?.matches(fields) && !values.has(field)) values.set(field, getValue(field));
+    },
+    true,
+  );
+
 /** Reads the fields of a page as their user knows them. */
 export class FieldReader {
   private readonly names: string[];
@@ -103,22 +154,10 @@ export class FieldReader {
     const name = getOwnName(one);
     // Each entry of a list can have a field of this name, such as "Quantity".
     const isAlone = this.names.indexOf(name) === this.names.lastIndexOf(name);
-    const words = isAlone ? '' : this.surroundings.findEntry(one)?.text.slice(0, 80);
+    const words = isAlone
+      ? ''
+      : normalizeSpaces(this.surroundings.findEntry(one)?.text).slice(0, 80);
     return words ? `${words} – ${name}` : name;
-  }
-
-  getValue(one: HTMLInputElement): string {
-    const isNative = /^(checkbox|radio)$/.test(one.type);
-    const isOff = isNative ? !one.checked : getState(one) === 'false';
-    if (getState(one) === 'true') return 'on';
-    if (isOff || (one.value === '' && !isNative)) return '';
-    if (isRadio(one)) return getOwnName(one);
-    if (isNative) return 'on';
-    if (one.type === 'password' && canBePassword(one.value)) return '••••';
-    const options = (one as unknown as HTMLSelectElement).selectedOptions;
-    if (options) return [...options].map(getText).join(', ');
-    if (one.files) return [...one.files].map(({ name }) => name).join(', ');
-    return one.matches('input, textarea') ? one.value : getRawText(one).trim();
   }
 
   /** Tells fields apart, also those of several frames. The buttons of a group are one. */
@@ -134,5 +173,5 @@ export class FieldReader {
   /** Returns what a radio button chooses. */
   getOption = (one: HTMLInputElement): string => (isRadio(one) ? getOwnName(one) : '');
 
-  read = (one: HTMLInputElement): FormField => [this.getName(one), this.getValue(one)];
+  read = (one: HTMLInputElement): FormField => [this.getName(one), getValue(one)];
 }

@@ -54,10 +54,22 @@ export function showsBeside(field: Element, text: string): boolean {
   return false;
 }
 
-/** Whether a field has opened a list, from which Enter could take something. */
-export const offersChoices = (field: Element): boolean =>
-  field.matches('[role=combobox], [aria-autocomplete], [aria-haspopup=listbox]') &&
-  listAll('[role=listbox]').some((one) => one.checkVisibility());
+/**
+ * Whether a field has opened a list, from which Enter could take something. A search only takes what is
+ * marked there.
+ */
+export function offersChoices(field: Element, isSearch: boolean): boolean {
+  const marked = `[aria-selected=true], #${CSS.escape(field.getAttribute('aria-activedescendant') || '-')}`;
+  const written = normalizeSpaces((field as HTMLInputElement).value).toLowerCase();
+  const isOther = (one: Element) => getText(one).toLowerCase() !== written;
+  return (
+    field.matches('[role=combobox], [aria-autocomplete], [aria-haspopup=listbox]') &&
+    listAll('[role=listbox]').some(
+      (one) =>
+        one.checkVisibility() && (!isSearch || [...one.querySelectorAll(marked)].some(isOther)),
+    )
+  );
+}
 
 function findFocused(): HTMLInputElement | null {
   let focused = document.activeElement;

@@ -1,10 +1,12 @@
 // Runs in the isolated world of each page, which the page's own scripts cannot reach.
+import { watchFields } from './fields';
 import { watchPresses } from './layers';
 import { guardPresses } from './pressGuard';
 
 export { findArrowChoice } from './arrowKeys';
 export { addRoles } from './controls';
 export { describePress } from './describePress';
+export { isUntouched, listWritten } from './fields';
 export { fillElement, isSecretField, offersChoices, showsBeside, typeDigit } from './fillFields';
 export { readPlace } from './places';
 export { beginPress, endPress } from './pressGuard';
@@ -13,3 +15,4 @@ export { findFieldPlace } from './textFields';
 
 guardPresses();
 watchPresses();
+watchFields();

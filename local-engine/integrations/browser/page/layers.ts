@@ -9,6 +9,7 @@ export const dialogs = 'dialog, [role=dialog], [role=alertdialog], [aria-modal=t
 const layers = `${dialogs}, ${menus}`;
 let opener: Element | null = null;
 let earlier = new Set<Element>();
+let hasMoved = false;
 
 /** Returns the layer in which an element lies. A longer path begins with the element. */
 export function findLayer(path: EventTarget[]): Layer | null {
@@ -18,6 +19,7 @@ export function findLayer(path: EventTarget[]): Layer | null {
 
 function notePress(event: Event): void {
   const path = event.composedPath();
+  hasMoved = false;
   // What is pressed in a layer still belongs to its opener.
   if (!event.isTrusted || findLayer(path)) return;
   const open = [...document.querySelectorAll(layers)].filter((one) => one.checkVisibility());
@@ -29,5 +31,14 @@ function notePress(event: Event): void {
 /** Returns what was pressed last. */
 export const getOpener = (): Element | null => opener;
 
+/** The same, unless a key may have moved on from there, as from one row of a list to the next. */
+export const getChosen = (): Element | null => (hasMoved ? null : opener);
+
 /** Notes what is pressed in a page, because menus and questions do not say what they are about. */
-export const watchPresses = (): void => addEventListener('pointerdown', notePress, true);
+export function watchPresses(): void {
+  addEventListener('pointerdown', notePress, true);
+  const noteKey = ({ key }: KeyboardEvent) => {
+    hasMoved ||= /^(?:Arrow|Page|Home|End|Tab)/.test(key);
+  };
+  addEventListener('keydown', noteKey, true);
+}

@@ -71,10 +71,10 @@ export function listTexts(
 
 const removePressed = (texts: Text[]): Text[] => texts.filter(({ words }) => words !== PRESSED);
 
-export const joinTexts = (texts: Text[]): string =>
+export const joinTexts = (texts: Text[], separator = ' '): string =>
   removePressed(texts)
     .map(({ words }) => words)
-    .join(' ');
+    .join(separator);
 
 function listLines(node: Node): DOMRect[] {
   const range = document.createRange();

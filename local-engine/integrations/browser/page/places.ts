@@ -1,10 +1,11 @@
 import { saysTotal } from '../selectPrices';
 import { amount, has } from './amounts';
-import { controls, findPressed, isCommand } from './controls';
+import { findPressed, isCommand } from './controls';
 import { getParent, getText, isBefore, isInside, listAll, listBoxes, normalizeSpaces } from './dom';
-import { headingTags, readHeadings } from './headings';
+import { headingTags, isRunning, readAccount, readHeadings } from './headings';
 import { dialogs, type findLayer } from './layers';
 import { joinLines, joinTexts, listTexts, PRESSED, type Text } from './listTexts';
+import { entries, isInColumn, isListed, isOffer, isOneOfMany, isPlainRow } from './neighbours';
 import { cut, shortenTexts } from './shortenTexts';
 import { type Twin, Twins } from './twins';
 
@@ -16,23 +17,24 @@ const MAX_NEAR = 500;
 export interface Place {
   /** The entry or the dialog, else a box around the control with few words. */
   box: Element;
+  /** Each text of the page has a line of its own, so that it can be found again. */
   text: string;
   /** What the card says of it. */
   shown: string;
+  /** The same, text by text. */
+  shownTexts: string;
   isEntry: boolean;
 }
 
-const entries = `:is(li, tr, article, [role=row], [role=listitem], [role=article], [role=option], [role=treeitem])`;
-
-/** What goes on by itself, whatever somebody does in the page. */
-const running = '[role=log], [role=timer], [role=marquee], [aria-live=off]';
 const announcements = '[role=status], [role=alert], [aria-live]';
 const asides = 'aside, [role=complementary]';
 const toolbars = '[role=toolbar], [role=menubar]';
 /** What belongs to the whole site. */
 const bars =
   'nav, footer:not(main *, article *, section *, aside *), [role=navigation], [role=contentinfo]';
-const otherParts = `${asides}, ${toolbars}, ${bars}, ${dialogs}, ${running}`;
+const otherParts = `${asides}, ${toolbars}, ${bars}, ${dialogs}`;
+
+const isOtherPart = (one: Element): boolean => one.matches(otherParts) || isRunning(one);
 
 /** Whether it lies over the page, as notes do that soon go away. */
 const isFloating = (one: Element): boolean =>
@@ -47,55 +49,6 @@ function isByTheWay(one: Element, control: Element): boolean {
   const box = getParent(one);
   const isBeside = box !== null && isInside(control, box) && !box.querySelector(headingTags);
   return !isBeside && (!/\d/.test(getText(one)) || isFloating(one));
-}
-
-const isListed = (one: Element, kind: string): boolean => {
-  const [entry, ...others] = [one, one.previousElementSibling, one.nextElementSibling].map(
-    (each) => each?.matches(kind) === true,
-  );
-  return entry === true && others.includes(true);
-};
-
-/** Whether it is one of several links below each other, such as all chats beside the open one. */
-const isOneOfLinks = (one: Element): boolean =>
-  isListed(one, 'a[href], [tabindex]:not([role=button])') &&
-  getComputedStyle(one).display !== 'inline';
-
-/**
- * Whether it is such a link in a column. Names that were chosen stand beside each other, and what is
- * bought has a price.
- */
-function isInColumn(one: Element): boolean {
-  if (!isOneOfLinks(one) || has(getText(one), amount)) return false;
-  const { left, width } = one.getBoundingClientRect();
-  return [one.previousElementSibling, one.nextElementSibling].some((other) => {
-    const box = other?.getBoundingClientRect();
-    return box?.left === left && box.width === width;
-  });
-}
-
-/** Whether an entry only says a name and perhaps an amount, such as a guest who can be removed. */
-const onlyNames = (entry: Element): boolean =>
-  !entry.querySelector('a[href], [onclick], [tabindex], input, [role=checkbox]') &&
-  listTexts([entry], document.body, (node) => node instanceof Element && isCommand(node)).length <=
-    2;
-
-/** Whether it is one of several that can be used apart from each other, such as letters. */
-const isOneOfMany = (one: Element): boolean =>
-  isOneOfLinks(one) ||
-  (isListed(one, `${entries}:has(${controls}, [tabindex], [role=checkbox])`) && !onlyNames(one));
-
-/** Whether it can be clicked like its neighbours, as the rows of many lists without roles. */
-function isPlainRow(one: Element): boolean {
-  const isClickable = (each: Element | null) =>
-    each !== null && getComputedStyle(each).cursor === 'pointer';
-  return (
-    isOneOfLinks(one) ||
-    (!isCommand(one) &&
-      getComputedStyle(one).display !== 'inline' &&
-      isClickable(one) &&
-      [one.previousElementSibling, one.nextElementSibling].some(isClickable))
-  );
 }
 
 /** Reads what stands at the same height, because a row can consist of parts of several tables. */
@@ -134,21 +87,40 @@ export class Surroundings {
     return { part, text };
   }
 
+  /** Whether all entries have a button. Others can name who has written one, for example. */
+  private isInEach(button: Element, control: Element): boolean {
+    const count = this.twins.list(control).length;
+    return count > 0 && this.twins.list(button).length >= count;
+  }
+
   private makeEntry(box: Element, nodes: Node[], control: Element): Place | null {
-    const isOther = (one: Element) =>
+    const isOtherInDialog = (one: Element) =>
       !isInside(control, one) && (one.matches(toolbars) || isCommand(one));
-    const texts = this.listTexts(nodes, control, box.matches(dialogs) ? isOther : undefined);
-    const text = joinTexts(texts) || this.read(box, control) || readRow(control);
+    const isOtherInEntry = (one: Element) =>
+      this.leavesOut(one) || (isCommand(one) && this.isInEach(one, control));
+    const isOther = box.matches(dialogs) ? isOtherInDialog : isOtherInEntry;
+    const texts = this.listTexts(nodes, control, isOther);
+    const text = joinTexts(texts, '\n') || this.read(box, control) || readRow(control);
     if (!text) return null;
     // An entry and a dialog begin with what they are about, like a heading.
-    const shown = joinLines(shortenTexts(texts, MAX_SHOWN, () => true)) || text;
-    return { box, text, shown, isEntry: true };
+    const shortened = shortenTexts(texts, MAX_SHOWN, () => true);
+    const shown = joinLines(shortened) || text;
+    return { box, text, shown, shownTexts: joinTexts(shortened, '\n') || text, isEntry: true };
+  }
+
+  /** Lists those of other entries. One entry can have several buttons that are only pictures. */
+  private listTwins(control: Element): Twin[] {
+    const twins = this.twins.list(control);
+    if (getText(control) || control.ariaLabel) return twins;
+    const entry = listBoxes(control).find((box) => this.read(box, control));
+    const others = twins.filter(({ boxes }) => !entry || !boxes.includes(entry));
+    return others.length > 0 ? others : twins;
   }
 
   /** Finds the entry of a list or the dialog to which a control belongs. */
   findEntry(control: Element): Place | null {
     const boxes = listBoxes(control);
-    const twins = this.twins.list(control);
+    const twins = this.listTwins(control);
     const end = boxes.findIndex((box) => twins.some((twin) => twin.boxes.includes(box)));
     const own = end < 0 ? boxes : boxes.slice(0, end);
     const box = own.find(
@@ -175,7 +147,7 @@ export class Surroundings {
   /** Lists what a page says around a control, from its heading on. */
   private listPageTexts(control: Element): { texts: Text[]; headings: Element[] } {
     const isPart = (one: Element) =>
-      !isInside(control, one) && (one.matches(otherParts) || isByTheWay(one, control));
+      !isInside(control, one) && (isOtherPart(one) || isByTheWay(one, control));
     const isEntry = (one: Element) => !isInside(control, one) && one.matches(entries);
     const above = listAll(`header, ${headingTags}`).filter(
       (one) => isBefore(one, control) && one.checkVisibility() && !listBoxes(one).some(isPart),
@@ -187,12 +159,22 @@ export class Surroundings {
     const headings = [heading, header].filter((one) => one !== undefined);
     // In an app for messages, the name of the chat often opens a profile.
     const isNamed = (one: Element) => header && isInside(one, header) && getText(one) !== '';
+    const readPrices = () => {
+      const isLeftOut = (node: Node) => isBefore(control, node) || leavesOut(node);
+      return has(joinTexts(listTexts([document.documentElement], control, isLeftOut)), amount);
+    };
+    let isPriced: boolean | undefined;
+    // Where nothing above a button has a price, it can be about what stands below.
+    const hasPriceAbove = () => {
+      isPriced ??= readPrices();
+      return isPriced;
+    };
     const leavesOut = (node: Node): boolean => {
       if (heading && isBefore(node, heading)) return true;
       if (!(node instanceof Element)) return false;
       // What a button is about stands before it, and behind it other entries may follow.
       const isOther = isBefore(control, node)
-        ? isOneOfMany(node)
+        ? isOneOfMany(node) || (isOffer(node) && hasPriceAbove())
         : !isInside(control, node) && isInColumn(node);
       return isOther || isPart(node) || (isCommand(node) && !isNamed(node));
     };
@@ -203,7 +185,7 @@ export class Surroundings {
   readAbove(): string {
     const { texts } = this.listPageTexts(this.pressed);
     const end = texts.findIndex(({ words }) => words === PRESSED);
-    return joinTexts(end < 0 ? texts : texts.slice(0, end));
+    return joinTexts(end < 0 ? texts : texts.slice(0, end), '\n');
   }
 
   private readPage(control: Element): Place {
@@ -212,10 +194,12 @@ export class Surroundings {
       headings.some((one) => isInside(node.parentElement, one) || node === one);
     const boxes = listBoxes(control);
     const end = boxes.findIndex((one) => getText(one).length > MAX_NEAR);
+    const shortened = shortenTexts(texts, MAX_SHOWN, isHeading);
     return {
       box: boxes.at(end < 0 ? -1 : Math.max(0, end - 1)) ?? control,
-      text: joinTexts(texts),
-      shown: joinLines(shortenTexts(texts, MAX_SHOWN, isHeading)),
+      text: joinTexts(texts, '\n'),
+      shown: joinLines(shortened),
+      shownTexts: joinTexts(shortened, '\n'),
       isEntry: false,
     };
   }
@@ -230,9 +214,9 @@ export class Surroundings {
   readChosen(opener: Element | null): string {
     if (!opener?.isConnected || !opener.checkVisibility()) return '';
     const row = findPressed(opener);
-    const isPart = (one: Element) => one.matches(otherParts);
-    if ([row, ...listBoxes(row)].some(isPart) || isInside(this.pressed, row)) return '';
-    return cut(this.findEntry(row)?.text ?? (isPlainRow(row) ? getText(row) : ''));
+    if ([row, ...listBoxes(row)].some(isOtherPart) || isInside(this.pressed, row)) return '';
+    const entry = normalizeSpaces(this.findEntry(row)?.text);
+    return cut(entry || (isPlainRow(row) ? getText(row) : ''));
   }
 
   /** A menu belongs to what has opened it. */
@@ -242,12 +226,13 @@ export class Surroundings {
     const opener = findPressed(layer.opener);
     const around = this.findAround(opener);
     if (own.isEntry && !around.isEntry) return own;
-    const join = (read: (place: Place) => string) =>
-      [opener.ariaLabel, read(around), own.isEntry && read(own)].filter(Boolean).join(' … ');
+    const join = (read: (place: Place) => string, separator = '\n') =>
+      [opener.ariaLabel, read(around), own.isEntry && read(own)].filter(Boolean).join(separator);
     return {
       ...(own.isEntry ? own : around),
       text: join(({ text }) => text),
-      shown: join(({ shown }) => shown),
+      shown: join(({ shown }) => shown, ' … '),
+      shownTexts: join(({ shownTexts }) => shownTexts),
     };
   }
 }
@@ -268,6 +253,7 @@ export const readPlace = (frame: Element) => ({
   ...new Surroundings(frame).findPlace(null),
   summary: readSummary(frame),
   headings: readHeadings(frame),
+  account: readAccount(),
 });
 
 /** Returns the addresses of the nearest pictures in a place, without those of buttons. */

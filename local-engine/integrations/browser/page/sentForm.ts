@@ -1,6 +1,17 @@
+import { isCounter, listChosenButtons } from './choices';
 import type { Press } from './describePress';
-import { isInside, listBoxes } from './dom';
-import { type FieldReader, getKind, isChosen, isSeen, isText, listNames } from './fields';
+import { getText, isInside, listBoxes } from './dom';
+import {
+  type FieldReader,
+  type FormField,
+  getKind,
+  getValue,
+  isChosen,
+  isEmptied,
+  isSeen,
+  isText,
+  listNames,
+} from './fields';
 import type { Place } from './places';
 import type { SearchForm } from './searchForms';
 
@@ -57,15 +68,27 @@ function listSent({ pressed, isTyped, submitsForm, ...parts }: Parts): HTMLInput
 /** Reads what a press sends. */
 export function readForm(parts: Parts): Press['form'] {
   const { pressed, submitsForm, search, reader } = parts;
-  const filled = listSent(parts).filter((one) => one !== pressed && reader.getValue(one));
+  const sent = listSent(parts).filter((one) => one !== pressed && !isCounter(one));
+  const filled = sent.filter(getValue);
+  const buttons = listChosenButtons(pressed).filter(
+    (one) => !filled.includes(one as HTMLInputElement),
+  );
   const isDefault = (one: HTMLInputElement) =>
     submitsForm ? one.checked && one.defaultChecked : !isChosen(one);
   return {
     isSearch: isSearch(parts, filled),
     isQuestion: search.isQuestion,
-    fields: filled.map(reader.read),
+    fields: [
+      ...filled.map(reader.read),
+      ...buttons.map((one): FormField => [one.ariaLabel || getText(one), 'on']),
+    ],
     ids: filled.map(reader.getId),
+    emptied: sent.filter(isEmptied).map((one) => ({
+      id: reader.getId(one),
+      field: [reader.getName(one), getKind(one) === 'tick' ? 'off' : '–'],
+    })),
     defaults: filled.filter(isDefault).map(reader.getId),
     hasText: filled.some(isText),
+    isSubmitted: submitsForm,
   };
 }

@@ -16,7 +16,7 @@ export function cut(words: string, maxLength = MAX_TEXT): string {
   return `${start.slice(0, end).join(' ')} …`;
 }
 
-/** Sorts texts by how far they stand from the pressed element, or from the start of the headings. */
+/** Sorts texts by how far they stand from the pressed element, the start of all or of the headings. */
 function sortByDistance(
   texts: Text[],
   isHeading: (text: Text) => boolean,
@@ -25,20 +25,25 @@ function sortByDistance(
   const pressedAt = texts.findIndex(({ words }) => words === PRESSED);
   const before = texts.slice(0, Math.max(0, pressedAt)).reverse();
   const distances = new Map<Text, number>();
-  for (const way of [texts.filter(isHeading), before, texts.slice(pressedAt + 1)]) {
+  const note = (way: Text[], weight = 1) => {
     let distance = 0;
     for (const text of way) {
       distances.set(text, Math.min(distance, distances.get(text) ?? distance));
-      distance += cut(text.words, maxText).length + 1;
+      distance += weight * (cut(text.words, maxText).length + 1);
     }
-  }
+  };
+  note(texts.filter(isHeading));
+  note(before);
+  note(texts.slice(pressedAt + 1));
+  // Whoever writes a long text there could else hide what the page itself says above it.
+  note(texts, 2);
   return [...distances].sort(([, one], [, other]) => one - other).map(([text]) => text);
 }
 
 /**
- * Returns what a card says of the texts around a pressed element: all short ones that stand near it,
- * and at least the first words of the long ones. Headings name what it is about, however far away
- * they are.
+ * Returns what a card says of the texts around a pressed element: all short ones that stand near it or
+ * at the start, where most places say what they are about, and at least the first words of the long
+ * ones. Headings stay however far away they are.
  */
 export function shortenTexts(
   texts: Text[],

@@ -16,6 +16,9 @@ const tools = {
     if (statSync(path).isDirectory()) return readdirSync(path).join('\n');
     return readFileSync(path, 'utf8').split('\n').slice(-lastLines).join('\n');
   },
+  read_json(path) {
+    return JSON.stringify(JSON.parse(readFileSync(path, 'utf8')));
+  },
   show_page(path) {
     return readFileSync(path, 'utf8');
   },
@@ -38,6 +41,12 @@ server.setRequestHandler(ListToolsRequestSchema, () => ({
     {
       name: 'read_file',
       description: 'Reads a file.',
+      inputSchema: texts('path'),
+      annotations: { readOnlyHint: true },
+    },
+    {
+      name: 'read_json',
+      description: 'Reads a file with data.',
       inputSchema: texts('path'),
       annotations: { readOnlyHint: true },
     },
