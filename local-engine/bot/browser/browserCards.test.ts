@@ -981,6 +981,22 @@ test.each([
   }),
 );
 
+test('while a card waits, no other conversation shows or closes its tab', () =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': `<h1>Share with Eve</h1>${button('Share')}`, '/tea': 'Tea' }, true);
+    await bot.act([open('/'), press('Share')]);
+    const browser = await bot.tolva.engine.browsers.find(bot.botId)?.open();
+    const tab = browser?.active.id;
+    const first = await bot.beginThread();
+    for (const close of [false, true]) {
+      await bot.act([open('/tea'), { tool: 'tabs', input: { tab, close } }]);
+      expect(bot.lastResult).toContain('Another conversation needs this tab');
+    }
+    bot.threadId = first;
+    await bot.act([yes]);
+    expect(bot.findReceived('POST /did')).toHaveLength(1);
+  }));
+
 test('a tab that asks something is not closed', () =>
   bots.use(async (bot) => {
     await bot.visit({

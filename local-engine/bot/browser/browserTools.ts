@@ -159,9 +159,12 @@ export const browserTools: BuiltInTool[] = [
     required: ['tab'],
     describeStep: ({ tab }) => String(tab ?? ''),
     readStep: (_, tab) => look(tab),
-    async perform(browser, { tab: id, close }, { options }) {
+    async perform(browser, { tab: id, close }, { turn, options }) {
       const tab = browser.find(String(id));
       if (!tab) throw new Error(`There is no tab ${id}.`);
+      // What its user agrees to would be done in another page.
+      if (getBrowser(turn).threadTabs.isTaken(turn.threadId, tab))
+        throw new Error('Another conversation needs this tab. Open the page in a new one.');
       await (close === true ? closeTab(browser, tab, options) : browser.show(tab));
     },
   }),

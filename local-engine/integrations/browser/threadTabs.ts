@@ -37,20 +37,23 @@ export class ThreadTabs {
     this.seenTabs.set(threadId, { tabId, takeoverCount: this.getTakeoverCount() });
   }
 
+  /** Whether another conversation is working in a tab, or waits there for an answer of its user. */
+  isTaken = (threadId: string, { id }: Tab): boolean =>
+    [...this.seenTabs].some(
+      ([thread, { tabId }]) => thread !== threadId && tabId === id && this.isThreadBusy(thread),
+    );
+
   /**
-   * Shows the tab of a conversation. A new conversation uses the shown tab, unless another
-   * conversation is working there or waits for an answer of its user.
+   * Shows the tab of a conversation. A new conversation uses the shown tab, unless it is
+   * taken.
    */
   async show(browser: OpenBrowser, threadId: string, isAgreed: boolean): Promise<void> {
-    const { id: shown } = browser.active;
+    const { active } = browser;
     // After a takeover the bot continues in the tab that the person has left open.
     const isOwn = isAgreed || this.isUnchangedFor(threadId);
     const ownTab = isOwn ? this.find(browser, threadId) : undefined;
-    const isTaken = [...this.seenTabs].some(
-      ([thread, { tabId }]) => thread !== threadId && tabId === shown && this.isThreadBusy(thread),
-    );
-    if (ownTab && ownTab.id !== shown) await browser.show(ownTab);
-    else if (!ownTab && isTaken) await browser.openTab();
+    if (ownTab && ownTab !== active) await browser.show(ownTab);
+    else if (!ownTab && this.isTaken(threadId, active)) await browser.openTab();
   }
 
   /** Whether a conversation is working in the browser or waits for an answer of its user. */
