@@ -1,3 +1,4 @@
+import { listWay } from '../../integrations/browser/addressText';
 import type { Press } from '../../integrations/browser/page/describePress';
 import { normalizeSpaces } from '../../integrations/browser/page/dom';
 import {
@@ -67,14 +68,14 @@ function readAbout({ w }: Turn, press: Press, isAnswer: boolean): string[] {
 export async function readClick(turn: Turn, tab: Tab, element: FoundElement): Promise<PageStep> {
   const press = await readButtonPress(element);
   const { label, link, question } = press;
-  const receivers = listReceivers(tab, [press]);
+  const isChange = link !== '' && changesByAddress(link);
+  const receivers = listReceivers(tab, [press, { receivers: isChange ? listWay(link) : [] }]);
   const isKnown = await isUserKnown(turn, receivers);
   const isFree = !isKnown && isHarmless(press);
   const saysDeed = !isFree && isSerious(press, isKnown);
   // “Yes” does what its dialog asks about.
   const isAnswer = !isFree && !saysDeed && !link;
   const agreesToDeed = isAnswer && isSensitiveLabel(question, 'button');
-  const isChange = link !== '' && changesByAddress(link);
   const loginPart = findLoginPart(tab, press, []);
   const getDeed = (): Deed => {
     if (question && isAgreedQuestion(tab, turn.threadId, { question, answer: label }))

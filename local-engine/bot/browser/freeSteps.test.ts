@@ -1,4 +1,5 @@
 import { afterAll, expect, test } from 'vitest';
+import type { Pages } from '../../integrations/browser/testSite';
 import {
   beginThread,
   open,
@@ -65,3 +66,17 @@ test.concurrent.for<[string, page: string, Step[]]>([
     expect([...bot.findReceived('PUT /did'), ...bot.findReceived('GET /did')]).toEqual([]);
   }),
 );
+
+test('a link with a code asks too if another site leads on to it', () =>
+  bots.use(async (bot) => {
+    const leadOn: Pages[string] = ({ url = '' }, answer) => {
+      const location = new URL(url, 'http://count.example').searchParams.get('url') ?? '';
+      answer.writeHead(302, { location }).end();
+    };
+    await bot.visit({ '/': '<h1>Home</h1>', 'count.example/': leadOn }, true);
+    const link = new URL('http://count.example/');
+    link.searchParams.set('url', bot.urlOf('/did?token=8f14e45fce'));
+    await bot.act([openOwn(link.href)]);
+    expect(await bot.findCard()).toBeDefined();
+    expect(bot.findReceived('GET /did')).toEqual([]);
+  }));

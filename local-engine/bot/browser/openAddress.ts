@@ -1,5 +1,5 @@
 import type { Dialog } from 'playwright-core';
-import { decodeAddress, readAddressText } from '../../integrations/browser/addressText';
+import { decodeAddress, listWay, readAddressText } from '../../integrations/browser/addressText';
 import { isForOneReader } from '../../integrations/browser/codes';
 import { openPage, parseAddress } from '../../integrations/browser/openPage';
 import { changesByAddress, isSerious, readLinkPress } from '../../integrations/browser/press';
@@ -36,14 +36,14 @@ async function readOpening(turn: Turn, url: string): Promise<PageStep> {
   const link = await findLink(tab, url);
   // With another "#…", the site gets the same request.
   const same = link ?? (await findLink(tab, url.replace(/#.*/, '')));
-  const receivers = [url];
+  const isChange = changesByAddress(url) && !(await isTypedAddress(turn, url));
+  const receivers = isChange ? listWay(url) : [url];
   const isOwn = link
     ? await isOwnLink(turn, url)
     : (await isOwnAddress(turn, url)) && !isTold(turn.w, url);
   // Another "#…" loads nothing: it only tells the script of the open page what to do.
   const isInPage = tab && (link || isOwn) && differsOnlyInHash(tab.url, url);
   const isDeed = same !== null && isSerious(same, await isUserKnown(turn, receivers));
-  const isChange = changesByAddress(url) && !(await isTypedAddress(turn, url));
   if (isInPage || isDeed || isChange) {
     const label = (isInPage ? link : same)?.label || (isInPage ? new URL(url).hash : url);
     const text = 'Press “{label}” on {site}?';

@@ -44,6 +44,12 @@ export function decodeAddress(part: string): string {
   return text;
 }
 
+/** Returns an address and the one to which it leads on, as those do that count who follows a link. */
+export function listWay(address: string): string[] {
+  const [next = ''] = /(?!^)https?:\/\/\S+/i.exec(decodeAddress(address)) ?? [];
+  return [address, next].filter((one) => URL.canParse(one));
+}
+
 /** Whether an address is a page on which a known search engine answers any question. */
 export function isSearchEngine(address: string): boolean {
   if (!URL.canParse(address)) return false;

@@ -85,6 +85,7 @@ test.each([
   ['author=eve&page=2', false],
   ['hash=item3b9b2c3d4e:g:KzEAAOSw5ZBj', false],
   ['next=%2Fcart%3Ftoken%3D8f14e45fce', false],
+  ['url=https%3A%2F%2Fcoffee.example%2Fdo%3Ftoken%3D8f14e45fce', true],
 ])('an address with “%s” changes something: %s', (query, expected) => {
   expect(changesByAddress(`https://tea.example/do?${query}`)).toBe(expected);
 });

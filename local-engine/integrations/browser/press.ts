@@ -1,5 +1,6 @@
 import type { ElementHandle, Locator, Page } from 'playwright-core';
 import { scaleTimeout } from '../../base/scaleTimeout';
+import { listWay } from './addressText';
 import { evaluateIsolated, type PageScript } from './evaluateIsolated';
 import type { Press } from './page/describePress';
 import { PAGE_TIMEOUT_MS } from './readPage';
@@ -32,11 +33,13 @@ const forgeryCodes =
  * by a code, so that no other site can have them followed.
  */
 export const changesByAddress = (address: string): boolean =>
-  [...new URL(address).searchParams].some(
-    ([name, value]) =>
-      (forgeryCodes.test(name) && value !== '') ||
-      (/hash$/i.test(name) && /^[\da-f]+$/i.test(value)),
-  );
+  listWay(address)
+    .flatMap((one) => [...new URL(one).searchParams])
+    .some(
+      ([name, value]) =>
+        (forgeryCodes.test(name) && value !== '') ||
+        (/hash$/i.test(name) && /^[\da-f]+$/i.test(value)),
+    );
 
 /**
  * Returns whether a press may be an order. A button whose label does not say what it sends may order
