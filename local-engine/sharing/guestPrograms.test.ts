@@ -29,15 +29,16 @@ let grantId: unknown;
 let firstInvite: Awaited<ReturnType<typeof lend>>['invite'];
 const at = (path: string) => path.replace(/^~/, home);
 
-const lend = () => {
+const getTerms = (approval_mode: string) => {
   const computer_scopes = {
     files: { enabled: true, access: 'read_write', folders: [at('~/git'), at('~/site')] },
     apps: { enabled: true, allowed: ['files'] },
-    approval_mode: 'trusted',
+    approval_mode,
   };
   const capability_overrides = { allow_owner_bridge: true, computer_scopes };
-  return lending.lend({ capability_overrides, max_redemptions: 2 });
+  return { capability_overrides, max_redemptions: 2 };
 };
+const lend = () => lending.lend(getTerms('trusted'));
 
 beforeEach(async () => {
   home = mkdtempSync(join(tmpdir(), 'tolva-home-'));
@@ -208,4 +209,13 @@ test.each([
   await endAndRenew();
   expect(await write('~/site/b.txt')).toContain('is written');
   expect(await write('~/git/shop/a.js')).toBe('asked');
+});
+
+test('a guest does not go back from a stricter invitation to an earlier one', async () => {
+  expect(await write('~/site/May.txt')).toContain('is written');
+  const stricter = await lending.invite(getTerms('ask_before_changes'));
+  await lending.redeem(stricter, lending.guest, 'stricter');
+  expect(await write('~/site/June.txt')).toBe('asked');
+  await lending.redeem(firstInvite, lending.guest, 'once more');
+  expect(await write('~/site/July.txt')).toBe('asked');
 });

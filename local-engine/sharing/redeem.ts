@@ -112,12 +112,15 @@ function addGrant(w: Workspace, { id, invite, claimId, botId }: NewGrant): void 
 }
 
 function renewGrant(w: Workspace, grant: Grant, { terms }: Invite, botId: string): void {
-  const { id, status, setBy } = grant;
+  const { id, status, setBy, takenAt } = grant;
   const isReturning = setBy === 'guest' && status !== 'pending_confirm';
+  // Of several invitations to a bot, the one that was accepted last counts. Who enters the code of an earlier
+  // one again does not go back to its terms.
+  const isRunning = status === 'active' && botId === grant.botId;
   // A guest can leave before the confirmation, so coming back needs one as well.
   const next = status === 'revoked' && terms.needsTelegram ? 'pending_confirm' : 'active';
   changeGrant(w, id, {
-    ...{ botId, takenAt: w.clock.now() },
+    ...{ botId, takenAt: isRunning ? takenAt : w.clock.now() },
     ...(isReturning && { status: next }),
     ...(status === 'revoked' && NOTHING_ALLOWED),
   });
