@@ -53,7 +53,7 @@ it('a link that opens a window gives the same haptic feedback as a tap', async (
   unmount();
   open(`?tgWebAppStartParam=connectors${inTelegram}&tgWebAppVersion=8.0`);
   await screen.findByText('Workspace');
-  expect(impacts()).toEqual([{ type: 'impact', impact_style: 'light' }]);
+  await waitFor(() => expect(impacts()).toEqual([{ type: 'impact', impact_style: 'light' }]));
 });
 
 it('signs in at most three times when launched without Telegram', async () => {

@@ -109,13 +109,15 @@ test('a card is translated for each reader, also in the inbox and after Undo', a
   expect(english).toMatchObject({
     title: 'Change “Water the roses”',
     subtitle: expect.stringMatching(
-      /^Runs: \w{3}, \w{3} \d+, 10:00 AM · .*\nUntil now: .*08:00 AM …$/,
+      /^Runs: \w{3}, \w{3} \d+(, \d{4})?, 10:00 AM · .*\nUntil now: .*08:00 AM …$/,
     ),
   });
   expect(english).not.toHaveProperty('words');
   expect(russianCard).toMatchObject({
     title: 'Изменить «Water the roses»',
-    subtitle: expect.stringMatching(/^Запуски: [а-я]{2}, \d+ [а-я]+\.?, 10:00 · .*\n.*08:00 …$/),
+    subtitle: expect.stringMatching(
+      /^Запуски: [а-я]{2}, \d+ [а-я]+\.?( \d{4} г\.)?, 10:00 · .*\n.*08:00 …$/,
+    ),
   });
   const inbox = await read<{ rows: { title: string }[] }>('/api/inbox', 'ru');
   expect(inbox.rows.map(({ title }) => title)).toContain(russianCard?.title);
