@@ -54,8 +54,12 @@ export const NOTHING_ALLOWED = { folders: [], codeFolders: [], programs: [] };
 
 /** What is stored as JSON. */
 const readRecord = ({ model, folders, codeFolders, programs, leftPaused, stoppedAt }: Grant) => ({
-  ...{ model, folders, codeFolders },
-  ...{ programs, leftPaused, stoppedAt },
+  model,
+  folders,
+  codeFolders,
+  programs,
+  leftPaused,
+  stoppedAt,
 });
 
 interface GrantRow extends Omit<Grant, keyof ReturnType<typeof readRecord>> {
