@@ -158,7 +158,8 @@ function askForGood(action: GuestAction, lastingYes: LastingYes): GuestAction {
   const [title, risk] = describeLastingYes(lastingYes);
   if (!title || !risk) return action;
   const { head, lines } = getCardText(action);
-  return { ...action, lastingYes, words: { head: title, lines: [risk, head, ...lines] } };
+  const words = { head: title, lines: [risk, head, ...lines] };
+  return { ...action, lastingYes, allowedFor: 'always', words };
 }
 
 /**

@@ -21,11 +21,12 @@ const settled = () => vi.waitFor(() => expect(screen.queryByRole('button')).toBe
 
 describe('a request for permission', () => {
   it.each([
-    ['Allow', { behavior: 'allow' }, 'Allowed once'],
-    ['Allow for session', { behavior: 'allow', always: true }, 'Allowed for this session'],
-  ])('sends the decision once for “%s”', async (name, body, text) => {
+    ['Allow', { behavior: 'allow' }, 'Allowed once', {}],
+    ['Allow', { behavior: 'allow' }, 'Allowed', { allowedFor: 'always' }],
+    ['Allow for session', { behavior: 'allow', always: true }, 'Allowed for this session', {}],
+  ])('sends the decision once for “%s”', async (name, body, text, asked) => {
     const sent = stubFetch({});
-    const engine = show({ ...permission, allowSession: true });
+    const engine = show({ ...permission, ...asked, allowSession: true });
     press(name);
     press(name);
     await settled();

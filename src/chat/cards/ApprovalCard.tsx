@@ -68,7 +68,7 @@ export function ApprovalCard({ message, botId, threadId }: ApprovalCardProps) {
 
   const settledText = () => {
     if (!decided) return closedCardText(card);
-    return decided === 'elsewhere' ? t('Уже решено в другом окне') : choiceText(decided);
+    return decided === 'elsewhere' ? t('Уже решено в другом окне') : choiceText(decided, card);
   };
 
   return (

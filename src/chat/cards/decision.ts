@@ -89,10 +89,10 @@ export const isAskedAgain = (result: DecisionResult): boolean =>
   result.ok && result.value.outcome === 'asked_again';
 
 /** The text of the card after the engine has accepted the choice. */
-export function choiceText(choice: Choice): string {
+export function choiceText(choice: Choice, { allowedFor }: MessageCard): string {
   switch (choice.control) {
     case 'allow':
-      return translate('Разрешено один раз');
+      return translate(allowedFor === 'always' ? 'Разрешено' : 'Разрешено один раз');
     case 'session':
       return translate('Разрешено на эту сессию');
     case 'always':
