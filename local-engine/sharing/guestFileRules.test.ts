@@ -264,7 +264,12 @@ test.each<[what: string, codeFolders: CodeFolder[], asked: string | null]>([
   const place = await findPlace(emptyDisk, '/home/ann');
   const file = { path: '/home/ann/git/shop/a.js', isFolder: false };
   const lent = ['/home/ann', '/home/ann/git', '/home/ann/git/shop'];
-  const question = await findChangeQuestion(place, file, { tolva: [], lent, codeFolders });
+  const question = await findChangeQuestion(place, file, {
+    tolva: [],
+    lent,
+    codeFolders,
+    content: '',
+  });
   expect(question?.codeFolder?.path ?? null).toBe(asked);
 });
 

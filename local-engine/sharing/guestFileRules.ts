@@ -230,6 +230,8 @@ interface WriteScope {
   serverId?: string | undefined;
   /** Where the guest may write programs. */
   codeFolders: CodeFolder[] | undefined;
+  /** What the file is to contain. */
+  content: string;
 }
 
 /** Throws if guests can never write a file. */
@@ -264,7 +266,7 @@ export function isAroundClosed(
 export async function findChangeQuestion(
   place: GuestPlace,
   file: GuestFile,
-  { tolva, lent, serverId, codeFolders = [] }: WriteScope,
+  { tolva, lent, serverId, codeFolders = [], content }: WriteScope,
 ): Promise<ChangeQuestion | null> {
   await requireWritable(place, file, { tolva, lent });
   const { path } = file;
@@ -276,7 +278,7 @@ export async function findChangeQuestion(
   const isAllowed = codeFolders.some(
     (one) => one.serverId === serverId && isInside(path, one.path, paths),
   );
-  if (isAllowed || (isDocument(path) && !(await isInProject(place, paths.dirname(path)))))
-    return null;
+  if (isAllowed) return null;
+  if (isDocument(path, content) && !(await isInProject(place, paths.dirname(path)))) return null;
   return { codeFolder: { path: smallest, serverId } };
 }

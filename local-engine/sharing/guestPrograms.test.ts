@@ -93,6 +93,14 @@ async function answer(behavior: 'allow' | 'deny', guest = lending.guest) {
   return card;
 }
 
+/** Lets the lent program work elsewhere. */
+const workOn = (folder: string, env = {}) => {
+  const owner = workspaceOf(lending.tolva.engine, LOOPBACK_ACCOUNT);
+  const args = [filesProgram, at(folder)];
+  const setup = { type: 'stdio', command: process.execPath, args, env } as const;
+  updateServerSetup(owner, 'files', setup, true);
+};
+
 test('a guest writes letters without a question, and after one yes a whole project', async () => {
   expect(await write('~/git/shop/May.txt')).toContain('is written');
 
@@ -151,12 +159,6 @@ test('a guest changes things with a lent program after one yes, but deletes noth
 });
 
 test('a lent program that its owner lets work elsewhere is lent no more', async () => {
-  const owner = workspaceOf(lending.tolva.engine, LOOPBACK_ACCOUNT);
-  const workOn = (folder: string, env = {}) => {
-    const args = [filesProgram, at(folder)];
-    const setup = { type: 'stdio', command: process.execPath, args, env } as const;
-    updateServerSetup(owner, 'files', setup, true);
-  };
   const read = () => write('~/git/shop', { tool: 'mcp__files__read_file' });
   expect(await read()).toBe('src');
   workOn('~/site');
@@ -211,11 +213,58 @@ test.each([
   expect(await write('~/git/shop/a.js')).toBe('asked');
 });
 
-test('a guest does not go back from a stricter invitation to an earlier one', async () => {
-  expect(await write('~/site/May.txt')).toContain('is written');
-  const stricter = await lending.invite(getTerms('ask_before_changes'));
-  await lending.redeem(stricter, lending.guest, 'stricter');
-  expect(await write('~/site/June.txt')).toBe('asked');
-  await lending.redeem(firstInvite, lending.guest, 'once more');
-  expect(await write('~/site/July.txt')).toBe('asked');
+const endByGuest = (action: string) =>
+  lending.guest.call('POST', `/api/bot-invites/grants/${grantId}/${action}`, {});
+
+test.each([[], ['pause'], ['revoke']])(
+  'a guest does not go back from a stricter invitation to an earlier one (%s)',
+  async (...actions) => {
+    expect(await write('~/site/May.txt')).toContain('is written');
+    const stricter = await lending.invite(getTerms('ask_before_changes'));
+    await lending.redeem(stricter, lending.guest, 'stricter');
+    expect(await write('~/site/June.txt')).toBe('asked');
+    for (const action of actions) await endByGuest(action);
+    await lending.redeem(firstInvite, lending.guest, 'once more');
+    expect(await write('~/site/July.txt')).toBe('asked');
+  },
+);
+
+/** Lets the guest's bot write after something else has happened during its answer. */
+async function writeAfter(path: string, tool: string, happen: () => unknown): Promise<boolean> {
+  const { model, guest } = lending;
+  const calls = [toolCall(tool, { path: at(path), content: 'run()' })];
+  let answerNow = () => {};
+  const after = new Promise<void>((resolve) => {
+    answerNow = resolve;
+  });
+  model.replies = [{ calls, after }, { text: 'Done.' }];
+  const count = model.requests.length;
+  await lending.send(`Write ${path}`, guest);
+  await lending.waitForRequests(count + 1);
+  await happen();
+  answerNow();
+  await lending.readMessages(guest);
+  return existsSync(at(path));
+}
+
+test.each(['write', 'mcp__files__write_file'])(
+  'a bot that is answering gets no more than is lent by now (%s)',
+  async (tool) => {
+    expect(await write('~/git/shop/a.js', { tool })).toBe('asked');
+    await answer('allow');
+    expect(await writeAfter('~/git/shop/b.js', tool, () => {})).toBe(true);
+    const replaceAccess = async () => {
+      const stricter = await lending.invite(getTerms('ask_before_changes'));
+      await lending.redeem(stricter, lending.guest, 'stricter');
+    };
+    expect(await writeAfter('~/git/shop/c.js', tool, replaceAccess)).toBe(false);
+  },
+);
+
+test('a bot that is answering cannot use a program that works elsewhere by now', async () => {
+  const tool = 'mcp__files__write_file';
+  expect(await write('~/git/shop/a.js', { tool })).toBe('asked');
+  await answer('allow');
+  const isWritten = await writeAfter('~/site/b.js', tool, () => workOn('~/site'));
+  expect(isWritten).toBe(false);
 });

@@ -7,7 +7,7 @@ test.each([
   ...['Customer requirements.txt', 'agents/prices.txt', 'Fotos [2024].jpg'],
   ...['(Draft) May.md', '2027.csv', '📌 Plan.md'],
 ])('%s is a document', (name) => {
-  expect(isDocument(`/home/ann/${name}`)).toBe(true);
+  expect(isDocument(`/home/ann/${name}`, '---\ntitle: May\n---\nHello')).toBe(true);
 });
 
 test.each([
@@ -21,5 +21,12 @@ test.each([
     '|sh a.md',
   ],
 ])('%s is a program or tells one what to do', (name) => {
-  expect(isDocument(`/home/ann/${name}`)).toBe(false);
+  expect(isDocument(`/home/ann/${name}`, '')).toBe(false);
 });
+
+test.each(['---js\n{ a: run() }\n---', '\uFEFF--- javascript\n'])(
+  '%j is run by notes programs',
+  (text) => {
+    expect(isDocument('/home/ann/May.md', text)).toBe(false);
+  },
+);

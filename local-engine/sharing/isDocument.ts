@@ -13,11 +13,14 @@ const endings = new RegExp(
 /** Commands for all files of a folder would take a name such as "-oProxyCommand=sh a.md" for an option. */
 const beginning = /^[\p{L}\p{N}\p{Extended_Pictographic}_([{'"„“«‘]/u;
 
+/** Programs that read notes run what follows "---js". */
+const namesLanguage = /^\uFEFF?---[^\S\n]*\w/;
+
 /**
- * Returns whether a file outside of projects is only read by people, by its name. Pictures of the kind
- * `svg` can contain programs, and so can older files of Office.
+ * Returns whether a file outside of projects is only read by people, by its name and its first line. Pictures
+ * of the kind `svg` can contain programs, and so can older files of Office.
  */
-export function isDocument(path: string): boolean {
+export function isDocument(path: string, content: string): boolean {
   const way = toUniformPath(path);
   const name = posix.basename(way);
   // Some web servers run "notes.php.txt".
@@ -25,5 +28,11 @@ export function isDocument(path: string): boolean {
     .split('.')
     .slice(1, -1)
     .some((part) => programFile.test(`.${part}`));
-  return beginning.test(name) && endings.test(name) && !manifest.test(name) && !isProgram;
+  return (
+    beginning.test(name) &&
+    endings.test(name) &&
+    !manifest.test(name) &&
+    !isProgram &&
+    !namesLanguage.test(content)
+  );
 }

@@ -93,7 +93,8 @@ export function requireServer(loan: Loan, serverId: string | null): void {
 
 interface RequestedPath {
   path: string;
-  isWriting?: boolean;
+  /** What is to be written there. */
+  content?: string;
 }
 
 interface ResolvedPath extends GuestPlace {
@@ -111,7 +112,7 @@ interface ResolvedPath extends GuestPlace {
  */
 async function withPath<Result>(
   loan: Loan,
-  { path: requestedPath, isWriting = false }: RequestedPath,
+  { path: requestedPath, content }: RequestedPath,
   signal: AbortSignal,
   work: (target: ResolvedPath) => Promise<Result>,
 ): Promise<Result> {
@@ -130,7 +131,7 @@ async function withPath<Result>(
     // What the owner has opened at the guest's request was to be read.
     const sharedFolders = [
       ...(invite.terms.computer?.files?.folders ?? []),
-      ...(isWriting ? [] : opened),
+      ...(content === undefined ? opened : []),
     ].map((folder) => toFullPath(folder, homeFolder, paths));
     const fullPath = toFullPath(requestedPath, homeFolder, paths);
     if (isForeignAddress(fullPath, sharedFolders, paths)) throw new Error(CLOSED_TEXT);
@@ -155,7 +156,8 @@ async function withPath<Result>(
     );
     // A server may be the computer on which this Tolva runs, so its folders count there too.
     const scope = { tolva: await findTolva(owner), lent, serverId: server?.id, codeFolders };
-    const question = isWriting ? await findChangeQuestion(place, file, scope) : null;
+    const question =
+      content === undefined ? null : await findChangeQuestion(place, file, { ...scope, content });
     return work({ ...place, path, kind, isOpen: lent.length > 0, question });
   };
   if (server) return withSftp(server, signal, (files) => resolve(serverDisk(files)));
@@ -204,8 +206,12 @@ export function listWritableFolders(loan: Loan): string[] {
  * Returns what the owner is asked before a guest whom they trust writes a file, or null, and the answer of
  * `findReplaced()`. Throws if guests can never write it.
  */
-export const findWriteQuestion = (loan: Loan, path: string, signal: AbortSignal) =>
-  withPath(loan, { path, isWriting: true }, signal, async (target) => {
+export const findWriteQuestion = (
+  loan: Loan,
+  file: { path: string; content: string },
+  signal: AbortSignal,
+) =>
+  withPath(loan, file, signal, async (target) => {
     if (hasNamedFolders(loan)) requireOpenFolder(target);
     // What can be refused is refused before the owner is asked.
     const replaced = await findReplaced(loan, target);
@@ -292,7 +298,7 @@ export const writeLentFile = (
   { path, content, isAgreed, replaced }: WrittenFile,
   signal: AbortSignal,
 ) =>
-  withPath(loan, { path, isWriting: true }, signal, async (target) => {
+  withPath(loan, { path, content }, signal, async (target) => {
     // If the owner has approved exactly this file, its folder need not be open to the guest.
     if (!isAgreed) requireOpenFolder(target);
     if (!isAgreed && target.question) throw new Error('The owner has not agreed to this.');

@@ -37,6 +37,10 @@ export function findLoan(w: Workspace, botId: string): Loan | undefined {
   return { grant, invite, owner: workspaceOf(w, invite.ownerId) };
 }
 
+/** Whether something is still lent by the same invitation. */
+export const isSameLoan = (current: Loan | null, loan: Loan): boolean =>
+  current?.grant.id === loan.grant.id;
+
 const endTexts = {
   owner: 'The owner has ended your access to this bot. Your conversation is saved.',
   time: 'Your time with this bot is over. Your conversation is saved.',

@@ -41,17 +41,22 @@ export interface Redeemed {
 }
 
 /**
- * Throws if the owner has stopped this access or its time is over. Guests who left by themselves
- * can come back, but not from a pause of the owner.
+ * Returns why a guest cannot come back: the owner has stopped this access, or its time is over. Guests who
+ * left by themselves can, but not from a pause of the owner.
  */
-function requireValidGrant(w: Workspace, grant: Grant, invite: Invite): void {
+function findProblem(w: Workspace, grant: Grant, invite: Invite) {
   const { status, setBy, endsAt, leftPaused } = grant;
   const isByOwner = setBy === 'owner';
   const isEnded = status === 'revoked' && isByOwner;
-  if (isEnded || invite.status === 'revoked') throw new SharingError('ERR_INVITE_REVOKED');
-  if (leftPaused || (status === 'paused' && isByOwner)) throw new SharingError('ERR_GRANT_PAUSED');
-  if (endsAt !== null && endsAt <= w.clock.now()) throw new SharingError('ERR_INVITE_EXPIRED');
-  if (invite.status === 'paused') throw new SharingError('ERR_INVITE_PAUSED');
+  if (isEnded || invite.status === 'revoked') return 'ERR_INVITE_REVOKED';
+  if (leftPaused || (status === 'paused' && isByOwner)) return 'ERR_GRANT_PAUSED';
+  if (endsAt !== null && endsAt <= w.clock.now()) return 'ERR_INVITE_EXPIRED';
+  return invite.status === 'paused' ? 'ERR_INVITE_PAUSED' : null;
+}
+
+function requireValidGrant(w: Workspace, grant: Grant, invite: Invite): void {
+  const problem = findProblem(w, grant, invite);
+  if (problem) throw new SharingError(problem);
 }
 
 const isForSameBot = (one: Invite, other: Invite): boolean =>
@@ -86,6 +91,20 @@ function findEarlierBot(w: Workspace, grants: Grant[], invite: Invite) {
   return undefined;
 }
 
+/**
+ * Returns the access to which a guest comes back who enters a code again. Of several invitations to a bot, the
+ * one that was accepted last counts, so the code of an earlier one does not lead back to its terms.
+ */
+function findReturn(w: Workspace, grants: Grant[], invite: Invite) {
+  if (!grants.some(({ inviteId }) => inviteId === invite.id)) return undefined;
+  return grants
+    .map((grant) => ({ grant, invite: requireInvite(w, grant.inviteId) }))
+    .find(
+      (other) =>
+        isForSameBot(other.invite, invite) && findProblem(w, other.grant, other.invite) === null,
+    );
+}
+
 interface NewGrant {
   id: string;
   invite: Invite;
@@ -112,15 +131,12 @@ function addGrant(w: Workspace, { id, invite, claimId, botId }: NewGrant): void 
 }
 
 function renewGrant(w: Workspace, grant: Grant, { terms }: Invite, botId: string): void {
-  const { id, status, setBy, takenAt } = grant;
+  const { id, status, setBy } = grant;
   const isReturning = setBy === 'guest' && status !== 'pending_confirm';
-  // Of several invitations to a bot, the one that was accepted last counts. Who enters the code of an earlier
-  // one again does not go back to its terms.
-  const isRunning = status === 'active' && botId === grant.botId;
   // A guest can leave before the confirmation, so coming back needs one as well.
   const next = status === 'revoked' && terms.needsTelegram ? 'pending_confirm' : 'active';
   changeGrant(w, id, {
-    ...{ botId, takenAt: isRunning ? takenAt : w.clock.now() },
+    ...{ botId, takenAt: w.clock.now() },
     ...(isReturning && { status: next }),
     ...(status === 'revoked' && NOTHING_ALLOWED),
   });
@@ -149,13 +165,13 @@ export function redeem(
     const claimed = w.db.first<{ id: string }>(sql, w.accountId, claimId);
     if (claimed) return { ...requireOwnGrant(w, claimed.id), isRepeat: true, copiedMessages: 0 };
 
-    const invite = requireInviteByCode(w, code);
-    const { terms } = invite;
-    if (invite.ownerId === w.accountId) throw new SharingError('ERR_OWN_INVITE');
-    requireUsableInvite(w, invite);
+    const entered = requireInviteByCode(w, code);
+    if (entered.ownerId === w.accountId) throw new SharingError('ERR_OWN_INVITE');
+    requireUsableInvite(w, entered);
 
     const grants = listGrantsOfGuest(w);
-    const existing = grants.find(({ inviteId }) => inviteId === invite.id);
+    const { grant: existing, invite = entered } = findReturn(w, grants, entered) ?? {};
+    const { terms } = invite;
     const id = existing?.id ?? newId();
     const modelSelection = lentSelectionOf({ id, model: existing?.model }, invite);
     const owner = workspaceOf(w, invite.ownerId);

@@ -10,7 +10,7 @@ import {
   requireServer,
   writeLentFile,
 } from '../../sharing/lentFolders';
-import type { Loan } from '../../sharing/loan';
+import { isSameLoan, type Loan } from '../../sharing/loan';
 import { askOwner, askOwnerIfNeeded } from '../../sharing/ownerRequest';
 import type { CardRecord, ToolCall } from '../../wire';
 import type { Turn } from '../turn/turn';
@@ -65,13 +65,20 @@ const writeTool: LentTool = {
   fields: ['path', 'content'],
   async askFirst(turn, loan, call) {
     const path = getText(call.input, 'path');
-    const subtitle = requireText(call.input, 'content');
+    const content = requireText(call.input, 'content');
     const serverId = findServerId(loan);
-    const { question, replaced } = await findWriteQuestion(loan, path, turn.signal);
+    const { question, replaced } = await findWriteQuestion(loan, { path, content }, turn.signal);
     const title = replaced === null ? 'Write the file {path}?' : 'Replace the file {path}?';
     // The guest also gets this card, and could guess a short text by its hash.
     const replaces = replaced && loan.owner.vault.encrypt(replaced);
-    const action = { title, values: { path }, subtitle, tool: 'write', serverId, replaces };
+    const action = {
+      title,
+      values: { path },
+      subtitle: content,
+      tool: 'write',
+      serverId,
+      replaces,
+    };
     return askOwnerIfNeeded(turn, loan, action, call, question);
   },
   run(turn, loan, input, agreed) {
@@ -102,7 +109,7 @@ export function lentTools(turn: Turn): BotTool[] {
       required: fields,
       additionalProperties: false,
     },
-    isReady: () => getTurnResources(turn).folders !== null,
+    isReady: () => isSameLoan(getTurnResources(turn).folders, loan),
     describeStep: (input) => getText(input, 'path'),
     askFirst: (_, __, call) => askFirst(turn, loan, call),
     run: async (_, input, agreed) => {

@@ -26,7 +26,7 @@ import { canAccessHost } from '../../integrations/networkAccess';
 import type { ChangeQuestion } from '../../sharing/guestFileRules';
 import { findCallQuestion } from '../../sharing/lentPrograms';
 import { hideInError, hideInResult } from '../../sharing/lentTexts';
-import { getOriginalBot, type Loan } from '../../sharing/loan';
+import { findLentApps, getOriginalBot, isSameLoan, type Loan } from '../../sharing/loan';
 import { askOwnerIfNeeded } from '../../sharing/ownerRequest';
 import type { ToolCall } from '../../wire';
 import { requireBot } from '../../workspaces/bots/bots';
@@ -39,6 +39,7 @@ import { tellsTooMuch } from '../browser/toldLength';
 import type { StepResult } from '../turn/steps';
 import type { Turn } from '../turn/turn';
 import type { ResourceOwner } from '../turn/turnResources';
+import { getTurnResources } from '../turn/turnResources';
 import type { BotTool, ToolDescription } from './builtInTools';
 import { formatArguments } from './formatArguments';
 import { canUseService } from './guestAccess';
@@ -77,11 +78,17 @@ export interface ServiceCall {
   isAgreed?: boolean;
 }
 
-/** Like `findServiceBlock`, for one tool. The guest of a lent bot decides about each service. */
-function findCallBlock(turn: Turn, { server, tool, loan }: ServiceCall) {
-  if (!loan && !canUseService(turn, server, tool)) return 'off';
+/**
+ * Like `findServiceBlock`, for one tool. The guest of a lent bot decides about each service. What is lent can
+ * change while a bot answers.
+ */
+function findCallBlock(turn: Turn, { server: name, tool, loan }: ServiceCall) {
   const owner = loan ? getOriginalBot(loan) : turn;
-  return findServiceBlock(owner, findServer(owner.w, server));
+  const server = findServer(owner.w, name);
+  const isOpen = loan
+    ? isSameLoan(getTurnResources(turn).services, loan) && findLentApps(loan)(server)
+    : canUseService(turn, name, tool);
+  return isOpen ? findServiceBlock(owner, server) : 'off';
 }
 
 const findTool = ({ owner }: Loan, { server, tool }: ServiceCall): ServerTool | undefined =>
