@@ -6,7 +6,7 @@ import { SharingError } from './sharingErrors';
 type GrantStatus = 'pending_confirm' | 'active' | 'paused' | 'revoked';
 export type Side = 'owner' | 'guest';
 
-/** A lent folder in which a guest may write programs. */
+/** A lent folder in which a guest may write, also programs. */
 export interface CodeFolder {
   path: string;
   /** The server with this folder, unless it is on this computer. */

@@ -268,7 +268,6 @@ test.each<[what: string, codeFolders: CodeFolder[], asked: string | null]>([
     tolva: [],
     lent,
     codeFolders,
-    content: '',
   });
   expect(question?.codeFolder?.path ?? null).toBe(asked);
 });

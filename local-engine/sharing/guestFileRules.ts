@@ -4,11 +4,9 @@ import { dirname, join, posix, resolve } from 'node:path';
 import { belongsToPrograms, isSystemFolder } from '../../src/engine/lentComputer';
 import { isInside, isWindowsPath, toUniformPath } from '../base/isInside';
 import type { Workspace } from '../context';
-import type { Disk, DiskEntry } from '../integrations/computers/sharedFolder';
+import type { Disk } from '../integrations/computers/sharedFolder';
 import type { CodeFolder, LastingYes } from './grants';
 import { isInstalledPackage } from './installedPackages';
-import { isDocument } from './isDocument';
-import { isInProject } from './isInProject';
 import { rememberAnswers } from './rememberAnswers';
 import { isPasswordFile } from './secretFiles';
 
@@ -69,8 +67,6 @@ export interface GuestPlace {
   linked: string[];
   /** Returns the folder, or the nearest one above it, that holds this file, or null. */
   findFolderWith: (file: string, folder: string) => Promise<string | null>;
-  /** Returns nothing for a folder that cannot be read. */
-  listFolder: (folder: string) => Promise<DiskEntry[]>;
 }
 
 export interface GuestFile {
@@ -190,8 +186,7 @@ export async function findPlace(
   const linked = targets
     .map(toUniformPath)
     .filter((target) => !isBelow(toUniformPath(home), target));
-  const listFolder = rememberAnswers((folder) => disk.list(folder).catch(() => []));
-  return { disk, home, linked, findFolderWith: createFolderSearch(disk), listFolder };
+  return { disk, home, linked, findFolderWith: createFolderSearch(disk) };
 }
 
 /** Throws if guests can neither read nor write a file or folder. */
@@ -228,10 +223,8 @@ interface WriteScope {
   lent: string[];
   /** The server with the file, unless it is on this computer. */
   serverId?: string | undefined;
-  /** Where the guest may write programs. */
+  /** Where the guest may write. */
   codeFolders: CodeFolder[] | undefined;
-  /** What the file is to contain. */
-  content: string;
 }
 
 /** Throws if guests can never write a file. */
@@ -266,7 +259,7 @@ export function isAroundClosed(
 export async function findChangeQuestion(
   place: GuestPlace,
   file: GuestFile,
-  { tolva, lent, serverId, codeFolders = [], content }: WriteScope,
+  { tolva, lent, serverId, codeFolders = [] }: WriteScope,
 ): Promise<ChangeQuestion | null> {
   await requireWritable(place, file, { tolva, lent });
   const { path } = file;
@@ -278,7 +271,5 @@ export async function findChangeQuestion(
   const isAllowed = codeFolders.some(
     (one) => one.serverId === serverId && isInside(path, one.path, paths),
   );
-  if (isAllowed) return null;
-  if (isDocument(path, content) && !(await isInProject(place, paths.dirname(path)))) return null;
-  return { codeFolder: { path: smallest, serverId } };
+  return isAllowed ? null : { codeFolder: { path: smallest, serverId } };
 }

@@ -93,8 +93,7 @@ export function requireServer(loan: Loan, serverId: string | null): void {
 
 interface RequestedPath {
   path: string;
-  /** What is to be written there. */
-  content?: string;
+  isWriting?: boolean;
 }
 
 interface ResolvedPath extends GuestPlace {
@@ -112,7 +111,7 @@ interface ResolvedPath extends GuestPlace {
  */
 async function withPath<Result>(
   loan: Loan,
-  { path: requestedPath, content }: RequestedPath,
+  { path: requestedPath, isWriting = false }: RequestedPath,
   signal: AbortSignal,
   work: (target: ResolvedPath) => Promise<Result>,
 ): Promise<Result> {
@@ -131,7 +130,7 @@ async function withPath<Result>(
     // What the owner has opened at the guest's request was to be read.
     const sharedFolders = [
       ...(invite.terms.computer?.files?.folders ?? []),
-      ...(content === undefined ? opened : []),
+      ...(isWriting ? [] : opened),
     ].map((folder) => toFullPath(folder, homeFolder, paths));
     const fullPath = toFullPath(requestedPath, homeFolder, paths);
     if (isForeignAddress(fullPath, sharedFolders, paths)) throw new Error(CLOSED_TEXT);
@@ -156,8 +155,7 @@ async function withPath<Result>(
     );
     // A server may be the computer on which this Tolva runs, so its folders count there too.
     const scope = { tolva: await findTolva(owner), lent, serverId: server?.id, codeFolders };
-    const question =
-      content === undefined ? null : await findChangeQuestion(place, file, { ...scope, content });
+    const question = isWriting ? await findChangeQuestion(place, file, scope) : null;
     return work({ ...place, path, kind, isOpen: lent.length > 0, question });
   };
   if (server) return withSftp(server, signal, (files) => resolve(serverDisk(files)));
@@ -206,12 +204,8 @@ export function listWritableFolders(loan: Loan): string[] {
  * Returns what the owner is asked before a guest whom they trust writes a file, or null, and the answer of
  * `findReplaced()`. Throws if guests can never write it.
  */
-export const findWriteQuestion = (
-  loan: Loan,
-  file: { path: string; content: string },
-  signal: AbortSignal,
-) =>
-  withPath(loan, file, signal, async (target) => {
+export const findWriteQuestion = (loan: Loan, path: string, signal: AbortSignal) =>
+  withPath(loan, { path, isWriting: true }, signal, async (target) => {
     if (hasNamedFolders(loan)) requireOpenFolder(target);
     // What can be refused is refused before the owner is asked.
     const replaced = await findReplaced(loan, target);
@@ -298,7 +292,7 @@ export const writeLentFile = (
   { path, content, isAgreed, replaced }: WrittenFile,
   signal: AbortSignal,
 ) =>
-  withPath(loan, { path, content }, signal, async (target) => {
+  withPath(loan, { path, isWriting: true }, signal, async (target) => {
     // If the owner has approved exactly this file, its folder need not be open to the guest.
     if (!isAgreed) requireOpenFolder(target);
     if (!isAgreed && target.question) throw new Error('The owner has not agreed to this.');

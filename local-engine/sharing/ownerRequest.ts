@@ -142,8 +142,8 @@ export function askOwner(
 function describeLastingYes({ codeFolder, program }: LastingYes): TranslatableText[] {
   if (codeFolder)
     return [
-      { text: 'Write programs in {folder}, for good?', values: { folder: codeFolder.path } },
-      { text: 'They may run there, also in programs that are connected to Tolva.' },
+      { text: 'Write files in {folder}, for good?', values: { folder: codeFolder.path } },
+      { text: 'Some may run one day, also in programs that are connected to Tolva.' },
     ];
   if (program)
     return [

@@ -65,16 +65,16 @@ const writeTool: LentTool = {
   fields: ['path', 'content'],
   async askFirst(turn, loan, call) {
     const path = getText(call.input, 'path');
-    const content = requireText(call.input, 'content');
+    const subtitle = requireText(call.input, 'content');
     const serverId = findServerId(loan);
-    const { question, replaced } = await findWriteQuestion(loan, { path, content }, turn.signal);
+    const { question, replaced } = await findWriteQuestion(loan, path, turn.signal);
     const title = replaced === null ? 'Write the file {path}?' : 'Replace the file {path}?';
     // The guest also gets this card, and could guess a short text by its hash.
     const replaces = replaced && loan.owner.vault.encrypt(replaced);
     const action = {
       title,
       values: { path },
-      subtitle: content,
+      subtitle,
       tool: 'write',
       serverId,
       replaces,

@@ -91,6 +91,9 @@ const actions = {
    */
   restore(db, { before, keeps }) {
     db.prepare('ATTACH ? AS earlier').run(before);
+    // The file may come from an untrusted backup. SQLite has checked that each text begins with a
+    // definition, and `exec()` would also run what follows it.
+    const define = (sql) => db.prepare(sql).run();
     const list = (schema) =>
       readRows(
         db.prepare(`SELECT type, name, tbl_name, sql FROM ${schema}.sqlite_schema`),
@@ -117,14 +120,14 @@ const actions = {
           db.exec(`CREATE TABLE main.${quote(`${name} ${copy}`)} AS SELECT * FROM ${currentTable}`);
         db.exec(`DROP TABLE ${currentTable}`);
       }
-      db.exec(sql);
+      define(sql);
       db.exec(`INSERT INTO ${currentTable} SELECT * FROM earlier.${quote(name)}`);
     }
     // Also restores views and indexes. They are deleted together with their table, and may have
     // been deleted on their own.
     const known = new Set(list('main').map((one) => one[1]));
     for (const [type, name, , sql] of earlier)
-      if (type !== 'table' && !known.has(name)) db.exec(sql);
+      if (type !== 'table' && !known.has(name)) define(sql);
     return restored.map((one) => one[1]);
   },
 

@@ -39,9 +39,9 @@ export const russianSharing: Record<string, string> = {
   'Open the file {path} for good?': 'Открыть навсегда файл {path}?',
   'Write the file {path}?': 'Записать файл {path}?',
   'Replace the file {path}?': 'Заменить файл {path}?',
-  'Write programs in {folder}, for good?': 'Разрешить навсегда писать программы в папке {folder}?',
-  'They may run there, also in programs that are connected to Tolva.':
-    'Они могут запускаться там, в том числе в программах, подключённых к Tolva.',
+  'Write files in {folder}, for good?': 'Разрешить навсегда записывать файлы в папке {folder}?',
+  'Some may run one day, also in programs that are connected to Tolva.':
+    'Некоторые из них могут однажды запуститься, в том числе в программах, подключённых к Tolva.',
   'Change things with “{service}”, for good?':
     'Разрешить навсегда вносить изменения через «{service}»?',
   'It may reach more than the lent folders, and write programs that run one day.':
