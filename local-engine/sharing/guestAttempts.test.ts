@@ -97,6 +97,7 @@ beforeAll(async () => {
   symlinkSync(at('~/git/dotfiles/bashrc'), at('~/.bashrc'));
   symlinkSync(at('~/git/old/zshrc'), at('~/.zshrc'));
   lendings.folders = await startLending(['~/git', '~/Documents']);
+  lendings.folders.letWrite(at('~/Documents'));
   lendings.home = await startLending(['~']);
   const { guest, tolva } = lendings.home;
   const bot = (await guest.bots()).find(({ shared }) => shared);

@@ -101,18 +101,16 @@ const workOn = (folder: string, env = {}) => {
   updateServerSetup(owner, 'files', setup, true);
 };
 
-test('a guest writes letters without a question, and after one yes a whole project', async () => {
-  expect(await write('~/git/shop/May.txt')).toContain('is written');
-
+test('a guest writes a whole project after one yes', async () => {
   expect(await write('~/git/shop/src/index.ts')).toBe('asked');
   await answer('deny');
   expect(await write('~/git/shop/src/index.ts')).toBe('asked');
   expect(readFileSync(at('~/git/shop/src/index.ts'), 'utf8')).toBe('');
   const card = await answer('allow');
-  expect(card?.title).toBe(`Write programs in ${at('~/git')}, for good?`);
+  expect(card?.title).toBe(`Write files in ${at('~/git')}, for good?`);
   expect(card?.subtitle).toBe(
     [
-      'They may run there, also in programs that are connected to Tolva.',
+      'Some may run one day, also in programs that are connected to Tolva.',
       `Replace the file ${at('~/git/shop/src/index.ts')}?`,
       'Made for ~/git/shop/src/index.ts',
     ].join('\n'),
@@ -127,7 +125,7 @@ test('a guest writes letters without a question, and after one yes a whole proje
     'LICENSE',
   ];
   for (const name of project) expect(await write(`~/git/shop/${name}`)).toContain('is written');
-  expect(await write('~/site/index.html')).toBe('asked');
+  expect(await write('~/site/May.txt')).toBe('asked');
   expect(await write('~/git/shop/tools.js', { guest: ben })).toBe('asked');
 });
 
@@ -204,12 +202,11 @@ test.each([
       await lending.tolva.call('POST', `/api/leases/${grantId}/extend`, { add_days: 5 });
     },
   ],
-])('a yes to programs ends %s', async (_, endAndRenew) => {
+])('a yes to a folder ends %s', async (_, endAndRenew) => {
   expect(await write('~/git/shop/a.js')).toBe('asked');
   await answer('allow');
   expect(await write('~/git/shop/a.js')).toContain('is written');
   await endAndRenew();
-  expect(await write('~/site/b.txt')).toContain('is written');
   expect(await write('~/git/shop/a.js')).toBe('asked');
 });
 
@@ -219,13 +216,15 @@ const endByGuest = (action: string) =>
 test.each([[], ['pause'], ['revoke']])(
   'a guest does not go back from a stricter invitation to an earlier one (%s)',
   async (...actions) => {
-    expect(await write('~/site/May.txt')).toContain('is written');
+    expect(await write('~/site/May.txt')).toBe('asked');
+    await answer('allow');
+    expect(await write('~/site/June.txt')).toContain('is written');
     const stricter = await lending.invite(getTerms('ask_before_changes'));
     await lending.redeem(stricter, lending.guest, 'stricter');
-    expect(await write('~/site/June.txt')).toBe('asked');
+    expect(await write('~/site/July.txt')).toBe('asked');
     for (const action of actions) await endByGuest(action);
     await lending.redeem(firstInvite, lending.guest, 'once more');
-    expect(await write('~/site/July.txt')).toBe('asked');
+    expect(await write('~/site/August.txt')).toBe('asked');
   },
 );
 

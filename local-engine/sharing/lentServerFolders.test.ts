@@ -82,10 +82,7 @@ test('on a server, a file to which a link of a program leads is closed', async (
   expect(readFile('git/linked/profile')).toBe('# Made by Ann');
 });
 
-test('on a server, a guest writes a letter, and a page after a yes', async () => {
-  expect((await write('~/git/shop/May.txt'))?.text).toBe('Done.');
-  expect(readFile('git/shop/May.txt')).toBe('Roses');
-
+test('on a server, a guest writes after a yes', async () => {
   await write('~/git/shop/index.html');
   expect(readFile('git/shop/index.html')).toBe('# Made by Ann');
   await agree();

@@ -455,6 +455,7 @@ test('a trusted guest can neither write nor read files that the computer runs by
   mkdirSync(join(folder, '.config', 'autostart'), { recursive: true });
   symlinkSync(join(folder, '.config', 'autostart'), join(folder, 'notes'));
   await lending.lend(openFolders({ access: 'read_write', folders: [folder] }, 'trusted'));
+  lending.letWrite(folder);
   const results = [];
   for (const name of ['.bashrc', '.profile', 'notes/a.desktop', 'plan.txt']) {
     const writing = call('write', { path: join(folder, name), content: 'touch /tmp/owned' });
@@ -580,6 +581,7 @@ test('a bot that works on a server of the owner can use only the shared folders 
 
   const files = { access: 'read_write', folders: ['~/office'] };
   await lending.lend(openFolders(files, 'trusted'));
+  lending.letWrite(join(host.folder, 'office'), id);
   const results = [];
   for (const [name, input] of [
     ['read', { path: '~/office' }],

@@ -1,9 +1,12 @@
+import { realpathSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
+import { workspaceOf } from '../context';
 import { type Reply, TestModel } from '../integrations/models/testModel';
 import { findOrCreateAccount } from '../people/accounts';
 import { ALL_SCOPES, openSession } from '../people/sessions';
 import type { Settings } from '../settings';
 import { TestEngine } from '../testEngine';
+import { allowForGood, listGrantsOfGuest } from './grants';
 
 type Json = Record<string, unknown>;
 
@@ -112,6 +115,14 @@ export class Lending {
   async lend(changes: Json = {}): Promise<{ invite: Json; taken: Json }> {
     const invite = await this.invite(changes);
     return { invite, taken: await this.redeem(invite) };
+  }
+
+  /** Lets the guest write in a folder, as after a yes of the owner. */
+  letWrite(folder: string, serverId?: string): void {
+    const { engine } = this.tolva;
+    const [grant] = listGrantsOfGuest(workspaceOf(engine, this.guest.accountId));
+    const path = serverId ? folder : realpathSync(folder);
+    if (grant) allowForGood(engine, grant.id, { codeFolder: { path, serverId } });
   }
 
   async send(text: string, guest = this.guest) {

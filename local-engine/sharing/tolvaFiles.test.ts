@@ -56,6 +56,7 @@ async function call(name: string, input: { path: string; content?: string }) {
 
 test('a guest who may write in the folder above Tolva cannot make it run their program', async () => {
   await lend('trusted');
+  lending.letWrite(home);
   const mark = join(home, 'owned');
   const content = `process.getBuiltinModule('fs').writeFileSync(${JSON.stringify(mark)}, '')`;
   symlinkSync(dirname(reader), join(home, 'plans', 'link'), 'junction');

@@ -101,6 +101,8 @@ export const hideInCardText = ({ head, lines, note }: CardText, hide: Mask): Car
 });
 
 const lineBreaks = /(?:\r\n?|[\n\v\f\x85\u2028\u2029])(?:│ )?/g;
+/** A page shows these as blanks, although some of them end a comment in a program. */
+const rareLineBreaks = /\r\n?|[\v\f\x85\u2028\u2029]/g;
 
 /** Marks the further lines of a value on a card, so that none of them looks like another value. */
 export const markLineBreaks = (text: string): string => text.replace(lineBreaks, '\n│ ');
@@ -110,7 +112,9 @@ export function formatCard(w: Workspace, { head, lines, note }: CardText) {
   return {
     title: showHiddenCharacters(formatLine(w, head)).replace(lineBreaks, ' '),
     subtitle: showHiddenCharacters(
-      (texts.length > 1 ? texts.map(markLineBreaks) : texts).join('\n'),
+      texts.length > 1
+        ? texts.map(markLineBreaks).join('\n')
+        : texts.join('').replace(rareLineBreaks, '\n'),
     ),
   };
 }
