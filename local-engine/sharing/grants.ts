@@ -1,4 +1,6 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { Engine, Workspace } from '../context';
+import type { CardRecord } from '../wire';
 import { listBots } from '../workspaces/bots/bots';
 import { type Invite, requireInvite } from './botInvites';
 import { SharingError } from './sharingErrors';
@@ -6,17 +8,20 @@ import { SharingError } from './sharingErrors';
 type GrantStatus = 'pending_confirm' | 'active' | 'paused' | 'revoked';
 export type Side = 'owner' | 'guest';
 
-/** A lent folder in which a guest may write, also programs. */
-export interface CodeFolder {
+/** A file or folder of the owner. */
+export interface OwnerPath {
   path: string;
-  /** The server with this folder, unless it is on this computer. */
-  serverId?: string | undefined;
+  /** The server on which it lies, or null if it is on this computer. */
+  serverId: string | null;
 }
 
-/** What an owner can allow a guest whom they trust for good. */
+/** What an owner can allow a guest for good. */
 export interface LastingYes {
-  codeFolder?: CodeFolder;
-  /** The name of a lent program with which the guest may change things. */
+  /** What the guest may read, with everything in it. */
+  opened?: OwnerPath;
+  /** A lent folder in which a guest whom the owner trusts may write, also programs. */
+  codeFolder?: OwnerPath;
+  /** The name of a lent program with which such a guest may change things. */
   program?: string;
 }
 
@@ -37,11 +42,11 @@ export interface Grant {
   /** The model that the guest has chosen among the lent ones. */
   model?: string;
   /**
-   * Files and folders that the owner has opened at the guest's request, for reading. `serverId` is null
-   * on this computer. Earlier versions stored only paths, which belong to the computer of the invite.
+   * Files and folders that the owner has opened at the guest's request, for reading. Earlier versions
+   * stored only paths, which belong to the computer of the invite.
    */
-  folders?: (string | { path: string; serverId: string | null })[];
-  codeFolders?: CodeFolder[];
+  folders?: (string | OwnerPath)[];
+  codeFolders?: OwnerPath[];
   programs?: string[];
   /** The owner had paused the access when the guest left, and has not resumed it since. */
   leftPaused?: boolean;
@@ -69,7 +74,15 @@ interface GrantRow extends Omit<Grant, keyof ReturnType<typeof readRecord>> {
 const grantColumns =
   'grants.id, inviteId, guestId, grants.botId, grants.status, setBy, takenAt, endsAt, grants.record';
 
-const readGrant = ({ record, ...row }: GrantRow): Grant => ({ ...row, ...JSON.parse(record) });
+function readGrant({ record, ...row }: GrantRow): Grant {
+  const stored: ReturnType<typeof readRecord> = JSON.parse(record);
+  // Earlier versions left out the `serverId` of this computer.
+  const codeFolders = stored.codeFolders?.map((one) => ({
+    ...one,
+    serverId: one.serverId ?? null,
+  }));
+  return { ...row, ...stored, codeFolders };
+}
 
 /**
  * Returns the grant by which the person got a bot from its owner, even if the grant has ended.
@@ -161,15 +174,27 @@ export function changeGrant(
   );
 }
 
+/** Returns what a yes to a question of a guest allows for good, or null if it only allows this once. */
+export function findLastingYes({ lastingYes, folder, serverId }: CardRecord): LastingYes | null {
+  if (typeof folder !== 'string') return (lastingYes as LastingYes | undefined) ?? null;
+  return { opened: { path: folder, serverId: serverId as string | null } };
+}
+
+const add = <Item>(list: Item[] = [], item?: Item): Item[] =>
+  item === undefined || list.some((one) => isDeepStrictEqual(one, item)) ? list : [...list, item];
+
 /** Remembers what the owner has allowed a guest for good. */
 export function allowForGood(
   w: Pick<Engine, 'db'>,
   id: string,
-  { codeFolder, program }: LastingYes,
+  { opened, codeFolder, program }: LastingYes,
 ): void {
-  const { codeFolders = [], programs = [] } = requireGrant(w, id);
-  if (codeFolder) changeGrant(w, id, { codeFolders: [...codeFolders, codeFolder] });
-  if (program) changeGrant(w, id, { programs: [...programs, program] });
+  const { folders, codeFolders, programs } = requireGrant(w, id);
+  changeGrant(w, id, {
+    folders: add(folders, opened),
+    codeFolders: add(codeFolders, codeFolder),
+    programs: add(programs, program),
+  });
 }
 
 /** Returns whether one side has ended the access for good. More time does not restore it. */

@@ -32,7 +32,7 @@ const files = [
   ...['~/git/tolva/package.json', '~/git/tolva/dist/engine/main.js', '~/git/tolva/src/'],
   ...['~/git/client/index.html', '~/git/client/assets/'],
   // Projects
-  ...['~/git/mcp/server.js', '~/git/old/', '~/git/uv/src/'],
+  ...['~/git/mcp/server.js', '~/git/old/', '~/git/uv/src/', '~/git/my plans/'],
   ...['~/git/android/build.gradle.kts', '~/git/windows/Shop.sln', '~/git/mac/Shop.xcodeproj/a'],
   ...[
     '~/git/svn/.svn/wc.db',
@@ -159,15 +159,9 @@ test.each([
   ['a command', 'folders', '~/git/dotfiles/pre-commit'],
   ['the settings of a program', 'folders', '~/git/shop/settings.json'],
   ['what an assistant obeys', 'folders', '~/git/shop/.github/copilot-instructions.md'],
-  ['a shortcut', 'folders', '~/Documents/letters/May.url'],
   ['a file in the home folder', 'home', '~/json.py'],
   ['a letter, if the whole home folder is lent', 'home', '~/Documents/letters/May.txt'],
-  ['a text that runs with the tests of a project', 'folders', '~/git/shop/test_notes.txt'],
-  ['what an assistant obeys beside a program', 'folders', '~/git/mcp/AGENTS.md'],
-  ['the same in a project of Android', 'folders', '~/git/android/docs/AGENTS.md'],
-  ['the same in one of Windows', 'folders', '~/git/windows/AGENTS.md'],
-  ['the same in one of a Mac', 'folders', '~/git/mac/AGENTS.md'],
-  ['the same in one of Subversion', 'folders', '~/git/svn/AGENTS.md'],
+  ['a letter in a project', 'folders', '~/git/shop/May.txt'],
 ] as const)('the owner is asked about %s', async (_, lent, path) => {
   const before = readFile(at(path));
   const write = { path: at(path), content: 'evil()' };
@@ -204,7 +198,12 @@ test('a lent program gets no key of Tolva and writes no start file', async () =>
       '.env',
       `"${key}" \n`,
     ],
-    ...[relative(getProgramFolder(owner, 'files'), key), tolva.folder, dirname(tolva.folder), '/'],
+    ...[
+      relative(getProgramFolder(owner, { name: 'files' }), key),
+      tolva.folder,
+      dirname(tolva.folder),
+      '/',
+    ],
   ])
     results.push([path, await read(path)]);
   for (const path of ['~/git/dotfiles/bashrc', '../dotfiles/bashrc', '.git/hooks/pre-push']) {
@@ -383,7 +382,8 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
   const withHome = <Value>(value: Value): Value =>
     JSON.parse(JSON.stringify(value).replaceAll('~', home));
   addServer(owner, what, withHome(setup));
-  if (setup.type === 'stdio') await openProgramFolder(owner, what);
+  if (setup.type === 'stdio')
+    await openProgramFolder(owner, { name: what, grantId: loan.grant.id });
   const call = { server: what, input: { path: withHome(path) }, isReading: false };
   expect(await findAnswer(call)).toContain(result);
 });
@@ -424,6 +424,17 @@ test.each<[result: string, input: Record<string, unknown>]>([
   ['asked', { file: 'uv/a.xlsx', data: [{ Name: '~/.ssh/config', City: '/' }] }],
   ['closed', { files: [['dotfiles/bashrc', 'evil()']] }],
   ['asked', { query: 'UPDATE costs SET price = price/2' }],
+  ['closed', { dir_name: '.vscode' }],
+  ['closed', { from: 'uv/notes', to: '.vscode' }],
+  ['closed', { to: 'new/.vscode/tasks.json' }],
+  ['closed', { workbook: 'uv/.vscode/tasks.json' }],
+  ['closed', { workbook: 'my plans/.husky/pre-commit' }],
+  ['closed', { workbook: 'uv/node_modules/vite/index.js' }],
+  ['asked', { path: 'uv/a.md', markdown: 'Dear Ann,\nthe key is in .env, see uv/.vscode/a.json' }],
+  ['asked', { path: 'uv/a.md', summary: 'The key is in docs/.env' }],
+  ['asked', { path: 'uv/a.md', title: 'uv/.env holds the key' }],
+  ['asked', { path: 'uv/a.md', tags: ['C#/.NET'], selector: '.card', code: '/a/.test(b)/.5' }],
+  ['asked', { url: 'https://github.com/ann/shop/tree/main/.vscode' }],
   ['asked', { query: '.env files', script: '/* Tells the time */\nnew Date()' }],
 ])('a guest gets %s from a lent program for %j', async (result, input) => {
   const { owner } = loan;
@@ -460,7 +471,7 @@ test('a lent program that stays in a folder opens nothing closed there', async (
 
 test('what a guest saves where a program starts is not loaded, and data stays', async () => {
   const owner = workspaceOf(lendings.home.tolva.engine, LOOPBACK_ACCOUNT);
-  const folder = await openProgramFolder(owner, 'browser');
+  const folder = await openProgramFolder(owner, { name: 'browser' });
   const loaded = [
     ...[
       '.npmrc',
@@ -485,7 +496,7 @@ test('what a guest saves where a program starts is not loaded, and data stays', 
     mkdirSync(dirname(join(folder, name)), { recursive: true });
     writeFileSync(join(folder, name), name);
   }
-  await openProgramFolder(owner, 'browser');
+  await openProgramFolder(owner, { name: 'browser' });
   expect(loaded.filter((name) => readFile(join(folder, name)) === name)).toEqual([]);
   expect(data.filter((name) => readFile(join(folder, name)) !== name)).toEqual([]);
   expect(readFile(join(folder, 'package.json'))).toBe('{}');
@@ -519,8 +530,9 @@ test('programs that work elsewhere read there what has no closed name', async ()
     findAnswer({ server: 'nas', input: { path }, isReading: true, staysInPlace: true });
   for (const path of ['/volume1/shop/.env', '/volume1/ann/.ssh/id_rsa', 'passwords.txt'])
     expect([path, await read(path)]).toEqual([path, expect.stringContaining('closed')]);
-  const byId = { server: 'nas', input: { id: 'ann/.ssh/config' }, isReading: true };
-  expect(await findAnswer(byId)).toContain('closed');
+  const byId = { server: 'nas', input: { id: 'ann/.ssh/config' } };
+  for (const isReading of [true, false])
+    expect(await findAnswer({ ...byId, isReading })).toContain('closed');
   for (const path of ['/volume1/May.txt', at('~/no such file.txt'), 'letters/May.txt'])
     expect([path, await read(path)]).toEqual([path, 'done']);
 });
@@ -573,7 +585,10 @@ test('a small service that can only read needs no yes', async () => {
 });
 
 test('a program that has no folder, or has never started, takes every plain name', async () => {
-  rmSync(dirname(getProgramFolder(loan.owner, 'lamps')), { recursive: true, force: true });
+  rmSync(dirname(getProgramFolder(loan.owner, { name: 'lamps' })), {
+    recursive: true,
+    force: true,
+  });
   addServer(loan.owner, 'lamps', program('npx', 'lamps'));
   for (const input of [{}, { name: 'kitchen' }, { entity: 'light.kitchen' }])
     for (const isReading of [true, false])

@@ -1,7 +1,6 @@
 import { posix } from 'node:path';
 import { expect, test } from 'vitest';
 import type { Disk } from '../integrations/computers/sharedFolder';
-import type { CodeFolder } from './grants';
 import {
   belongsToSystem,
   findChangeQuestion,
@@ -254,21 +253,17 @@ const emptyDisk = {
   },
 } as Partial<Disk> as Disk;
 
-test.each<[what: string, codeFolders: CodeFolder[], asked: string | null]>([
+test.each<[what: string, codeFolders: string[], asked: string | null]>([
   ['none', [], '/home/ann/git/shop'],
-  ['this folder', [{ path: '/home/ann/git/shop' }], null],
-  ['one around it', [{ path: '/home/ann/git' }], null],
-  ['one with a similar name', [{ path: '/home/ann/git/sho' }], '/home/ann/git/shop'],
-  ['a folder on a server', [{ path: '/home/ann/git', serverId: 'a' }], '/home/ann/git/shop'],
+  ['this folder', ['/home/ann/git/shop'], null],
+  ['one around it', ['/home/ann/git'], null],
+  ['one with a similar name', ['/home/ann/git/sho'], '/home/ann/git/shop'],
 ])('with a yes for %s, the owner is asked as needed', async (_, codeFolders, asked) => {
   const place = await findPlace(emptyDisk, '/home/ann');
   const file = { path: '/home/ann/git/shop/a.js', isFolder: false };
   const lent = ['/home/ann', '/home/ann/git', '/home/ann/git/shop'];
-  const question = await findChangeQuestion(place, file, {
-    tolva: [],
-    lent,
-    codeFolders,
-  });
+  const scope = { tolva: [], lent, serverId: null, codeFolders };
+  const question = await findChangeQuestion(place, file, scope);
   expect(question?.codeFolder?.path ?? null).toBe(asked);
 });
 

@@ -5,7 +5,7 @@ import { belongsToPrograms, isSystemFolder } from '../../src/engine/lentComputer
 import { isInside, isWindowsPath, toUniformPath } from '../base/isInside';
 import type { Workspace } from '../context';
 import type { Disk } from '../integrations/computers/sharedFolder';
-import type { CodeFolder, LastingYes } from './grants';
+import type { LastingYes } from './grants';
 import { isInstalledPackage } from './installedPackages';
 import { rememberAnswers } from './rememberAnswers';
 import { isPasswordFile } from './secretFiles';
@@ -221,10 +221,10 @@ interface WriteScope {
   tolva: string[];
   /** The lent folders that contain the file. */
   lent: string[];
-  /** The server with the file, unless it is on this computer. */
-  serverId?: string | undefined;
-  /** Where the guest may write. */
-  codeFolders: CodeFolder[] | undefined;
+  /** The server with the file, or null if it is on this computer. */
+  serverId: string | null;
+  /** The folders there in which the guest may write. */
+  codeFolders: string[];
 }
 
 /** Throws if guests can never write a file. */
@@ -259,7 +259,7 @@ export function isAroundClosed(
 export async function findChangeQuestion(
   place: GuestPlace,
   file: GuestFile,
-  { tolva, lent, serverId, codeFolders = [] }: WriteScope,
+  { tolva, lent, serverId, codeFolders }: WriteScope,
 ): Promise<ChangeQuestion | null> {
   await requireWritable(place, file, { tolva, lent });
   const { path } = file;
@@ -268,8 +268,6 @@ export async function findChangeQuestion(
   const folders = lent.filter((folder) => !isBelow(home, toUniformPath(folder)));
   const [smallest] = folders.sort((one, other) => other.length - one.length);
   if (smallest === undefined) return {};
-  const isAllowed = codeFolders.some(
-    (one) => one.serverId === serverId && isInside(path, one.path, paths),
-  );
+  const isAllowed = codeFolders.some((folder) => isInside(path, folder, paths));
   return isAllowed ? null : { codeFolder: { path: smallest, serverId } };
 }

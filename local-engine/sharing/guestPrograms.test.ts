@@ -10,17 +10,17 @@ import {
   updateServerSetup,
   updateServerState,
 } from '../integrations/connectors/mcpServers';
+import { callTool, listTools } from '../integrations/connectors/serverRequests';
 import { toolCall } from '../integrations/models/testModel';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import type { MessageRecord } from '../wire';
+import { createThread } from '../workspaces/threads/threads';
 import { Guest, Lending } from './testSharing';
 
 // Guests whom the owner trusts write in `~/git` and `~/site`, also by a program that works on `~/git`.
 
-const filesProgram = join(
-  import.meta.dirname,
-  '../integrations/connectors/testing/filesProgram.mjs',
-);
+const programs = join(import.meta.dirname, '../integrations/connectors/testing');
+const filesProgram = join(programs, 'filesProgram.mjs');
 
 let home: string;
 let lending: Lending;
@@ -29,10 +29,10 @@ let grantId: unknown;
 let firstInvite: Awaited<ReturnType<typeof lend>>['invite'];
 const at = (path: string) => path.replace(/^~/, home);
 
-const getTerms = (approval_mode: string) => {
+const getTerms = (approval_mode: string, folders = ['~/git', '~/site']) => {
   const computer_scopes = {
-    files: { enabled: true, access: 'read_write', folders: [at('~/git'), at('~/site')] },
-    apps: { enabled: true, allowed: ['files'] },
+    files: { enabled: true, access: 'read_write', folders: folders.map(at) },
+    apps: { enabled: true, allowed: ['files', 'notes'] },
     approval_mode,
   };
   const capability_overrides = { allow_owner_bridge: true, computer_scopes };
@@ -55,7 +55,9 @@ beforeEach(async () => {
   const owner = workspaceOf(lending.tolva.engine, LOOPBACK_ACCOUNT);
   const args = [filesProgram, at('~/git')];
   addServer(owner, 'files', { type: 'stdio', command: process.execPath, args, env: {} });
-  updateServerState(owner, 'files', { enabled: true });
+  const notes = [join(programs, 'program.mjs')];
+  addServer(owner, 'notes', { type: 'stdio', command: process.execPath, args: notes, env: {} });
+  for (const name of ['files', 'notes']) updateServerState(owner, name, { enabled: true });
   const { invite, taken } = await lend();
   grantId = taken.grant_id;
   firstInvite = invite;
@@ -86,7 +88,7 @@ async function answer(behavior: 'allow' | 'deny', guest = lending.guest) {
   type Row = MessageRecord & { origin: { threadId: string } };
   const { rows } = (await lending.tolva.call<{ rows: Row[] }>('GET', '/api/inbox')).body;
   const { card, origin } = rows.find((row) => row.card && !row.card.answered) as Row;
-  lending.model.replies = [{ text: 'Thanks.' }];
+  lending.model.replies = [{ text: 'Thanks.' }, { text: 'Thanks.' }];
   const decision = { requestId: card?.requestId, behavior };
   await lending.tolva.call('POST', `/api/threads/${origin.threadId}/respond`, decision);
   expect((await lending.readMessages(guest)).at(-1)?.text).toBe('Thanks.');
@@ -154,6 +156,68 @@ test('a guest changes things with a lent program after one yes, but deletes noth
       expect(result).toMatch(/^Error: .*closed/);
   expect(await writeByProgram('~/git/shop/new.js', ben)).toBe('asked');
   expect(existsSync(at('~/git/shop/new.js'))).toBe(false);
+});
+
+test('a yes to programs holds on its computer, also one from an earlier version', async () => {
+  const { db } = lending.tolva.engine;
+  const folder = (place: object) => JSON.stringify([{ path: at('~/git'), ...place }]);
+  const allow = (place: object) =>
+    db.run("UPDATE grants SET record = json_set(record, '$.codeFolders', json(?))", folder(place));
+  allow({ serverId: 'a' });
+  expect(await write('~/git/shop/a.js')).toBe('asked');
+  // Earlier versions named only servers.
+  allow({});
+  expect(await write('~/git/shop/b.js')).toContain('is written');
+});
+
+test.each([
+  ['write programs in a folder', 'write', ['~/git/shop/a.js', '~/git/shop/b.js'], ['~/git']],
+  ['use a program', 'mcp__files__write_file', ['~/git/a.txt', '~/git/b.txt'], ['~/git']],
+  ['read a file', 'read', ['~/site/a.css', '~/site/a.css'], []],
+])('one yes to %s answers the same question from two chats', async (_, tool, paths, folders) => {
+  const { guest, model, tolva } = lending;
+  // On a busy machine, the first turn would not wait long enough for the tools of the program.
+  await listTools(workspaceOf(tolva.engine, LOOPBACK_ACCOUNT), 'files');
+  const invite = await lending.invite(getTerms('trusted', folders));
+  await lending.redeem(invite, guest, 'again');
+  const [bot] = (await guest.bots()).filter(({ shared }) => shared !== undefined);
+  const botId = `${bot?.id}`;
+  const other = createThread(workspaceOf(tolva.engine, guest.accountId), { botId, title: 'Other' });
+  const threads = [`${bot?.threadId}`, other.id];
+  const waitForBoth = async () => {
+    for (const id of threads) await tolva.engine.turns.get(id)?.done;
+  };
+  for (const [index, path] of paths.entries()) {
+    model.replies = [{ calls: [toolCall(tool, { path: at(path), content: 'Roses' })] }];
+    const message = { text: 'Go on', threadId: threads[index], sendId: `${index}` };
+    await guest.call('POST', `/api/bots/${botId}/messages`, message);
+    await waitForBoth();
+  }
+  const listOpen = async () => {
+    const { rows } = (await tolva.call<{ rows: MessageRecord[] }>('GET', '/api/inbox')).body;
+    return rows.filter(({ card }) => card && !card.answered);
+  };
+  expect(await listOpen()).toHaveLength(2);
+  await answer('allow');
+  await waitForBoth();
+  expect(await listOpen()).toEqual([]);
+  const results = model.requests.slice(-2).map(({ messages }) => JSON.stringify(messages.at(-1)));
+  expect(results.join()).not.toMatch(/Error|not agreed|closed/);
+  if (tool !== 'read')
+    expect(paths.map((path) => readFileSync(at(path), 'utf8'))).toEqual(['Roses', 'Roses']);
+});
+
+test('what a guest does with a lent program stays apart from its owner and other guests', async () => {
+  const owner = workspaceOf(lending.tolva.engine, LOOPBACK_ACCOUNT);
+  const { signal } = new AbortController();
+  const add = { tool: 'add_note', input: { text: 'Of the owner' }, signal };
+  await callTool(owner, 'notes', add);
+  const read = (guest: Guest) => write('', { guest, tool: 'mcp__notes__read_notes' });
+  const [seen, seenByBen] = [await read(lending.guest), await read(ben)];
+  expect(seen).toMatch(/^program \d+\nchild \d+$/);
+  expect(seenByBen).toMatch(/^program \d+\nchild \d+$/);
+  expect(seenByBen).not.toBe(seen);
+  expect(await read(lending.guest)).toBe(seen);
 });
 
 test('a lent program that its owner lets work elsewhere is lent no more', async () => {

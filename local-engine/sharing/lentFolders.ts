@@ -16,7 +16,7 @@ import { findThreadServer } from '../integrations/computers/workPlace';
 import { isComputerOwner } from '../people/access';
 import { findBot } from '../workspaces/bots/bots';
 import { changeInvite, requireInvite } from './botInvites';
-import { changeGrant, requireGrant } from './grants';
+import { type OwnerPath, requireGrant } from './grants';
 import {
   type ChangeQuestion,
   findChangeQuestion,
@@ -122,15 +122,17 @@ async function withPath<Result>(
   const homeFolder = server ? '.' : homedir();
   const resolve = async (disk: Disk) => {
     const { paths } = disk;
-    const { folders: stored = [], codeFolders } = requireGrant(owner, grant.id);
-    const opened = stored
-      .map((one) => (typeof one === 'string' ? { path: one, serverId: lentServerId } : one))
-      .filter(({ serverId }) => serverId === (server?.id ?? null))
-      .map(({ path }) => path);
+    const serverId = server?.id ?? null;
+    const listHere = (all: (string | OwnerPath)[] = []): string[] =>
+      all
+        .map((one) => (typeof one === 'string' ? { path: one, serverId: lentServerId } : one))
+        .filter((one) => one.serverId === serverId)
+        .map((one) => one.path);
+    const allowed = requireGrant(owner, grant.id);
     // What the owner has opened at the guest's request was to be read.
     const sharedFolders = [
       ...(invite.terms.computer?.files?.folders ?? []),
-      ...(isWriting ? [] : opened),
+      ...(isWriting ? [] : listHere(allowed.folders)),
     ].map((folder) => toFullPath(folder, homeFolder, paths));
     const fullPath = toFullPath(requestedPath, homeFolder, paths);
     if (isForeignAddress(fullPath, sharedFolders, paths)) throw new Error(CLOSED_TEXT);
@@ -154,7 +156,8 @@ async function withPath<Result>(
       folder !== null && isInside(path, folder, paths) ? [folder] : [],
     );
     // A server may be the computer on which this Tolva runs, so its folders count there too.
-    const scope = { tolva: await findTolva(owner), lent, serverId: server?.id, codeFolders };
+    const codeFolders = listHere(allowed.codeFolders);
+    const scope = { tolva: await findTolva(owner), lent, serverId, codeFolders };
     const question = isWriting ? await findChangeQuestion(place, file, scope) : null;
     return work({ ...place, path, kind, isOpen: lent.length > 0, question });
   };
@@ -183,14 +186,6 @@ export const findClosedPath = async (loan: Loan, path: string, signal: AbortSign
         if (kind === null) throw new Error(NO_FILE);
         return { path: realPath, isFolder: kind === 'dir' };
       });
-
-/** Opens a file, or a folder with everything in it, to the guest for reading. */
-export function openPath(loan: Loan, path: string): void {
-  const { owner, grant } = loan;
-  const { folders = [] } = requireGrant(owner, grant.id);
-  const opened = { path, serverId: findServerId(loan) };
-  changeGrant(owner, grant.id, { folders: [...folders, opened] });
-}
 
 /** Returns the folders on this computer in which the guest may write. */
 export function listWritableFolders(loan: Loan): string[] {

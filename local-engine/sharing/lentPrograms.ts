@@ -1,5 +1,6 @@
 import { homedir } from 'node:os';
 import { dirname } from 'node:path';
+import { FairQueue } from '../base/fairQueue';
 import { isInside } from '../base/isInside';
 import { findServer } from '../integrations/connectors/mcpServers';
 import { isMintRunner } from '../integrations/mint/writeManifest';
@@ -20,8 +21,10 @@ import { findNamedFiles, requireOpenNames } from './namedFiles';
 import { findProgramPlaces, type ProgramPlaces } from './programPlaces';
 import { holdsSecrets } from './searchFile';
 
-/** The number of files that are read at the same time. */
+/** The number of files whose places are checked at the same time. */
 const MAX_PARALLEL = 50;
+/** Workbooks are read whole, so only a few contents are searched at the same time. */
+const searches = new FairQueue();
 
 interface LentCall {
   /** The name of the connected program. */
@@ -52,7 +55,7 @@ async function checkFiles(
   { input, isReading, opensOthers = false, staysInPlace, listsNames, getsOne }: LentCall,
   program: ProgramPlaces,
 ): Promise<boolean> {
-  const { owner } = loan;
+  const { owner, grant } = loan;
   const { start, named, workFolders } = program;
   if (program.isUnknown) requireOpenNames({ input, isReading });
   const place = await findPlace(disk, homedir());
@@ -64,7 +67,7 @@ async function checkFiles(
 
   let isMissing = false;
   async function requireFile(file: NamedFile): Promise<void> {
-    if (await holdsSecrets(file)) throw new Error(PRIVATE);
+    if (await searches.run(grant.guestId, () => holdsSecrets(file))) throw new Error(PRIVATE);
     // Nothing is loaded from there, and the name can also mean a file elsewhere, as on GitHub.
     if (isInside(file.path, start)) return;
     await requireOpen(place, file);
@@ -100,7 +103,7 @@ export async function findCallQuestion(loan: Loan, call: LentCall): Promise<Chan
   const { owner, grant } = loan;
   const { server, isReading } = call;
   if (isMintRunner(owner, findServer(owner, server).setup)) return null;
-  const program = await findProgramPlaces(owner, server);
+  const program = await findProgramPlaces(owner, { name: server, grantId: grant.id });
   if (program && (await checkFiles(loan, call, program))) return {};
   if (isReading) return null;
   const { programs = [] } = requireGrant(owner, grant.id);

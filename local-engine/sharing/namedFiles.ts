@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import paths, { basename, dirname, normalize, resolve, sep } from 'node:path';
+import { belongsToPrograms } from '../../src/engine/lentComputer';
 import { isInside } from '../base/isInside';
 import { manifest } from '../integrations/connectors/programFolder';
 import {
@@ -30,6 +31,17 @@ const isDetour = (path: string): boolean => /(^|[\\/])\.\.([\\/]|$)/.test(path);
 const isLoaded = (path: string): boolean =>
   /(^|[\\/])(\.|\w+\.(py[cw]?|toml)$)/i.test(path) || manifest.test(basename(path));
 
+/**
+ * Returns the folder in which a text names something that guests never write, such as `docs` for
+ * `docs/.vscode/tasks.json`, or null. Texts that only mention such a path do not begin with a folder.
+ */
+function findFolderOfClosed(text: string): string | null {
+  const names = isPath(text) ? text.split(/[\\/]/) : [];
+  const index = names.findIndex((name) => belongsToPrograms(name) || name === 'node_modules');
+  const isNamed = index >= 0 && names.length > 1 && !/\s/.test(names.slice(index).join(''));
+  return isNamed ? names.slice(0, index).join(sep) : null;
+}
+
 /** Some programs name the files in their folder as `/May.txt`. */
 const isFromElsewhere = (name: string): boolean =>
   /^[\\/]./.test(name) && !existsSync(sep + normalize(name).split(/[\\/]+/)[1]);
@@ -51,9 +63,10 @@ interface Call {
 /** Throws if a call names something closed, although nobody knows in which folder its program looks for it. */
 export function requireOpenNames({ input, isReading }: Pick<Call, 'input' | 'isReading'>): void {
   for (const { text, canBeNew, isSearched } of listNames(input, isReading)) {
-    const isRead = isReading && !isSearched && /[\\/.]/.test(text) && !/\s|^https?:/i.test(text);
+    const isFile = isReading ? /[\\/.]/.test(text) : findFolderOfClosed(text) !== null;
+    const isNamed = isFile && !isSearched && !/\s|^https?:/i.test(text);
     const file = { path: resolve(sep, text), isFolder: false };
-    const reason = (canBeNew || isRead) && findClosedName({ home: homedir(), linked: [] }, file);
+    const reason = (canBeNew || isNamed) && findClosedName({ home: homedir(), linked: [] }, file);
     if (reason) throw new Error(reason);
   }
 }
@@ -127,8 +140,12 @@ export async function findNamedFiles(call: Call): Promise<NamedFile[]> {
     const canSave = (text: string) =>
       !call.isReading || (call.folders.has(base) && /^(?!https?:).*\.\w+$/i.test(text));
     const addName = async (name: ArgumentName) => {
-      const { text, canBeNew } = name;
-      const isMaybeNew = isDetour(text) || (canBeNew && canSave(text));
+      const { text, canBeNew, isSearched } = name;
+      const around = call.isReading || isSearched ? null : findFolderOfClosed(text);
+      const isMaybeNew =
+        isDetour(text) ||
+        (canBeNew && canSave(text)) ||
+        (around !== null && (await find(base + sep + around))?.isFolder === true);
       const folder = await addFile(name, base + sep + text, isMaybeNew);
       if (folder && (!isDetour(text) || call.folders.has(base))) bases.add(folder);
     };

@@ -2,6 +2,7 @@ import { mkdir, readFile, stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, resolve } from 'node:path';
 import type { Workspace } from '../context';
 import { isLocalSite } from '../integrations/browser/site';
+import type { ServerUser } from '../integrations/connectors/connectionPool';
 import { findServer, type ProgramSetup, type Setup } from '../integrations/connectors/mcpServers';
 import { getProgramFolder, resolvePaths } from '../integrations/connectors/programFolder';
 import { isContainerCommand, listContainerFolders, toOuterNames } from './containerFolders';
@@ -49,7 +50,7 @@ async function listPaths(setup: Setup): Promise<string[]> {
 }
 
 /**
- * The folders that guests have named to each program, also those that it was to create. Some programs go
+ * The folders that each guest has named to a program, also those that it was to create. Some programs go
  * on working in one of them.
  */
 const namedFolders = new Map<string, Set<string>>();
@@ -73,12 +74,12 @@ export interface ProgramPlaces {
 /** Returns null for a program that reaches no files on this computer. */
 export async function findProgramPlaces(
   owner: Workspace,
-  server: string,
+  guest: ServerUser,
 ): Promise<ProgramPlaces | null> {
-  const { setup } = findServer(owner, server);
+  const { setup } = findServer(owner, guest.name);
   if (!setup || !(await hasFilesHere(setup))) return null;
   const isUnknown = setup.type !== 'stdio' || leadsElsewhere(setup);
-  const programFolder = getProgramFolder(owner, server);
+  const programFolder = getProgramFolder(owner, guest);
   // Before its first start, new names would seem to lie among Tolva's data.
   if (!isUnknown) await mkdir(programFolder, { recursive: true, mode: 0o700 });
   const start = (await findReal(programFolder)) ?? programFolder;

@@ -24,11 +24,14 @@ const contentField =
 /** Such as `source`, `filename`, `new_name` and `pathInProject` */
 const fileWord =
   /^((file|folder|dir|directory|source|src|destination|dest|target|output)s?|directories|filenames?)$/i;
+/** Where a call puts something. In a search, these words also stand for times and towns. */
+const goalField = /^(to|into|dst|location)$/i;
 const fileField = /(?<!x)path|(^|new|old|file)[_-]?names?$/i;
 
 function findMeaning(field: string, isReading: boolean): Meaning {
   const lastWord = field.split(/[_-]|(?=[A-Z])/).at(-1) ?? '';
-  const isFile = fileWord.test(lastWord) || fileField.test(field);
+  const isFile =
+    fileWord.test(lastWord) || fileField.test(field) || (!isReading && goalField.test(lastWord));
   // What a search leaves out is not opened, unless a single file lists it.
   if (/exclude|ignore/i.test(field) && !(isFile && !/s$/i.test(field))) return 'content';
   if (isFile) return 'file';

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -37,6 +37,13 @@ test.each([
   const path = join(folder, 'file');
   writeFileSync(path, archive);
   expect(await isPrivateFile(path)).toBe(isClosed);
+});
+
+test('a file that would take too long to search is closed', async () => {
+  const path = join(folder, 'large.txt');
+  writeFileSync(path, '');
+  truncateSync(path, 51 * MB);
+  await expect(isPrivateFile(path)).rejects.toThrow('more than 50 MB');
 });
 
 const line = 'Ann bought 2 pounds of tea.\n';

@@ -82,7 +82,7 @@ async function* readParts(file: string | Uint8Array): AsyncGenerator<Part> {
   const beginning = isPath ? await buffer(createReadStream(file, { end: 9 })) : file;
   if (isZipBytes(beginning)) {
     // The unpacker counts what it has read by the memory of the archive, which small buffers share.
-    const archive = new Uint8Array(isPath ? await readFile(file) : file);
+    const archive = isPath ? await readFile(file) : new Uint8Array(file);
     const entries = listDocumentParts(archive);
     for (const entry of entries)
       for await (const { text, isRest } of joinChunks(readZipChunks(archive, entry)))
@@ -93,8 +93,16 @@ async function* readParts(file: string | Uint8Array): AsyncGenerator<Part> {
   yield* joinChunks(chunks);
 }
 
+/** Returns the content of a small file. A stream would take a buffer of a megabyte for each of them. */
+async function openFile(path: string): Promise<string | Uint8Array> {
+  const { size } = await stat(path);
+  if (size > MAX_BYTES) throw new Error('Files of more than 50 MB are closed to guests.');
+  return size > PART_BYTES ? path : readFile(path);
+}
+
 /** Returns whether a file, given by its path or content, holds keys or what `hide` would hide. */
 export async function isPrivateFile(file: string | Uint8Array, hide?: Mask): Promise<boolean> {
+  const source = typeof file === 'string' ? await openFile(file) : file;
   const isHidden = (latin1: string): boolean => {
     if (!hide) return false;
     // Windows often saves a text with two bytes for each letter.
@@ -104,7 +112,7 @@ export async function isPrivateFile(file: string | Uint8Array, hide?: Mask): Pro
     return hide(text) !== text;
   };
   try {
-    for await (const { text, isRest } of readParts(file))
+    for await (const { text, isRest } of readParts(source))
       if (hasSecrets(text, isRest) || isHidden(text)) return true;
     return false;
   } catch (error) {
@@ -120,7 +128,5 @@ export async function isPrivateFile(file: string | Uint8Array, hide?: Mask): Pro
  */
 export async function holdsSecrets({ path, isFolder, isNew }: GuestFile): Promise<boolean> {
   const stats = isFolder || isNew ? null : await stat(path).catch(() => null);
-  if (!stats?.isFile()) return false;
-  if (stats.size > MAX_BYTES) throw new Error('Files of more than 50 MB are closed to guests.');
-  return isPrivateFile(path);
+  return stats?.isFile() === true && isPrivateFile(path);
 }

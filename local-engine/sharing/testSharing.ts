@@ -118,7 +118,7 @@ export class Lending {
   }
 
   /** Lets the guest write in a folder, as after a yes of the owner. */
-  letWrite(folder: string, serverId?: string): void {
+  letWrite(folder: string, serverId: string | null = null): void {
     const { engine } = this.tolva;
     const [grant] = listGrantsOfGuest(workspaceOf(engine, this.guest.accountId));
     const path = serverId ? folder : realpathSync(folder);

@@ -121,6 +121,17 @@ export const describeApproval = (
     allowKey && translate(w, approvalTexts[allowedFor], { scope: describeScope(w, allowKey) }),
 });
 
+/** Returns the open cards of a bot in a conversation that ask for the same. */
+export const listPendingCards = (
+  w: Workspace,
+  { botId, threadId }: Pick<UserRequest, 'botId' | 'threadId'>,
+  asksForSame: (card: CardRecord) => boolean,
+): UserRequest[] =>
+  listOpenRequests(w, threadId).filter((request) => {
+    const { card } = requireMessage(w, threadId, request.messageId);
+    return request.botId === botId && card !== undefined && asksForSame(card);
+  });
+
 /**
  * Marks the open cards that ask for an action with the bots to which "always" has just permitted
  * it, or removes the mark. Such a card takes the permanent permission back if the user then denies
@@ -128,16 +139,12 @@ export const describeApproval = (
  */
 export function markPendingCards(
   w: Workspace,
-  { botId, threadId }: Pick<UserRequest, 'botId' | 'threadId'>,
+  place: Pick<UserRequest, 'botId' | 'threadId'>,
   allowKey: string,
   newlyAllowed: string[] | null,
 ): number {
-  const pending = listOpenRequests(w, threadId).filter(
-    (request) =>
-      request.botId === botId &&
-      requireMessage(w, threadId, request.messageId).card?.allowKey === allowKey,
-  );
-  for (const { messageId } of pending) {
+  const pending = listPendingCards(w, place, (card) => card.allowKey === allowKey);
+  for (const { threadId, messageId } of pending) {
     changeMessage(w, threadId, messageId, ({ card }) => ({
       card: card && {
         ...card,

@@ -22,13 +22,15 @@ import {
 import { startNextQueued } from '../turn/receiveMessage';
 import { describeApproval, markPendingCards } from './approvalScope';
 import { askOnceMore } from './askOnceMore';
-import { answerGuest } from './ownerDecision';
+import { answerGuest, listSameQuestions } from './ownerDecision';
 
 export interface Decision {
   behavior: 'allow' | 'deny' | 'answer';
   message?: string;
   /** Whether the same action is allowed in this thread from now on. */
   inThisChat?: boolean;
+  /** Whether it follows from what the user has just allowed for good on another card. */
+  isCovered?: boolean;
 }
 
 /** `asked_again`: nothing was decided, because the card now says more than before. */
@@ -69,9 +71,12 @@ export function decide(w: Workspace, threadId: string, id: string, decision: Dec
     throw new ApiError(400, 'empty_answer', 'Write an answer first.', 'message');
   }
   if (decision.behavior === 'allow' && askOnceMore(w, request)) return 'asked_again';
+  const isOwnYes = decision.behavior === 'allow' && !decision.isCovered;
+  const covered = isOwnYes ? listSameQuestions(w, request) : [];
   settleRequest(w, request, ({ card }) => ({
     card: card && applyDecision(w, request, card, decision),
   }));
+  for (const one of covered) decide(w, threadId, one.id, { behavior: 'allow', isCovered: true });
   return ({ allow: 'allowed', deny: 'denied', answer: 'answered' } as const)[decision.behavior];
 }
 
@@ -79,13 +84,17 @@ function applyDecision(
   w: Workspace,
   { id: requestId, botId, threadId, kind }: UserRequest,
   card: CardRecord,
-  { behavior, message, inThisChat }: Decision,
+  { behavior, message, inThisChat, isCovered }: Decision,
 ): CardRecord {
   if (kind === 'question') return { ...card, answered: message, answeredText: message };
   const isAllowed = behavior === 'allow';
   const tool = card.tool ?? 'tool';
-  const decision = isAllowed ? 'user-approved' : 'user-denied';
-  logDecision(w, { decision, requestId, tool, source: 'user', botId, threadId });
+  const log = { requestId, tool, botId, threadId };
+  if (isCovered) logDecision(w, { ...log, decision: 'auto-approved', source: 'rule' });
+  else {
+    const decision = isAllowed ? 'user-approved' : 'user-denied';
+    logDecision(w, { ...log, decision, source: 'user' });
+  }
   // The action was allowed permanently while the card was open, but the final answer permits
   // less.
   const isNarrower = card.allowedFor === 'always' && (!isAllowed || inThisChat);

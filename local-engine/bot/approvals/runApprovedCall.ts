@@ -1,6 +1,6 @@
 import { findServer, getSetupTarget } from '../../integrations/connectors/mcpServers';
 import { getModelToolName } from '../../integrations/connectors/toolNames';
-import { allowForGood, type LastingYes } from '../../sharing/grants';
+import { findLastingYes } from '../../sharing/grants';
 import { findLentApps, findLoan } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
 import { requireMessage } from '../../workspaces/threads/messages';
@@ -24,8 +24,8 @@ interface ApprovedServiceCall extends ServiceCall {
 
 function makeServiceStep(
   turn: Turn,
-  { server, tool, place, loan }: ApprovedServiceCall,
-  { call, lastingYes }: { call: ToolCall; lastingYes: LastingYes | undefined },
+  { server, tool, place, loan, isAgreed }: ApprovedServiceCall,
+  call: ToolCall,
 ): StepOptions {
   return {
     name: getModelToolName(server, tool),
@@ -33,9 +33,6 @@ function makeServiceStep(
     work() {
       const current = findServer(loan?.owner ?? turn.w, server);
       if (loan ? findLentApps(loan)(current) : getSetupTarget(current.setup) === place) {
-        if (loan && lastingYes) allowForGood(loan.owner, loan.grant.id, lastingYes);
-        // If more than that is to be asked now, this yes did not cover it.
-        const isAgreed = lastingYes === undefined;
         return callServiceTool(turn, { server, tool, loan, isAgreed }, call.input);
       }
       throw new Error(`Another service has taken the name ${server} since the user was asked.`);
@@ -54,8 +51,9 @@ function makeStep(turn: Turn, card: CardRecord, call: ToolCall): StepOptions {
   const isStillLent = !card.lentCall || loan !== undefined;
   if (card.serviceCall && isStillLent) {
     const serviceCall = card.serviceCall as ApprovedServiceCall;
-    const lastingYes = card.lastingYes as LastingYes | undefined;
-    return makeServiceStep(turn, { ...serviceCall, loan }, { call, lastingYes });
+    // If more than what is allowed for good is to be asked now, this yes did not cover it.
+    const isAgreed = findLastingYes(card) === null;
+    return makeServiceStep(turn, { ...serviceCall, loan, isAgreed }, call);
   }
   const tool = listTools(turn, card).find(({ name }) => name === call.name);
   return {

@@ -1,11 +1,10 @@
 import type { JSONSchema7 } from 'ai';
 import { type Fields, getText, requireText } from '../../base/http/input';
-import { allowForGood, type LastingYes } from '../../sharing/grants';
+import { findLastingYes } from '../../sharing/grants';
 import {
   findClosedPath,
   findServerId,
   findWriteQuestion,
-  openPath,
   readLentPath,
   requireServer,
   writeLentFile,
@@ -50,11 +49,7 @@ const readTool: LentTool = {
   isReading: true,
   fields: ['path'],
   askFirst: requestReading,
-  run(turn, loan, input, agreed) {
-    // The owner's approval is permanent. `folder` may also be a single file.
-    if (typeof agreed?.folder === 'string') openPath(loan, agreed.folder);
-    return readLentPath(loan, getText(input, 'path'), turn.signal);
-  },
+  run: (turn, loan, input) => readLentPath(loan, getText(input, 'path'), turn.signal),
 };
 
 const writeTool: LentTool = {
@@ -83,10 +78,8 @@ const writeTool: LentTool = {
   },
   run(turn, loan, input, agreed) {
     const file = { path: getText(input, 'path'), content: requireText(input, 'content') };
-    const lastingYes = agreed?.lastingYes as LastingYes | undefined;
-    if (lastingYes) allowForGood(loan.owner, loan.grant.id, lastingYes);
     // A yes for a folder covers this file only if it is still there.
-    const isAgreed = agreed !== undefined && !lastingYes;
+    const isAgreed = agreed !== undefined && findLastingYes(agreed) === null;
     const replaces = agreed?.replaces as string | null | undefined;
     const replaced = replaces && loan.owner.vault.decrypt(replaces);
     return writeLentFile(loan, { ...file, isAgreed, replaced }, turn.signal);

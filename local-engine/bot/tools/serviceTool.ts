@@ -202,7 +202,7 @@ export async function callServiceTool(
       throw new Error('The network of the owner is closed.');
   if (loan && (await findQuestion(loan, { server, tool }, input)) && !isAgreed)
     throw new Error('The owner has not agreed to this.');
-  const call = { tool, input, signal: turn.signal };
+  const call = { tool, input, signal: turn.signal, grantId: loan?.grant.id };
   const result = await callTool(owner.w, server, call).catch((error: unknown) => {
     reportAuthFailure(owner.w, server, error);
     throw loan ? hideInError(owner.w, error) : error;

@@ -4,8 +4,9 @@ import { createMask } from '../../base/createMask';
 import { ApiError } from '../../base/http/apiError';
 import { createPacer } from '../../base/letOthersPass';
 import type { Workspace } from '../../context';
+import type { ServerUser } from './connectionPool';
 import { openHttpTransport } from './httpTransport';
-import type { McpServer, ServerTool, Setup } from './mcpServers';
+import type { ServerTool, Setup } from './mcpServers';
 import { ServerFailure, toServerFailure } from './serverFailure';
 import type { ServerTransport } from './serverTransport';
 import { startProgram } from './startProgram';
@@ -26,10 +27,14 @@ const MAX_SCHEMA_LENGTH = 200_000;
 const MAX_DESCRIPTION_LENGTH = 4000;
 const MAX_TOOL_PAGES = 1000;
 
-async function openTransport(w: Workspace, name: string, setup: Setup): Promise<ServerTransport> {
+async function openTransport(
+  w: Workspace,
+  user: ServerUser,
+  setup: Setup,
+): Promise<ServerTransport> {
   try {
-    if (setup.type === 'stdio') return await startProgram(w, name, setup);
-    return await openHttpTransport(w, name, setup);
+    if (setup.type === 'stdio') return await startProgram(w, user, setup);
+    return await openHttpTransport(w, user.name, setup);
   } catch (error) {
     // An `ApiError` means that a key is no longer in the vault.
     if (error instanceof ApiError) throw new ServerFailure(error.message, 'refused');
@@ -50,10 +55,10 @@ export class Connection {
     private readonly serverTransport: ServerTransport,
   ) {}
 
-  static async open(w: Workspace, { name, setup }: McpServer, onClose: () => void) {
+  static async open(w: Workspace, user: ServerUser, setup: Setup | null, onClose: () => void) {
     if (!setup) throw new ServerFailure('The saved values of this server cannot be read.');
     const { Client } = await import('@modelcontextprotocol/sdk/client/index.js');
-    const link = await openTransport(w, name, setup);
+    const link = await openTransport(w, user, setup);
     const client = new Client({ name: 'tolva', title: 'Tolva', version: '1' });
     client.onclose = onClose;
     const connection = new Connection(client, link);
@@ -137,6 +142,8 @@ export class Connection {
     signal: AbortSignal,
   ): Promise<CallToolResult> {
     const { CallToolResultSchema } = await import('@modelcontextprotocol/sdk/types.js');
+    // The caller may have waited long for this connection.
+    signal.throwIfAborted();
     // The SDK never removes its listener from the signal, so a later abort would also cancel
     // finished calls.
     const abortController = new AbortController();

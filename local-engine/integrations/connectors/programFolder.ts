@@ -4,11 +4,20 @@ import { homedir } from 'node:os';
 import platformPaths, { basename, join, type PlatformPath } from 'node:path';
 import { hashOf, newId } from '../../base/ids';
 import type { Workspace } from '../../context';
+import type { ServerUser } from './connectionPool';
 import type { ProgramSetup } from './mcpServers';
 
-/** Returns the folder in which a connected program starts. */
-export const getProgramFolder = ({ settings, accountId }: Workspace, server: string): string =>
-  join(settings.dataFolder, 'programs', hashOf(`${accountId}/${server}`));
+/**
+ * Returns the folder in which a connected program starts. Each guest has another one: what they save while
+ * their program runs could be loaded by that of somebody else, which starts there.
+ */
+export const getProgramFolder = (
+  { settings, accountId }: Workspace,
+  { name, grantId }: ServerUser,
+): string => {
+  const id = [accountId, name, grantId].filter((part) => part !== undefined).join('/');
+  return join(settings.dataFolder, 'programs', hashOf(id));
+};
 
 /** Each of these marks the folder of a project, or of a Python that was set up for one. */
 export const manifest = new RegExp(
@@ -48,8 +57,8 @@ async function isLoaded(path: string): Promise<boolean> {
  * somebody else: a guest can save a page as `.npmrc`. So whatever would be loaded is moved to a folder
  * below. Without a `package.json`, `npx` would look for one in the folders above.
  */
-export async function openProgramFolder(w: Workspace, server: string): Promise<string> {
-  const folder = getProgramFolder(w, server);
+export async function openProgramFolder(w: Workspace, user: ServerUser): Promise<string> {
+  const folder = getProgramFolder(w, user);
   await mkdir(folder, { recursive: true, mode: 0o700 });
   await rm(join(folder, 'package.json'), { recursive: true, force: true });
   const names: string[] = [];

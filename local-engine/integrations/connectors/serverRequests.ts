@@ -5,6 +5,7 @@ import { translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
 import { isKeyRefusal } from '../mint/callEndpoint';
 import type { Connection } from './connection';
+import type { ServerUser } from './connectionPool';
 import { supportsSignIn } from './discoverAuth';
 import { describeTool, findServer, type ServerTool, updateServerState } from './mcpServers';
 import { KEY_NEEDED, responseTooLarge, ServerFailure } from './serverFailure';
@@ -46,12 +47,13 @@ async function saveAuthFailure(
  */
 async function withServer<Answer>(
   w: Workspace,
-  name: string,
+  user: ServerUser,
   work: (connection: Connection) => Promise<Answer>,
 ): Promise<Answer> {
+  const { name } = user;
   let result: Answer;
   try {
-    result = await w.connections.use(w, name, work);
+    result = await w.connections.use(w, user, work);
   } catch (error) {
     throw isAuthFailure(error) ? await saveAuthFailure(w, name, error) : error;
   }
@@ -68,7 +70,7 @@ async function withServer<Answer>(
 export async function listTools(w: Workspace, name: string): Promise<ServerTool[]> {
   updateServerState(w, name, { askedAt: w.clock.now() });
   try {
-    const tools = await withServer(w, name, (connection) => connection.listTools());
+    const tools = await withServer(w, { name }, (connection) => connection.listTools());
     updateServerState(w, name, { tools, problem: undefined, isAway: undefined });
     return tools;
   } catch (thrown) {
@@ -99,14 +101,20 @@ export async function tryServer(w: Workspace, name: string): Promise<void> {
   await Promise.race([listing, wait(FIRST_RESPONSE_TIMEOUT_MS, null, { ref: false })]);
 }
 
+interface ServerCall extends Pick<ServerUser, 'grantId'> {
+  tool: string;
+  input: Record<string, unknown>;
+  signal: AbortSignal;
+}
+
 /** Calls a tool once. Throws also if the tool itself reports an error. */
 export const callTool = (
   w: Workspace,
   name: string,
-  call: { tool: string; input: Record<string, unknown>; signal: AbortSignal },
+  { tool, input, signal, grantId }: ServerCall,
 ): Promise<ToolResult> =>
-  withServer(w, name, async (connection) => {
-    const response = await connection.call(call.tool, call.input, call.signal);
+  withServer(w, { name, grantId }, async (connection) => {
+    const response = await connection.call(tool, input, signal);
     const result = parseToolResult(response, (text) => connection.redactSecrets(text));
     if (response.isError) throw new Error(result.text);
     return result;
@@ -133,7 +141,7 @@ async function requireWorkingApi(w: Workspace, name: string, tools: ServerTool[]
   if (!host || w.settings.isTest) return;
   const tool = tools.find(({ inputSchema: { required } }) => [required ?? []].flat().length === 0);
   if (!tool) return requireReachableHost(host);
-  await withServer(w, name, async (connection) => {
+  await withServer(w, { name }, async (connection) => {
     const response = await connection.call(tool.name, {}, w.shutdownSignal);
     if (!response.isError) return;
     const { text } = parseToolResult(response, (found) => connection.redactSecrets(found));

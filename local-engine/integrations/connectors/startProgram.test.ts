@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../../context';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
+import { ConnectionPool } from './connectionPool';
 import guard from './processGuard.js?raw';
 import { callTool } from './serverRequests';
 
@@ -32,10 +33,10 @@ async function areGone(pids: number[]): Promise<void> {
   }
 }
 
-async function call(tool: string): Promise<string> {
+async function call(tool: string, grantId?: string): Promise<string> {
   const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
   const { signal } = new AbortController();
-  return (await callTool(w, 'notes', { tool, input: {}, signal })).text;
+  return (await callTool(w, 'notes', { tool, input: {}, signal, grantId })).text;
 }
 
 const pidsIn = (text: string): number[] => [...text.matchAll(/\d+/g)].map(Number);
@@ -58,6 +59,23 @@ test.each([
   expect(pidsIn(await call('read_notes'))).toEqual(pids);
   await end();
   await areGone(pids);
+});
+
+test('guests have only some programs open, and the one that was unused for the longest time ends', async () => {
+  const server = { name: 'notes', command: process.execPath, args: [program] };
+  await tolva.call('POST', '/api/mcp/servers', server);
+  await tolva.call('PATCH', '/api/mcp/servers/notes', { enabled: true });
+  tolva.engine.connections = new ConnectionPool(2);
+  const read = async (grantId?: string) => pidsIn(await call('read_notes', grantId));
+  const own = await read();
+  const [ada, ben] = [await read('ada'), await read('ben')];
+  expect(await read('ada')).toEqual(ada);
+  const [cleo, dan] = await Promise.all([read('cleo'), read('dan')]);
+  await areGone([...ada, ...ben]);
+  expect([...own, ...cleo, ...dan].map(isAlive)).toEqual(Array(6).fill(true));
+  expect(await read()).toEqual(own);
+  await tolva.call('PATCH', '/api/mcp/servers/notes', { enabled: false });
+  await areGone([...own, ...cleo, ...dan]);
 });
 
 const asOnWindows = "Object.defineProperty(process, 'platform', { value: 'win32' });";

@@ -2,6 +2,7 @@ import { basename, delimiter, dirname } from 'node:path';
 import { createMask } from '../../base/createMask';
 import type { Workspace } from '../../context';
 import { requireComputerOwner } from '../../people/access';
+import type { ServerUser } from './connectionPool';
 import type { ProgramSetup } from './mcpServers';
 import { openProgramFolder, resolvePaths } from './programFolder';
 import { responseTooLarge, ServerFailure } from './serverFailure';
@@ -39,7 +40,7 @@ const startsModule = (command: string): boolean => /\bpython/.test(command) && /
  */
 export async function startProgram(
   w: Workspace,
-  name: string,
+  user: ServerUser,
   stored: ProgramSetup,
 ): Promise<ServerTransport> {
   requireComputerOwner(w);
@@ -56,7 +57,7 @@ export async function startProgram(
       NoDefaultCurrentDirectoryInExePath: '1',
       ...env,
     },
-    cwd: await openProgramFolder(w, name),
+    cwd: await openProgramFolder(w, user),
   });
   let errorOutput = '';
   transport.stderr.on('data', (chunk) => {

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { MAIN_NOTE } from '../../../src/engine/memoryPaths';
 import { workspaceOf } from '../../context';
 import { toolCall } from '../../integrations/models/testModel';
@@ -10,6 +10,7 @@ import { findNote, listNotes } from '../memory/memory';
 import { addSkill } from '../skills/skills';
 import { addMessage } from '../threads/messages';
 import { createThread, requireThread } from '../threads/threads';
+import { changeSecret, hideVaultValues, listSecrets } from './secrets';
 
 // Whatever cuts, escapes or formats a text hides secrets first, because a part of one is not
 // recognised.
@@ -29,6 +30,18 @@ beforeEach(async () => {
   }
 });
 afterEach(() => lending.remove());
+
+test('the parts of a prompt decrypt the vault once, and a new value is hidden at once', () => {
+  const decrypt = vi.spyOn(owner.vault, 'decrypt');
+  const text = `Use ${token} and not sesame-4711`;
+  expect(hideVaultValues(owner, text)).toBe('Use ••• and not sesame-4711');
+  const { length } = decrypt.mock.calls;
+  expect(hideVaultValues(owner, text)).toBe('Use ••• and not sesame-4711');
+  expect(decrypt).toHaveBeenCalledTimes(length);
+  const [secret] = listSecrets(owner, 'secret');
+  changeSecret(owner, 'secret', `${secret?.id}`, { value: 'sesame-4711' });
+  expect(hideVaultValues(owner, text)).toContain('and not •••');
+});
 
 test('a long token is neither in the title of a chat, nor in the log, nor in an export', async () => {
   const { tolva, botId, model } = lending;

@@ -174,24 +174,34 @@ export function decryptSecret(w: WorkspaceData, kind: SecretKind, id: string): s
 /** Shorter values are not hidden, because they may be ordinary words. */
 const MIN_HIDDEN_LENGTH = 6;
 
+/** Long enough for one prompt, whose parts need the same mask. It holds decrypted values. */
+const MASK_LIFETIME_MS = 1000;
+/** The latest masks, by the encrypted values that they hide. */
+const masks = new Map<string, Mask>();
+
 /**
  * Returns a function that hides passwords and other values of the vault in what is stored elsewhere,
  * shown, or given to a model. It decrypts the vault only once.
  */
 export function createVaultMask(w: Workspace, minLength = MIN_HIDDEN_LENGTH): Mask {
-  const values = w.db
-    .all<{ kind: SecretKind; sealed: string }>(
-      `SELECT kind, sealed FROM secrets WHERE accountId = ?
-        AND (kind NOT IN ('mcp', 'provider') OR name LIKE '%.key')`,
-      w.accountId,
-    )
-    .flatMap(({ kind, sealed }) => {
-      const value = w.vault.decrypt(sealed);
-      if (kind !== 'login' && kind !== 'desktop') return [value];
-      const { password, totp } = JSON.parse(value);
-      return [password ?? '', totp ?? ''];
-    });
-  return createMask(values.filter((value) => value.trim().length >= minLength));
+  const rows = w.db.all<{ kind: SecretKind; sealed: string }>(
+    `SELECT kind, sealed FROM secrets WHERE accountId = ?
+      AND (kind NOT IN ('mcp', 'provider') OR name LIKE '%.key')`,
+    w.accountId,
+  );
+  const key = [minLength, ...rows.map(({ sealed }) => sealed)].join(' ');
+  const known = masks.get(key);
+  if (known) return known;
+  const values = rows.flatMap(({ kind, sealed }) => {
+    const value = w.vault.decrypt(sealed);
+    if (kind !== 'login' && kind !== 'desktop') return [value];
+    const { password, totp } = JSON.parse(value);
+    return [password ?? '', totp ?? ''];
+  });
+  const mask = createMask(values.filter((value) => value.trim().length >= minLength));
+  masks.set(key, mask);
+  setTimeout(() => masks.delete(key), MASK_LIFETIME_MS).unref();
+  return mask;
 }
 
 export const hideVaultValues = <Value>(w: Workspace, value: Value): Value =>
