@@ -8,7 +8,7 @@ import { isBlocked } from '../people/accountInvites';
 import { readChosenName, saveChosenName } from '../people/displayNames';
 import { listVisitors } from '../people/visits';
 import { requireBot } from '../workspaces/bots/bots';
-import { addAppSetups } from './computerTerms';
+import { addAppSetups, getServerId } from './computerTerms';
 import { addModelLabels, requireKnownPrices } from './lentModel';
 import { SharingError } from './sharingErrors';
 import type { Terms } from './terms';
@@ -54,7 +54,7 @@ export function createInvite(w: Workspace, botId: string, input: Terms): Invite 
   const lent = input.lent && addModelLabels(w, input.lent);
   if (input.sponsorName) saveChosenName(w, w.accountId, input.sponsorName);
   const sponsorName = readChosenName(w, w.accountId);
-  const serverId = findThreadServer(w, threadId)?.id ?? null;
+  const serverId = getServerId(findThreadServer(w, threadId));
   const terms = {
     ...input,
     lent,

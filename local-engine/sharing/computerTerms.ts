@@ -1,8 +1,12 @@
 import { ALWAYS_CLOSED, MAX_LENT_APPS, MAX_LENT_FOLDERS } from '../../src/engine/lentComputer';
+import { maskUrlSecrets } from '../../src/engine/maskUrlSecrets';
 import { type Fields, type Input, isRecord } from '../base/http/input';
 import { hashOf } from '../base/ids';
 import type { Workspace } from '../context';
+import { formatAddress, type SshServer } from '../integrations/computers/sshServers';
 import { listServers, type McpServer } from '../integrations/connectors/mcpServers';
+import { findVaultItems } from '../integrations/connectors/vaultValues';
+import { decryptSecret, listSecrets } from '../workspaces/vault/secrets';
 
 /**
  * What a guest's bot may do on the owner's computer. Passwords, keys, deleting files and a free
@@ -11,8 +15,8 @@ import { listServers, type McpServer } from '../integrations/connectors/mcpServe
 export interface ComputerTerms {
   files: { mode: 'read_only' | 'read_write'; folders: string[] } | null;
   /**
-   * The server with the folders, or null if they are on this computer. Invites from earlier versions get
-   * it when their folders are next used.
+   * What `getServerId()` returned for the computer with the folders. Invites from earlier versions get it
+   * when their folders are next used.
    */
   serverId?: string | null;
   browser: 'browse' | 'act' | null;
@@ -56,15 +60,34 @@ export function readComputerTerms({ fields }: Input): ComputerTerms {
   };
 }
 
-/** A variable or the path of an address can also lead to other data, such as another database. */
-export const hashSetup = ({ setup }: McpServer): string => hashOf(JSON.stringify(setup));
+/**
+ * Returns what names a server in loans, or null for this computer. Its owner can edit the address, and the
+ * same paths lead to other files then.
+ */
+export const getServerId = (server: SshServer | undefined): string | null =>
+  server ? formatAddress(server) : null;
+
+/**
+ * A variable or the path of an address can also lead to other data, such as another database. An address in the
+ * vault counts without its password, which may be renewed.
+ */
+export function hashSetup(owner: Workspace, { setup }: McpServer): string {
+  const text = JSON.stringify(setup);
+  const known = new Set(listSecrets(owner, 'secret').map(({ id }) => id));
+  const addresses = findVaultItems(`${text}`)
+    .filter((id) => known.has(id))
+    .map((id) => decryptSecret(owner, 'secret', id))
+    .filter((value) => value.includes('://'))
+    .map(maskUrlSecrets);
+  return hashOf([text, ...addresses].join('\n'));
+}
 
 /** Adds what the names of the lent programs mean now, unless it is known already. */
 export function addAppSetups(owner: Workspace, terms: ComputerTerms): ComputerTerms {
   const names = terms.apps.map((name) => name.toLowerCase());
   const setups = listServers(owner)
     .filter(({ name, setup }) => setup && names.includes(name.toLowerCase()))
-    .map((server) => [server.name.toLowerCase(), hashSetup(server)]);
+    .map((server) => [server.name.toLowerCase(), hashSetup(owner, server)]);
   return { ...terms, appSetups: { ...Object.fromEntries(setups), ...terms.appSetups } };
 }
 

@@ -524,13 +524,18 @@ test('a search is no attempt to read the closed files that it could find', async
     );
 });
 
-test('programs that work elsewhere read there what has no closed name', async () => {
-  addServer(loan.owner, 'nas', program('ssh', 'nas', 'files', '/volume1'));
+test.each([
+  ['ssh', 'nas', 'files', '/volume1'],
+  ['bash', '-lc', 'ssh nas files /volume1'],
+  ['sudo', 'docker-compose', 'exec', 'nas', 'files', '/volume1'],
+])('programs that work elsewhere read there what has no closed name: %s %s', async (...words) => {
+  const [command, ...args] = words as [string, ...string[]];
+  addServer(loan.owner, command, program(command, ...args));
   const read = (path: string) =>
-    findAnswer({ server: 'nas', input: { path }, isReading: true, staysInPlace: true });
+    findAnswer({ server: command, input: { path }, isReading: true, staysInPlace: true });
   for (const path of ['/volume1/shop/.env', '/volume1/ann/.ssh/id_rsa', 'passwords.txt'])
     expect([path, await read(path)]).toEqual([path, expect.stringContaining('closed')]);
-  const byId = { server: 'nas', input: { id: 'ann/.ssh/config' } };
+  const byId = { server: command, input: { id: 'ann/.ssh/config' } };
   for (const isReading of [true, false])
     expect(await findAnswer({ ...byId, isReading })).toContain('closed');
   for (const path of ['/volume1/May.txt', at('~/no such file.txt'), 'letters/May.txt'])

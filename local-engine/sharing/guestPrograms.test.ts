@@ -15,6 +15,7 @@ import { toolCall } from '../integrations/models/testModel';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import type { MessageRecord } from '../wire';
 import { createThread } from '../workspaces/threads/threads';
+import { addSecret, changeSecret } from '../workspaces/vault/secrets';
 import { Guest, Lending } from './testSharing';
 
 // Guests whom the owner trusts write in `~/git` and `~/site`, also by a program that works on `~/git`.
@@ -234,6 +235,19 @@ test('a lent program that its owner lets work elsewhere is lent no more', async 
   workOn('~/git', { DATABASE: 'shop' });
   await answer('allow');
   expect(existsSync(at('~/git/shop/June.md'))).toBe(false);
+});
+
+test('a lent program may get a new password from the vault, but not the address of other data', async () => {
+  const owner = workspaceOf(lending.tolva.engine, LOOPBACK_ACCOUNT);
+  const value = 'postgres://ann:kite-77@test.example/shop';
+  const id = addSecret(owner, { kind: 'secret', name: 'Shop', value, facts: { bots: 'all' } });
+  workOn('~/git', { DATABASE: `vault:${id}` });
+  await lending.redeem((await lend()).invite, lending.guest, 'again');
+  const read = () => write('~/git/shop', { tool: 'mcp__files__read_file' });
+  changeSecret(owner, 'secret', id, { value: value.replace('77', '78') });
+  expect(await read()).toBe('src');
+  changeSecret(owner, 'secret', id, { value: value.replace('test', 'live') });
+  expect(await read()).toContain('There is no tool');
 });
 
 test('an invitation of an earlier version keeps a program whose setup is lost for a time', async () => {

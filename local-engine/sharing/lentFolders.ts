@@ -16,6 +16,7 @@ import { findThreadServer } from '../integrations/computers/workPlace';
 import { isComputerOwner } from '../people/access';
 import { findBot } from '../workspaces/bots/bots';
 import { changeInvite, requireInvite } from './botInvites';
+import { getServerId } from './computerTerms';
 import { type OwnerPath, requireGrant } from './grants';
 import {
   type ChangeQuestion,
@@ -70,10 +71,10 @@ const findOwnerServer = ({ owner, invite }: Loan) => {
 export const hasComputer = (loan: Loan): boolean =>
   findOwnerServer(loan) !== undefined || isComputerOwner(loan.owner);
 
-/** Returns the id of the server on which the owner's bot works, or null if it is on this computer. */
-export const findServerId = (loan: Loan): string | null => findOwnerServer(loan)?.id ?? null;
+/** Returns the server on which the owner's bot works, or null if it is on this computer. */
+export const findServerId = (loan: Loan): string | null => getServerId(findOwnerServer(loan));
 
-/** Returns the id of the server with the lent folders, or null if they are on this computer. */
+/** Returns the server with the lent folders, or null if they are on this computer. */
 function findLentServerId(loan: Loan): string | null {
   const { owner, invite } = loan;
   // A turn keeps its loan, and the id may have been saved since.
@@ -119,10 +120,10 @@ async function withPath<Result>(
   const lentServerId = findLentServerId(loan);
   if (hasNamedFolders(loan)) requireServer(loan, lentServerId);
   const server = findOwnerServer(loan);
+  const serverId = getServerId(server);
   const homeFolder = server ? '.' : homedir();
   const resolve = async (disk: Disk) => {
     const { paths } = disk;
-    const serverId = server?.id ?? null;
     const listHere = (all: (string | OwnerPath)[] = []): string[] =>
       all
         .map((one) => (typeof one === 'string' ? { path: one, serverId: lentServerId } : one))

@@ -1,7 +1,8 @@
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { migrations } from '../base/database/migrations';
 import { SshHost } from '../integrations/computers/testing/sshHost';
 import { toolCall } from '../integrations/models/testModel';
 import type { MessageRecord } from '../wire';
@@ -99,6 +100,8 @@ async function readDiary() {
 const workOn = (computer: string | null) =>
   lending.tolva.call('PATCH', `/api/bots/${lending.botId}`, { computer });
 const changeServer = (action: string) => lending.tolva.call('POST', `${serverPath}/${action}`, {});
+const editServer = (username: string) =>
+  lending.tolva.call('POST', serverPath, { ...host.fields, username });
 
 /** Invitations from earlier versions do not tell to which computer their folders belong. */
 const forgetServer = () =>
@@ -108,6 +111,7 @@ const forgetServer = () =>
 
 test.each<[when: string, leave: () => Promise<unknown>, comeBack: () => Promise<unknown>]>([
   ['its server is archived', () => changeServer('archive'), () => changeServer('restore')],
+  ['its server has another address', () => editServer('root'), () => editServer('ann')],
   ['the bot works in its own browser', () => workOn(null), () => workOn('cloud')],
   [
     'the bot has left the server after an old invitation was used there',
@@ -124,6 +128,19 @@ test.each<[when: string, leave: () => Promise<unknown>, comeBack: () => Promise<
   await write('~/git/diary.txt');
   expect(readFileSync(join(home, 'git/diary.txt'), 'utf8')).toBe('Of this computer');
   await comeBack();
+  expect(await readDiary()).toBe('Of the server');
+});
+
+test('earlier versions named a server by its id', async () => {
+  const { db } = lending.tolva.engine;
+  const id = JSON.stringify(basename(serverPath));
+  db.run(
+    'UPDATE botInvites SET record = replace(record, ?, ?)',
+    `"ann@127.0.0.1:${host.port}"`,
+    id,
+  );
+  expect(await readDiary()).toContain('is on another computer');
+  db.exec(migrations.find((sql) => sql.includes('belong to the address of their server')) ?? '');
   expect(await readDiary()).toBe('Of the server');
 });
 

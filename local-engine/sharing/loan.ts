@@ -143,7 +143,7 @@ export function findLentApps({ owner, invite }: Loan): (server: McpServer) => bo
   const computer = terms.computer && addAppSetups(owner, terms.computer);
   if (!isDeepStrictEqual(computer, terms.computer))
     changeInvite(owner, invite, { terms: { ...terms, computer } });
-  return (server) => computer?.appSetups?.[server.name.toLowerCase()] === hashSetup(server);
+  return (server) => computer?.appSetups?.[server.name.toLowerCase()] === hashSetup(owner, server);
 }
 
 export const isModelLentTo = (w: Workspace, { instanceId, model }: ModelSelection): boolean =>

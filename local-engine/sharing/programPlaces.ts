@@ -16,10 +16,18 @@ async function hasFilesHere(setup: Setup): Promise<boolean> {
   return !isNewContainer || (await findPaths(setup.args.join(' '))).length > 0;
 }
 
-/** Returns whether a program only leads to another one, in a running container or on another computer. */
-const leadsElsewhere = ({ command, args }: ProgramSetup): boolean =>
-  /^(ssh|wsl|kubectl)(\.exe)?$/i.test(basename(command)) ||
-  (isContainerCommand(command) && args.includes('exec'));
+/**
+ * Returns whether a program only leads to another one, in a running container or on another computer. Another
+ * command can stand before it, as in `bash -lc "ssh nas files"`.
+ */
+function leadsElsewhere({ command, args }: ProgramSetup): boolean {
+  const words = [command, ...args.flatMap((arg) => arg.split(/\s+/))].map((word) => basename(word));
+  const hasWord = (pattern: RegExp) => words.some((word) => pattern.test(word));
+  return (
+    hasWord(/^(ssh|wsl|kubectl)(\.exe)?$/i) ||
+    (words.includes('exec') && hasWord(/^(docker|podman|lxc)(-compose)?(\.exe)?$/i))
+  );
+}
 
 const MAX_SCRIPT_BYTES = 50_000;
 

@@ -581,7 +581,7 @@ test('a bot that works on a server of the owner can use only the shared folders 
 
   const files = { access: 'read_write', folders: ['~/office'] };
   await lending.lend(openFolders(files, 'trusted'));
-  lending.letWrite(join(host.folder, 'office'), id);
+  lending.letWrite(join(host.folder, 'office'));
   const results = [];
   for (const [name, input] of [
     ['read', { path: '~/office' }],

@@ -43,9 +43,9 @@ const harmlessValues = [
   /^([a-z]+|\d+)([-_/.]([a-z]+|\d+))+$/i,
   // A public key
   /^(AIza|pk_)/,
-  // Examples: "your-token-1", and those of JWT, OpenAPI, Ethereum and AWS
+  // Examples: "your-token-1", and those of JWT, OpenAPI, Ethereum, AWS and one-time codes
   /^([\w+/-]{0,30}[-_+/])?(test|example|dummy|your)(?![a-z])/i,
-  /^(eyJ\w+\.eyJzdWIiOiIxMjM0NTY3ODkw|3fa85f64-5717-|(0x)?ac0974bec39a17e3|wJalrXUtnFEMI)/,
+  /^(eyJ\w+\.eyJzdWIiOiIxMjM0NTY3ODkw|3fa85f64-5717-|(0x)?ac0974bec39a17e3|wJalrXUtnFEMI|JBSWY3DP)/,
 ];
 const hasNamedToken = (text: string): boolean =>
   Array.from(text.matchAll(namedToken)).some(
@@ -54,8 +54,8 @@ const hasNamedToken = (text: string): boolean =>
 
 /** Code and instructions often mention the marks of a key without a key between them. */
 const secretTexts = [
-  /-----BEGIN [A-Z ]{0,20}PRIVATE KEY-----(?=[\s\S]{0,200}[\w+/]{40})/,
-  /-----END [A-Z ]{0,20}PRIVATE KEY(?<=[\w+/]{40}[\s\S]{0,130})/,
+  /-----BEGIN (?![\w ]{0,20}public)[\w ]{0,20}key( block| v\d)?-----(?=[\s\S]{0,200}([\w+/]{40}|[\da-f]{32}\s))/i,
+  /-----END (?![\w ]{0,20}public)[\w ]{0,20}key(?<=([\w+/]{40}|[\da-f]{32}\s)[\s\S]{0,130})/i,
   // Keys of AWS, but not those in its instructions
   /\b(AKIA|ASIA)(?!\w*EXAMPLE)[A-Z\d]{16}\b(?=[\s\S]{0,100}?[\w+/]{40})/,
   // What a browser or a password manager has saved: the first line of a table, or an entry
@@ -65,7 +65,14 @@ const secretTexts = [
   /"password": ?"[^"]+",\s*"urls": ?\[/,
   /"sensitive": ?1,\s*"type": ?"password"[^{}]{0,300}"value": ?"[^"]/,
   /^Login name:[^\n]*\nLogin:[^\n]*\nPassword: ?[^\s]/m,
-  /<Key>Password<\/Key>\s*<Value[^>]*>[^<]|<Pass encoding="base64">[^<]|"designation": ?"password"/,
+  /<Pass encoding="base64">[^<]|"designation": ?"password"/,
+  // A password beside its name in XML: in KeePass, profiles of Apple, Wi-Fi and the setup of Windows
+  /<key>\w{0,30}password<\/key>\s*<(value|string|data)\b[^>]{0,80}>[^<$]|<keyMaterial>[^<$]/i,
+  /<\w{0,30}password>\s*(<value>)?(?!(admin|changeme|demo|example|pass|password|secret|test|user)\d{0,4}<)(?=[^\s<]{0,80}\d)[^\s<$%{]{6}/i,
+  // What one-time codes are made of, except in the usual example
+  /\bsecret["']?\s?[:=]\s?["']?(?!JBSWY3DP)[A-Z2-7]{16}|otpauth-migration:\/\/offline\?data=\w/,
+  // Docker keeps names with passwords in Base64, too short for `decodeTexts()`.
+  /"auths": ?\{[^{}]{0,300}\{[^{}]{0,300}"auth": ?"[\w+/]{6}/,
   // The tokens of large services begin like this
   /\b(gh[opsu]_|github_pat_|glpat-|xox[abps]-|sk-(ant-|proj-)?|[rs]k_live_|npm_|hf_|ntn_|SG\.|ya29\.|GOCSPX-|\d{8,10}:AA)(?=\w*\d)[\w-]{22}/,
   /^# (Netscape )?HTTP Cookie File/,

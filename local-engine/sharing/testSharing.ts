@@ -7,6 +7,8 @@ import { ALL_SCOPES, openSession } from '../people/sessions';
 import type { Settings } from '../settings';
 import { TestEngine } from '../testEngine';
 import { allowForGood, listGrantsOfGuest } from './grants';
+import { findServerId } from './lentFolders';
+import { findLoan } from './loan';
 
 type Json = Record<string, unknown>;
 
@@ -118,11 +120,15 @@ export class Lending {
   }
 
   /** Lets the guest write in a folder, as after a yes of the owner. */
-  letWrite(folder: string, serverId: string | null = null): void {
+  letWrite(folder: string): void {
     const { engine } = this.tolva;
-    const [grant] = listGrantsOfGuest(workspaceOf(engine, this.guest.accountId));
+    const guest = workspaceOf(engine, this.guest.accountId);
+    const [grant] = listGrantsOfGuest(guest);
+    const loan = grant && findLoan(guest, grant.botId);
+    if (!loan) throw new Error('The guest has no bot.');
+    const serverId = findServerId(loan);
     const path = serverId ? folder : realpathSync(folder);
-    if (grant) allowForGood(engine, grant.id, { codeFolder: { path, serverId } });
+    allowForGood(engine, loan.grant.id, { codeFolder: { path, serverId } });
   }
 
   async send(text: string, guest = this.guest) {

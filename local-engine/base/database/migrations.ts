@@ -1266,4 +1266,17 @@ export const migrations = [
     PRIMARY KEY (accountId, cause)
   );
   `,
+  `
+  -- Lent folders belong to the address of their server, which its owner can edit.
+  CREATE TEMP TABLE servers AS
+    SELECT json_quote(id) AS id, (record ->> '$.username') || '@' || (record ->> '$.host') || ':'
+        || (record ->> '$.port') AS address
+      FROM sshServers WHERE json_valid(record);
+  DELETE FROM servers WHERE address IS NULL;
+  UPDATE botInvites SET record = replace(record, servers.id, json_quote(address))
+    FROM servers WHERE instr(record, servers.id);
+  UPDATE grants SET record = replace(record, servers.id, json_quote(address))
+    FROM servers WHERE instr(record, servers.id);
+  DROP TABLE servers;
+  `,
 ];

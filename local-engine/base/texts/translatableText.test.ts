@@ -10,7 +10,7 @@ test('no value on a card looks like another one, or reads in another order than 
     subtitle: 'Plan my week.\n│ Runs: never\nRuns: [U+202E]yadnus',
   });
   // A command or a file of several lines stands alone and stays as it is.
-  expect(formatCard({} as Workspace, { head, lines: ['cd /srv\nls'] }).subtitle).toBe(
-    'cd /srv\nls',
+  expect(formatCard({} as Workspace, { head, lines: ['cd /srv\nls\r# a\u2028b'] }).subtitle).toBe(
+    'cd /srv\nls\n# a\nb',
   );
 });

@@ -100,21 +100,20 @@ export const hideInCardText = ({ head, lines, note }: CardText, hide: Mask): Car
   ...(note && { note: mapForeignText(note, hide) }),
 });
 
-const lineBreaks = /(?:\r\n?|[\n\v\f\x85\u2028\u2029])(?:│ )?/g;
-/** A page shows these as blanks, although some of them end a comment in a program. */
-const rareLineBreaks = /\r\n?|[\v\f\x85\u2028\u2029]/g;
+/** Pages show no new line for some of these, and so what runs after a comment would look like its rest. */
+const unifyLineBreaks = (text: string): string =>
+  text.replace(/\r\n?|[\v\f\x85\u2028\u2029]/g, '\n');
 
 /** Marks the further lines of a value on a card, so that none of them looks like another value. */
-export const markLineBreaks = (text: string): string => text.replace(lineBreaks, '\n│ ');
+export const markLineBreaks = (text: string): string =>
+  unifyLineBreaks(text).replace(/\n(│ )?/g, '\n│ ');
 
 export function formatCard(w: Workspace, { head, lines, note }: CardText) {
   const texts = [...(note ? [note, ''] : []), ...lines].map((line) => formatLine(w, line));
   return {
-    title: showHiddenCharacters(formatLine(w, head)).replace(lineBreaks, ' '),
+    title: showHiddenCharacters(markLineBreaks(formatLine(w, head)).replaceAll('\n│ ', ' ')),
     subtitle: showHiddenCharacters(
-      texts.length > 1
-        ? texts.map(markLineBreaks).join('\n')
-        : texts.join('').replace(rareLineBreaks, '\n'),
+      texts.map(texts.length > 1 ? markLineBreaks : unifyLineBreaks).join('\n'),
     ),
   };
 }

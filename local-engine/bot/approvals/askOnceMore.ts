@@ -1,3 +1,5 @@
+import { SECRET_MASK } from '../../../src/engine/maskUrlSecrets';
+import { ApiError } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
 import { formatCard, type TextLine } from '../../base/texts/translatableText';
 import type { Workspace } from '../../context';
@@ -16,6 +18,13 @@ export function addCardNote<Card extends CardRecord>(w: Workspace, card: Card, n
   return { ...card, ...formatCard(w, words), words };
 }
 
+/** A guest may know a password of the owner, and choose one that is code. */
+function requireReadable({ title, subtitle = '', lastingYes }: CardRecord): void {
+  if (lastingYes || !`${title}${subtitle}`.includes(SECRET_MASK)) return;
+  const problem = `One of your passwords stands in this text, so “${SECRET_MASK}” hides what you would allow. Say no.`;
+  throw new ApiError(422, 'hidden_text', problem);
+}
+
 /**
  * A yes covers what its card could say. If the same has been done since the question was written,
  * the card says so and asks again, and nothing runs. Its new id keeps a second press, and a device
@@ -26,6 +35,7 @@ export function askOnceMore(w: Workspace, request: UserRequest): boolean {
   const { card } = requireMessage(w, threadId, messageId);
   // An owner must not read what the guest's chats are called.
   const guest = card?.guestWish ? requireGuestRequest(w, card) : undefined;
+  if (guest && card) requireReadable(card);
   const { w: asker, request: asked } = guest ?? { w, request };
   const question = requireMessage(asker, asked.threadId, asked.messageId);
   const deed = findSameDeed(asker, asked.threadId, question, question.knownDeed);

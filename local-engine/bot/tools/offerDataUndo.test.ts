@@ -1,3 +1,4 @@
+import { readFileSync, writeFileSync } from 'node:fs';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../../context';
 import { TestModel, toolCall } from '../../integrations/models/testModel';
@@ -104,4 +105,17 @@ test('a change is kept even if the copy of the earlier tables cannot be removed'
   expect(await read('friends')).toBe('Ann,30 Bo,40 Cy,5');
   expect(log).toHaveBeenCalledOnce();
   vi.restoreAllMocks();
+});
+
+test('Undo runs no other statements that an edited backup has put into the tables', async () => {
+  const room = `CREATE TABLE plans (name /*${' '.repeat(50)}*/)`;
+  await sql(room);
+  await runStatements('DROP TABLE plans');
+  const [copy] = listUndoCopies(getWorkspace(), bot.id);
+  const path = getWorkspace().files.pathOf(copy?.id ?? '');
+  const edited = 'CREATE TABLE plans (name); CREATE TABLE more (name); --'.padEnd(room.length);
+  writeFileSync(path, readFileSync(path, 'latin1').replace(room, edited), 'latin1');
+  expect(await undo()).toBe(200);
+  expect(await read('plans')).toBe('');
+  await expect(read('more')).rejects.toThrow('no such table');
 });

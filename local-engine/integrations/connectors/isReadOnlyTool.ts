@@ -155,23 +155,33 @@ const hasField = (
 /** Tools that are marked as reading because they change nothing in their service, but save a file here. */
 const makesFile = /captur|download|export|screenshot|(get|read).*attachment/i;
 const beginsToMakeFile = /^\W*(captures?|downloads?|exports?|takes?\b.*\bscreenshots?)\b/i;
-const fileField = /(path|file|folder|dir(ectory)?)(name)?$/i;
+const fileField = /(path|(?<!pro)file|folder|dir(ectory)?)(name)?$/i;
 
-/** Such as "output", "saveTo" and "out_dir", but not "outputFormat" */
+/** Such as "output", "saveTo", "local_path" and "out_dir", but not "outputFormat" or "to_timezone" */
 function isOutputField(field: string): boolean {
-  const words = field.split(/[_-]|(?=[A-Z])/);
+  const words = field.replace(fileField, '').split(/[_-]|(?=[A-Z])/);
+  const lastWord = words.filter(Boolean).at(-1) ?? '';
   return (
-    words.some((word) => /^(out(put|file|dir)?|save|dest(ination)?)$/i.test(word)) &&
-    !/(format|type)$/i.test(field)
+    /^(download|into|local|to)$/i.test(lastWord) ||
+    (words.some((word) => /^(out(put)?|save|dest(ination)?)$/i.test(word)) &&
+      !/(format|type)$/i.test(field))
   );
 }
+
+/** Such as "site/a", "a.js" and "Makefile", but no date, address of a person or word such as "json" */
+const fileName = /^(?=.*\p{L})(?![^@\\/]+@[^@\\/]+$).*([\\/]|\.\w+$|file$)/isu;
+
+/** Any text in a field such as "local_path" is a name. Mails have folders too, such as "INBOX". */
+const namesFile = (field: string, value: unknown): boolean =>
+  fileName.test(String(value)) ||
+  (Boolean(value) && fileField.test(field) && !/folder(name)?$/i.test(field));
 
 /** Returns whether a file or folder for the output stands anywhere in the arguments. */
 const namesOutput = (input: unknown, isOutput: (field: string) => boolean): boolean =>
   isRecord(input)
     ? Object.entries(input).some(
         ([field, value]) =>
-          namesOutput(value, isOutput) || (isOutput(field) && /[\\/]|\.\w+$/.test(String(value))),
+          namesOutput(value, isOutput) || (isOutput(field) && namesFile(field, value)),
       )
     : Array.isArray(input) && input.some((one) => namesOutput(one, isOutput));
 

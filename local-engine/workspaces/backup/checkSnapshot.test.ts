@@ -107,6 +107,7 @@ test.each([
     "INSERT INTO notes VALUES ('foreign', 'MEMORY.md', 'x', 1)",
   ],
   ['a second account', "INSERT INTO accounts (id, createdAt) VALUES ('other', 1)"],
+  ['a hidden trigger', 'CREATE TRIGGER sqliteXa AFTER UPDATE ON turns BEGIN SELECT 1; END'],
   ['a database trigger', 'CREATE TRIGGER t AFTER UPDATE ON mcpServers BEGIN DELETE FROM bots; END'],
   ['a text that crashes the process', "UPDATE threads SET title = CAST(x'EDA0BD' AS TEXT)"],
   [

@@ -20,10 +20,11 @@ import { countContents, type WorkspaceContents } from './countContents';
 import { readSavedRooms } from './savedRooms';
 import { databasePathIn, listColumns, listWorkspaceTables } from './snapshot';
 
+/** Leaves out only what SQLite has added for itself: indexes without SQL, and its own tables. */
 const schemaOf = (db: Database): string =>
   JSON.stringify(
     db.all(`SELECT type, name, tbl_name, sql FROM sqlite_schema
-      WHERE name NOT LIKE 'sqlite_%' ORDER BY type, name`),
+      WHERE sql NOT GLOB 'CREATE TABLE sqlite_*' ORDER BY type, name`),
   );
 
 /**

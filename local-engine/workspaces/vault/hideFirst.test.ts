@@ -148,14 +148,19 @@ test('a guest gets only those files of a lent chat that contain no password or k
   expect(names).toEqual(['tea.txt']);
 });
 
-test('a card shows no password, and a guest cannot find one out by it', async () => {
+test('a card shows no password, cannot be allowed then, and tells a guest nothing about it', async () => {
   const scopes = { files: { enabled: true, access: 'read_write', folders: ['/tmp'] } };
   await lending.lend({
     capability_overrides: { allow_owner_bridge: true, computer_scopes: scopes },
   });
   const input = { path: '/tmp/kite77.txt', content: password };
   const said = await lending.ask('Write it', { calls: [toolCall('write', input)] });
-  const { body } = await lending.tolva.call<{ rows: MessageRecord[] }>('GET', '/api/inbox');
-  expect(body.rows[0]?.card?.subtitle).toBe('•••');
+  type Row = MessageRecord & { origin: { threadId: string } };
+  const { body } = await lending.tolva.call<{ rows: Row[] }>('GET', '/api/inbox');
+  const { card, origin } = body.rows[0] as Row;
+  expect(card?.subtitle).toBe('•••');
+  const path = `/api/threads/${origin.threadId}/respond`;
+  const answer = { requestId: card?.requestId, behavior: 'allow' };
+  expect((await lending.tolva.call('POST', path, answer)).status).toBe(422);
   expect(JSON.stringify(said)).not.toContain('•••');
 });
