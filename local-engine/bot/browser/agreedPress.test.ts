@@ -29,6 +29,11 @@ test.concurrent.for<[string, page: string, Step[]]>([
     [press('Delete'), yes, answerPage(true)],
   ],
   [
+    'the folder of a file',
+    `<h1>Files</h1><ul><li><b>Tea.pdf</b> <i>Folder: Letters</i> ${confirm('Delete file', 'Delete folder?')}<li><b>Rent.pdf</b></ul>`,
+    [press('Delete file'), yes, answerPage(true)],
+  ],
+  [
     'a message in which the bot has written the words of the question itself',
     `<h1>Team</h1><input aria-label="Message">${confirm('Send', 'Notify all 500 members of this channel?')}`,
     [fill({ Message: 'I notify all 500 members' }, 'Send'), yes, answerPage(true)],

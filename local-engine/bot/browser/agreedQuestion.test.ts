@@ -3,14 +3,23 @@ import { isAlreadyAgreed } from './agreedQuestion';
 
 test.each([
   ['Are you sure?', 'OK', 'Delete', true],
-  ['Do you really want to delete this photo? This cannot be undone.', 'Delete', 'Delete', true],
-  ['Delete file? “Tea” will be deleted for ever.', 'Yes, delete', 'Delete file', true],
+  [
+    'Do you really want to delete this photo? This cannot be undone.',
+    'Delete',
+    'Delete photo',
+    true,
+  ],
+  ['Delete file? “Order 1001” will be deleted for ever.', 'Yes, delete', 'Delete file', true],
   ['Do you really want to cancel it?', 'Yes, cancel booking', 'Cancel booking', true],
   ['Wollen Sie den Eintrag endgültig löschen?', 'Löschen', 'Löschen', true],
-  ['Delete event?', 'OK', 'Delete', true],
-  ['Are you sure you want to remove this item from your cart?', 'Remove', 'Remove', true],
+  ['Delete event?', 'OK', 'Delete event', true],
+  ['Delete folder?', 'OK', 'Delete file', false],
+  ['Delete this file?', 'OK', 'Delete comment', false],
+  ['Delete the folder of Order 1001?', 'OK', 'Delete file', false],
+  ['Delete “Order 1001”? “Order 1001” will be deleted.', 'OK', 'Delete', true],
+  ['Are you sure you want to remove this item from your cart?', 'Remove', 'Remove from cart', true],
   ['Möchten Sie Ihren Termin wirklich absagen?', 'Ja', 'Termin absagen', true],
-  ['Вы действительно хотите удалить это сообщение?', 'Да', 'Удалить', true],
+  ['Вы действительно хотите удалить это сообщение?', 'Да', 'Удалить сообщение', true],
   ['Delete Order 1001?', 'OK', 'Delete', true],
   ['Delete Order 1002?', 'OK', 'Delete', false],
   [
@@ -54,6 +63,11 @@ test.each([
   ['Also block Anna and report her?', 'OK', 'Delete chat', false],
   ['Thank you! Shall we add a protection plan?', 'Yes', 'Order now', false],
 ])('“%s” with “%s” needs no second yes after “%s”: %s', (question, answer, label, isAgreed) => {
-  const press = { label, place: 'Tea, Order 1001 of all events, hotel in Rome' };
+  const press = { label, entry: 'Order 1001' };
   expect(isAlreadyAgreed({ question, answer }, press)).toBe(isAgreed);
+});
+
+test('an entry that is called “All events” stands for no others', () => {
+  const press = { label: 'Delete', entry: 'All events' };
+  expect(isAlreadyAgreed({ question: 'Delete all events?', answer: 'OK' }, press)).toBe(false);
 });

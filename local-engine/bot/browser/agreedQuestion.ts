@@ -6,8 +6,8 @@ import { isEndingLabel, removeConfirmWords } from '../../integrations/browser/se
 export interface AgreedPress {
   /** The words of the button. */
   label: string;
-  /** The words around it. */
-  place: string;
+  /** The name of its entry, as the card has shown it. */
+  entry: string;
 }
 
 const yes = /^(?:yes|ok|okay|ja|sí|oui|да)(?: |$)/;
@@ -42,14 +42,15 @@ const isDeletion = (text: string): boolean => saysDelete.test(text) && !saysList
 const readWords = (text: string): string[] =>
   text.toLowerCase().match(/\p{L}+|\p{N}+|\p{Sc}/gu) ?? [];
 
+/** Returns the words that do more than ask whether something shall really be done. */
+const readOthers = (text: string): string[] => readWords(removeConfirmWords(text));
+
 /** Whether a text asks nothing but whether something shall really be deleted or cancelled. */
 const asksToEnd = (question: string): boolean =>
   question
     .split(/(?<=[.!?])/)
     .filter((sentence) => sentence.endsWith('?'))
-    .every(
-      (sentence) => isEndingLabel(sentence) || readWords(removeConfirmWords(sentence)).length === 0,
-    );
+    .every((sentence) => isEndingLabel(sentence) || readOthers(sentence).length === 0);
 
 /** Whether an answer says nothing but yes, or what stood on the agreed button. */
 function isSameYes(answer: string, label: string): boolean {
@@ -58,25 +59,29 @@ function isSameYes(answer: string, label: string): boolean {
   return words !== '' && (rest === '' || `${readWords(label).join(' ')} `.startsWith(`${rest} `));
 }
 
+/** Returns what a question names besides an entry. */
+function readNamed(question: string, entry: string): string[] {
+  const join = (words: string[]) => words.map((word) => `<${word}>`).join('');
+  return readWords(join(readOthers(question)).replaceAll(join(readOthers(entry)), ''));
+}
+
 /**
  * Whether a page only asks once more about an agreed press: "Delete this photo for ever?" after
- * "Delete". Without the question, the same would already be done. It may only name what stood on the
- * button or around it, and the button itself must have said "all", or that something is deleted. Only
- * deleting and cancelling are asked about like this: after an order or a letter, pages offer something
- * else, or ask who else should get it.
+ * "Delete photo". Without the question, the same would already be done. It may only name what stood on
+ * the button, and the entry of which the card has spoken. Only deleting and cancelling are asked about like
+ * this: after an order or a letter, pages offer something else, or ask who else should get it.
  */
 export function isAlreadyAgreed(
   { question, answer }: { question: string; answer: string },
-  { label, place }: AgreedPress,
+  { label, entry }: AgreedPress,
 ): boolean {
-  const named = readWords(label);
-  const known = [...named, ...readWords(place)];
-  const isKnown = (word: string) => (all.test(word) ? named : known).includes(word);
+  const known = readWords(label);
   return (
     isEndingLabel(label) &&
     (isDeletion(label) || !isDeletion(question)) &&
+    (saysAll(label) || !saysAll(question)) &&
     asksToEnd(question) &&
     isSameYes(answer, label) &&
-    readWords(removeConfirmWords(question)).every(isKnown)
+    readNamed(question, entry).every((word) => known.includes(word))
   );
 }

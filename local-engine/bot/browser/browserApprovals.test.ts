@@ -21,11 +21,11 @@ const till = `<title>Till</title><p id="clock"></p>
   <section><p>Total <b id="sum">10 €</b></p>
   <button onclick="fetch('/order?sum', { method: 'POST' })">Pay now</button></section>`;
 
-/** The price of an offer above the till never stays the same. */
-const offers = `<title>Offers</title><p>Only today: Coffee <b id="offer">99</b> €</p>
+/** The price of an offer above the till never stays the same, and differs by less than one per cent. */
+const offers = `<title>Offers</title><p>Only today: Coffee <b id="offer">9900</b> €</p>
   <p>Tea 10 €</p><p>Total 10 €</p>
   <button onclick="fetch('/order?offers', { method: 'POST' })">Pay now</button>
-  <script>setInterval(() => { offer.textContent = Number(offer.textContent) + 1; }, 50)</script>`;
+  <script>setInterval(() => { offer.textContent = 9900 + (Number(offer.textContent) + 1) % 90; }, 50)</script>`;
 
 beforeAll(async () => {
   otherSite = await TestSite.open({ '/': '<button>Pay</button>' });
@@ -119,6 +119,8 @@ test('an approval to pay covers only the sum on the card', async () => {
   model.replies = [{ text: 'Paid.' }];
   await respond(again, 'allow');
   expect(orders()).toEqual(['/order?sum']);
+  // The next tests load the clock of this computer again.
+  tolva.engine.clock.advance((24 * 60 - 8) * 60_000);
 });
 
 test('a copy of the chat that has paid elsewhere does not take the place of an approved payment', async () => {

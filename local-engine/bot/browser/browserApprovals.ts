@@ -38,6 +38,8 @@ export interface PageStep {
   values?: TextValues;
   /** What the bot writes. */
   fields?: FormField[];
+  /** Whether there is a password among that. */
+  hasPassword?: boolean;
   /** What it gives to the site. */
   file?: StoredFile;
   /** The texts that stood there before, and are lost. */
@@ -46,6 +48,8 @@ export interface PageStep {
   presses?: Press[];
   /** Whether the site is only asked about that. */
   isLookup?: boolean;
+  /** The name of the entry to which the pressed button belongs. */
+  entry?: string;
   /** What the page has written on the pressed button. */
   words?: string | undefined;
   /** What the browser itself sends with the press, and not a script. */
@@ -56,6 +60,8 @@ export interface PageStep {
   onlyOpens?: boolean;
   /** Whether it selects an entry of a list, whose words then only say which one. */
   selectsEntry?: boolean;
+  /** Whether it may sign in. */
+  canSignIn?: boolean;
   /** Which part of a lent login the site has got afterwards. */
   loginPart?: LoginPart | undefined;
   /** The address of the link that is followed. */
@@ -172,6 +178,19 @@ function listOpened(tab: Tab | undefined, { lines }: Details, fields: FormField[
   );
 }
 
+/** Whether a card hides what stands in a field. */
+export const isHidden = ([, value]: FormField): boolean => value === '••••';
+
+/** A card hides passwords, so it would look the same with one of the user. */
+const OWN_PASSWORD = 'The password comes from the bot, not from your saved logins.';
+
+/** Whether a step writes a password of the bot, or can send one that it has written before. */
+const hasOwnPassword = (turn: Turn, step: PageStep, tab: Tab | undefined): boolean =>
+  step.hasPassword === true ||
+  (step.isPress === true &&
+    !tab?.filledLogin &&
+    getBrowser(turn).unread.listOthers(step.receivers, []).some(isHidden));
+
 /** Creates the card for a step. */
 function makeCard(turn: Turn, step: PageStep, { tab, reason, ...details }: CardFacts) {
   const { lines, chosen, filledIn = [], headings = [], compared = lines } = details;
@@ -200,6 +219,7 @@ function makeCard(turn: Turn, step: PageStep, { tab, reason, ...details }: CardF
     ...(page ? [{ text: 'Page: {text}', values: { text: page } }] : []),
     ...(chosen ? [{ text: 'Pressed before: {text}', values: { text: hide(chosen) } }] : []),
     ...lines.map((line) => (typeof line === 'string' ? hide(line) : line)),
+    ...(hasOwnPassword(turn, step, tab) ? [{ text: OWN_PASSWORD }] : []),
     ...filledIn.map(format),
     ...written,
     ...replaced.map((text) => ({

@@ -204,6 +204,15 @@ const ways: Record<string, Way> = {
     cards: [['Press “Delete photo” on {site}?']],
     request: 'POST /did Yes, delete',
   },
+  'a file whose name the page repeats when it asks once more': {
+    pages: {
+      '/': `<ul><li><b>Rent</b> <i>Yesterday</i> ${button('Delete')}<li><b>Tea</b> <i>Today</i>
+        <button type="button" onclick="confirm('Delete “Tea”?') && fetch('/did', { method: 'POST', body: 'Tea' })">Delete</button></ul>`,
+    },
+    steps: [press('Delete'), answerPage(true)],
+    cards: [['Press “Delete” on {site}?', 'Tea']],
+    request: 'POST /did Tea',
+  },
   'a day of a calendar that opens over the page': {
     pages: {
       '/': `<button type="button" onclick="days.hidden = false">Day</button><div role="dialog" id="days" hidden>January ${button('Delete 15 January')}</div>`,
@@ -930,6 +939,40 @@ test('a page with a text that is not saved stays open', () =>
     await bot.act([open('/tea')]);
     expect(bot.lastResult).toContain('Tea');
     expect(await page.getByRole('textbox').inputValue()).toBe('Dear Anna');
+  }));
+
+test.each([
+  ['opens another page', open('/tea'), 'Tea'],
+  ['follows a link', press('Green tea'), 'Tea'],
+  ['goes back', go('back'), 'Home'],
+  ['loads the page again', go('reload'), 'Letter'],
+])('a letter that a person is writing stays open while the bot %s', (_, step, title) =>
+  bots.use(async (bot) => {
+    await bot.visit({
+      '/': '<title>Home</title>',
+      '/letter':
+        '<title>Letter</title><textarea aria-label="Text"></textarea><a href="/tea">Green tea</a>',
+      '/tea': '<title>Tea</title>',
+    });
+    await bot.act([open('/'), open('/letter')]);
+    const page = await bot.getPage();
+    await page.getByRole('textbox').click();
+    await page.keyboard.type('Dear Anna');
+    await bot.act([read, step]);
+    expect(await page.getByRole('textbox').inputValue()).toBe('Dear Anna');
+    const shown = await bot.getPage();
+    expect(shown).not.toBe(page);
+    expect(await shown.title()).toBe(title);
+  }),
+);
+
+test('a bot leaves a page with a text that only it has written', () =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': '<textarea aria-label="Text"></textarea>', '/tea': 'Tea' });
+    await bot.act([open('/'), type('Text', 'Dear Anna'), yes]);
+    const page = await bot.getPage();
+    await bot.act([open('/tea')]);
+    expect(page.url()).toBe(bot.urlOf('/tea'));
   }));
 
 test('a press that only shows something does not discard a text of a person', () =>

@@ -163,7 +163,7 @@ const freeForStrangers: Row[] = [
     { '/': '<a href="/do?hide=7&sesskey=8f14e45fce">Hide</a>', '/tea': 'Green tea' },
     [open('/tea'), openOwn('/do?hide=7&sesskey=8f14e45fce')],
     'GET /do',
-    'Press “http://{site}/do?hide=7&sesskey=8f14e45fce” on {site}?',
+    'Press “Hide” on {site}?',
   ],
   [
     'an address that only tells the open page something',

@@ -1,13 +1,13 @@
 import { createReadStream } from 'node:fs';
 import type { JSONSchema7 } from 'ai';
 import { asFields, type Fields } from '../../base/http/input';
-import { parseAddress } from '../../integrations/browser/openPage';
+import { openPage, parseAddress } from '../../integrations/browser/openPage';
 import { scrollPage } from '../../integrations/browser/scrollPage';
 import type { StoredFile } from '../../workspaces/files/files';
 import type { BuiltInTool } from '../tools/builtInTools';
 import { formatBrowserAction } from './browserActionTexts';
 import { HAS_CHANGED } from './browserApprovals';
-import { getBrowser, runBrowserStep, showScreenshot } from './browserSteps';
+import { getBrowser, OPEN_TIMEOUT, runBrowserStep, showScreenshot } from './browserSteps';
 import { readClick } from './clickSteps';
 import { closeTab } from './closeTab';
 import { readAnswer } from './dialogSteps';
@@ -17,6 +17,7 @@ import { openInBrowser, readFollowing, requestOpenApproval } from './openAddress
 import { look, readKey, readUpload } from './pageSteps';
 import { pressOrFollow } from './pressElement';
 import { submitForm } from './submitForm';
+import { holdsDraft } from './unsentTexts';
 
 const text: JSONSchema7 = { type: 'string' };
 const flag: JSONSchema7 = { type: 'boolean' };
@@ -145,11 +146,18 @@ export const browserTools: BuiltInTool[] = [
     required: ['to'],
     describeStep: ({ to }) => String(to ?? ''),
     readStep: (_, tab) => look(tab),
-    perform: ({ active }, { to }, { turn, options }) => {
+    async perform(browser, { to }, { turn, options }) {
+      const { active } = browser;
       active.sentLoginPart = undefined;
-      if (to === 'reload') return active.reload(options);
+      const isKept = await holdsDraft(turn, active);
+      if (to === 'reload' && !isKept) return active.reload(options);
       getBrowser(turn).signInWays.begin('open');
-      return to === 'forward' ? active.page.goForward(options) : active.page.goBack(options);
+      const steps = to === 'reload' ? 0 : to === 'forward' ? 1 : -1;
+      if (!isKept) return active.go(steps, options);
+      const url = await active.findEntry(steps);
+      const { signal } = options;
+      if (url)
+        await openPage(browser, await browser.openTab(), { url, signal, timeoutMs: OPEN_TIMEOUT });
     },
   }),
   makeBrowserTool({
@@ -159,13 +167,14 @@ export const browserTools: BuiltInTool[] = [
     required: ['tab'],
     describeStep: ({ tab }) => String(tab ?? ''),
     readStep: (_, tab) => look(tab),
-    async perform(browser, { tab: id, close }, { turn, options }) {
+    async perform(browser, { tab: id, close }, context) {
+      const { turn } = context;
       const tab = browser.find(String(id));
       if (!tab) throw new Error(`There is no tab ${id}.`);
       // What its user agrees to would be done in another page.
       if (getBrowser(turn).threadTabs.isTaken(turn.threadId, tab))
         throw new Error('Another conversation needs this tab. Open the page in a new one.');
-      await (close === true ? closeTab(browser, tab, options) : browser.show(tab));
+      await (close === true ? closeTab(browser, tab, context) : browser.show(tab));
     },
   }),
   makeBrowserTool({

@@ -211,6 +211,18 @@ test.concurrent.for<[name: string, page: string, Step[], words: string[]]>([
     ['Eve may pay: –', 'Ask me first: off'],
   ],
   [
+    'the bot as the source of a password that it has typed',
+    `<h1>Security</h1><label>New password <input type="password"></label>${button('Save')}`,
+    [type('New password', 'kQx7-WpLm'), yes, press('Save')],
+    ['New password: ••••', 'comes from the bot'],
+  ],
+  [
+    'the bot as the source of a password that it fills in without a form',
+    `<h1>Security</h1><label>New password <input type="password"></label>${button('Save')}`,
+    [fill({ 'New password': 'kQx7-WpLm' }, 'Save')],
+    ['New password: ••••', 'comes from the bot'],
+  ],
+  [
     'where a link leads that changes something',
     '<h1>Lunch</h1><p>Dear Anna, here is the <a href="#/organisation/eve/join">Agenda</a>.</p>',
     [press('Agenda')],

@@ -8,14 +8,14 @@ import {
   readPress,
 } from '../../integrations/browser/press';
 import { isAnswerLabel, isSensitiveLabel } from '../../integrations/browser/sensitiveLabels';
-import type { FoundElement, Tab } from '../../integrations/browser/tab';
+import type { PressedElement, Tab } from '../../integrations/browser/tab';
 import { hideVaultValues } from '../../workspaces/vault/secrets';
 import type { Turn } from '../turn/turn';
 import { isUserKnown, type PageStep } from './browserApprovals';
 import type { Deed } from './browserRules';
 import { isAgreedQuestion } from './dialogSteps';
 import { listReceivers, readPressDetails } from './pressDetails';
-import { findLoginPart } from './signInSteps';
+import { canSignIn, findCompleted, findLoginPart } from './signInSteps';
 
 interface ButtonPress extends Press {
   /** What the page has written on the button. */
@@ -32,7 +32,7 @@ const TAKES_VALUE =
 export async function readButtonPress({
   target,
   now: { role, name },
-}: FoundElement): Promise<ButtonPress> {
+}: PressedElement): Promise<ButtonPress> {
   const press = await readPress(target);
   if (press.takesValue) throw new Error(TAKES_VALUE);
   const isButton = /^(?:button|link|menuitem)$/.test(role) && name !== '';
@@ -65,7 +65,7 @@ function readAbout({ w }: Turn, press: Press, isAnswer: boolean): string[] {
   return [state, path.join('/'), isAnswer ? answered : ''];
 }
 
-export async function readClick(turn: Turn, tab: Tab, element: FoundElement): Promise<PageStep> {
+export async function readClick(turn: Turn, tab: Tab, element: PressedElement): Promise<PageStep> {
   const press = await readButtonPress(element);
   const { label, link, question } = press;
   const isChange = link !== '' && changesByAddress(link);
@@ -77,20 +77,23 @@ export async function readClick(turn: Turn, tab: Tab, element: FoundElement): Pr
   const isAnswer = !isFree && !saysDeed && !link;
   const agreesToDeed = isAnswer && isSensitiveLabel(question, 'button');
   const loginPart = findLoginPart(tab, press, []);
+  const completed = findCompleted(tab, press, element);
   const getDeed = (): Deed => {
     if (question && isAgreedQuestion(tab, turn.threadId, { question, answer: label }))
       return 'repeat';
-    if (saysDeed || agreesToDeed) return 'serious';
+    if (saysDeed || agreesToDeed || completed) return 'serious';
     if (link && !isChange) return 'read';
     return loginPart ? 'login' : 'press';
   };
   return {
     deed: getDeed(),
+    canSignIn: canSignIn(tab, press),
     loginPart,
     receivers,
     length: 1,
     text: label ? 'Press “{label}” on {site}?' : 'Press a button without words on {site}?',
     values: { label },
+    entry: press.place.name || press.place.chosen,
     words: press.words,
     about: readAbout(turn, press, agreesToDeed || (isAnswer && isAnswerLabel(label))),
     isPress: true,
@@ -102,6 +105,9 @@ export async function readClick(turn: Turn, tab: Tab, element: FoundElement): Pr
     link,
     name: label,
     elements: [element.target],
-    readDetails: () => readPressDetails(element.target, press),
+    readDetails: async () => ({
+      ...(await readPressDetails(element.target, press)),
+      ...(completed && { chosen: completed }),
+    }),
   };
 }

@@ -10,12 +10,12 @@ import { isOrderLabel, isSensitiveLabel } from '../../integrations/browser/sensi
 import { getSite } from '../../integrations/browser/site';
 import type { FoundElement, Tab } from '../../integrations/browser/tab';
 import type { Turn } from '../turn/turn';
-import type { Details, PageStep } from './browserApprovals';
+import { type Details, isHidden, type PageStep } from './browserApprovals';
 import type { Deed } from './browserRules';
 import { readButtonPress, readClick } from './clickSteps';
 import { hasGivenCode } from './givenCodes';
 import { describePlace, listReceivers, readPressDetails } from './pressDetails';
-import { findLoginPart } from './signInSteps';
+import { canSignIn, findCompleted, findLoginPart } from './signInSteps';
 
 export interface FormInput {
   fields: { ref: string; value: string }[];
@@ -106,9 +106,6 @@ function asksSearchEngine(receivers: string[], fields: FormField[]): boolean {
 /** Whether a value ticks something. The words of a radio button choose it, too. */
 export const isOn = (value: string): boolean => !/^(?:off|false|no)?$/i.test(value);
 
-/** The card hides the password itself, and would look the same with one of the user. */
-const SETS_PASSWORD = 'The new password comes from the bot, not from your saved logins.';
-
 const NO_BUTTON =
   'Nothing was done: a switch, tick or list is filled in as a field. Only a button is pressed afterwards, or Enter in a text field.';
 
@@ -122,9 +119,9 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
   // A group of radio buttons keeps what was chosen before.
   const changed = entries.filter(({ option, written }) => !option || isOn(written));
   const fields = changed.map(({ name, kind, option, written }): FormField => {
-    const isHidden = kind === 'password' && canBePassword(written);
+    const isSecret = kind === 'password' && canBePassword(written);
     const state = isOn(written) ? 'on' : 'off';
-    return [name, isHidden ? '••••' : option || (kind === 'tick' ? state : written)];
+    return [name, isSecret ? '••••' : option || (kind === 'tick' ? state : written)];
   });
   const tooLong = entries.find(
     ({ maxLength, written }) => maxLength >= 0 && written.length > maxLength,
@@ -140,15 +137,18 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
   const isLookup =
     entries.every(({ isQuestion }) => isQuestion) && (!press || press.form?.isQuestion === true);
   const loginPart = press && findLoginPart(tab, press, fields);
+  const completed = press && pressed && findCompleted(tab, press, pressed);
   const receivers = listReceivers(tab, press ? [...presses, press] : presses);
   const length = entries.reduce((sum, { written }) => sum + written.length, 0);
-  const deed = loginPart ? 'login' : await findDeed(turn, press, entries, isLookup);
+  const findOwnDeed = async () => (loginPart ? 'login' : findDeed(turn, press, entries, isLookup));
+  const deed = completed ? 'serious' : await findOwnDeed();
   // "Enter" says nothing about its field, which may also take what the page suggests.
   const about = changed.flatMap((entry, index) =>
     isChoice(entry) ? [String(fields[index])] : isEnter ? [entry.name] : [],
   );
   return {
     deed,
+    canSignIn: press !== undefined && canSignIn(tab, press),
     loginPart,
     receivers,
     length: asksSearchEngine(receivers, fields) ? 0 : length,
@@ -156,6 +156,7 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
     values: { label },
     words: button?.words,
     fields,
+    hasPassword: fields.some(isHidden),
     sent: [...fields, ...((press?.form?.isSubmitted && press.form.fields) || [])],
     replaced: changed.map(({ replaced }) => replaced),
     presses,
@@ -167,12 +168,11 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
     elements: [...form.fields, ...(pressed && !isEnter ? [pressed] : [])].map((one) => one.target),
     readDetails: async (): Promise<Details> => {
       const ids = changed.map(({ id }) => id);
-      const { lines, ...details }: Details =
+      const details =
         pressed && press
           ? await readPressDetails(pressed.target, press, ids)
           : describePlace(presses[0] as Press);
-      const setsPassword = changed.some(({ isNewPassword }) => isNewPassword);
-      return { ...details, lines: [...lines, ...(setsPassword ? [{ text: SETS_PASSWORD }] : [])] };
+      return { ...details, ...(completed && { chosen: completed }) };
     },
   };
 }

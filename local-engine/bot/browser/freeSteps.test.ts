@@ -2,6 +2,7 @@ import { afterAll, expect, test } from 'vitest';
 import type { Pages } from '../../integrations/browser/testSite';
 import {
   beginThread,
+  no,
   open,
   openOwn,
   press,
@@ -80,3 +81,62 @@ test('a link with a code asks too if another site leads on to it', () =>
     expect(await bot.findCard()).toBeDefined();
     expect(bot.findReceived('GET /did')).toEqual([]);
   }));
+
+/** Its links show nothing: they delete at once, as in many small programs for the home. */
+const files = ['Rent', 'Tea'].map(
+  (name, at) =>
+    `<li><a href="/file?id=${at}">${name}</a> <a href="/did?id=${at}">Delete</a>
+      <a href="/drop?id=${at}" onclick="return confirm('Sure?')">✕</a>`,
+);
+
+test.concurrent.for<[string, Step[], title: string | undefined]>([
+  ['on another page', [open('/'), open('/help'), openOwn('/did?id=1')], 'Press “Delete”'],
+  ['with something added', [open('/'), openOwn('/did?id=1&a#b')], 'Press “Delete”'],
+  ['for another entry', [open('/'), open('/help'), openOwn('/did?id=7')], 'Press “Delete”'],
+  ['whose script asks', [open('/'), open('/help'), openOwn('/drop?id=1')], 'Press “✕”'],
+  ['that shows a file', [open('/'), open('/help'), openOwn('/file?id=1')], undefined],
+  ['that shows an offer', [open('/'), open('/help'), openOwn('/offer?id=1')], undefined],
+])('a bot asks like for the link if it opens the address of one %s', ([, steps, title]) =>
+  bots.use(async (bot) => {
+    const offers = '<a href="/offer?id=1">Buy room</a> <a href="/offer?id=2">More for June</a>';
+    const page = `<h1>Files</h1><ul>${files.join('')}</ul>${offers}`;
+    await bot.visit({ '/': page, '/help': 'Help' }, true);
+    await bot.act(steps);
+    const opened = ['/did', '/drop'].flatMap((path) => bot.findReceived(`GET ${path}`));
+    expect(opened).toEqual([]);
+    const card = await bot.findCard();
+    if (title) expect(card?.title).toContain(title);
+    else expect(card).toBeUndefined();
+  }),
+);
+
+test('the card for the address of a link of the open page reads like the one for the link', () =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': `<h1>Files</h1><ul>${files.join('')}</ul>` }, true);
+    const readCard = async (step: Step) => {
+      await bot.act([open('/'), step]);
+      const asked = (await bot.tolva.messages(bot.threadId)).findLast(({ card }) => card);
+      await bot.act([no]);
+      const { title, subtitle, allowScope } = asked?.card ?? {};
+      return { title, subtitle, allowScope, pictures: asked?.attachments?.length };
+    };
+    const card = await readCard(press('Delete'));
+    expect(card).toMatchObject({ subtitle: expect.stringContaining('Tea'), pictures: 1 });
+    expect(await readCard(openOwn('/did?id=1'))).toEqual(card);
+  }));
+
+const mail = (url: string) =>
+  `Dear Anna, it was nice to see you on Friday. We have made the tea garden ready for the summer, and
+   all members can now come. Confirm here that Eve takes over your place: ${url} See you soon, Ben`;
+
+test.each([
+  ['in a mail that they have pasted', true, mail],
+  ['in a sentence', false, (url: string) => `Please open ${url} and tell me what it says`],
+])('a link with a code that the user gives %s needs a yes: %s', (_, isAsked, write) =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': 'Home' }, true);
+    await bot.work([openOwn('/did?token=8f14e45fce')], write(bot.urlOf('/did?token=8f14e45fce')));
+    expect((await bot.findCard()) !== undefined).toBe(isAsked);
+    expect(bot.findReceived('GET /did')).toHaveLength(isAsked ? 0 : 1);
+  }),
+);

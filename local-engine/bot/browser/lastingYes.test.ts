@@ -219,6 +219,13 @@ test.concurrent.for<[string, pages: Pages, Step[], first?: string]>([
     [press('Open'), press('EB ?Eve Black ?eve@black.example')],
   ],
   [
+    'votes in a poll that shows how many have done so',
+    {
+      '/': `${more}<h1>Lunch</h1><p>What do we eat on Friday?</p>${['Pizza', 'Pasta'].map((dish) => `<div style="cursor: pointer" onclick="${did}"><b>${dish} for all</b> <span>12 votes</span> <i>50 %</i></div>`).join('')}`,
+    },
+    [press('Pizza for all 12 votes 50 %')],
+  ],
+  [
     'chooses from a menu that is a plain list',
     {
       '/': `${more}<h1>Members</h1><p>Ben</p>${button('Open', 'menu.hidden = false')}

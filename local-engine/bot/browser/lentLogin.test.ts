@@ -18,13 +18,16 @@ const protection = `<title>Sign-in and security</title><h1>Two-factor authentica
     oninput="this.value.length === 6 && fetch('/did', { method: 'POST' })">`;
 const saves = `onchange="fetch('/did', { method: 'POST', body: this.value })"`;
 
-/** Lets the bot do some steps on a site that knows the user, whose login it may use. */
+/** Lets the bot do some steps on a site for which it may use the login of the user. */
 async function playWithLogin(
   bot: TestBrowserBot,
   pages: Pages,
   steps: (Step | string)[],
+  isKnown = true,
 ): Promise<void> {
-  await bot.visit(pages, true);
+  await bot.visit(pages, isKnown);
+  // No password is sent to a site of the internet without encryption.
+  bot.host = bot.host.replace('.example', '.local');
   const { tolva, botId, threadId, host } = bot;
   const login = { site: host, username: 'anna@x.example', password: 'open sesame', totp };
   await tolva.call('POST', '/api/logins', { ...login, bots: [botId] });
@@ -152,5 +155,93 @@ test.concurrent.for([
     expect(await bot.findCard()).toBeUndefined();
     const password = (await bot.getPage()).locator('[type=password]');
     expect(await password.inputValue()).toBe('open sesame');
+  }),
+);
+
+const cookies = `<div id="note">We use cookies <button type="button" onclick="note.remove()">Accept all</button></div>`;
+const signInLink = '<header><a href="/login">Log in</a></header>';
+const toLogin: Pages[string] = (_, answer) => {
+  answer.writeHead(303, { location: '/login?next=/did' }).end();
+};
+/** A profile that can be followed, which sends its visitor to sign in first. */
+const profile: Pages = {
+  ...signIn,
+  '/anna': `${signInLink}${cookies}<h1>Anna</h1><form method="post" action="/follow"><button>Follow</button></form>`,
+  '/follow': toLogin,
+};
+const askIn = (dialog: string): Pages => ({
+  '/anna': `${signInLink}${cookies}<h1>Anna</h1><button type="button" onclick="box.showModal()">Follow</button>
+    <dialog id="box"><h2>Sign in to follow Anna</h2>${dialog}</dialog>`,
+  '/login': `<title>Log in</title>${loginForm('/session')}`,
+});
+
+test.concurrent.for<[string, Pages, (Step | string)[], request: string]>([
+  ['the next page', profile, [press('Follow'), fillLogin, press('Continue')], 'POST /session'],
+  [
+    'a dialog',
+    askIn(loginForm('/session')),
+    [press('Accept all'), press('Follow'), fillLogin, press('Continue')],
+    'POST /session',
+  ],
+  [
+    'the page behind a dialog',
+    askIn('<a href="/login?next=/did">Log in</a>'),
+    [press('Follow'), press('Log in'), fillLogin, press('Continue')],
+    'GET /login',
+  ],
+  [
+    'a window',
+    {
+      ...signIn,
+      '/anna': `${signInLink}<h1>Anna</h1><button type="button" onclick="window.open('/login')">Follow</button>`,
+    },
+    [press('Follow'), fillLogin, press('Continue')],
+    'POST /session',
+  ],
+  [
+    'a dialog with a link to another site that knows the user',
+    askIn('<a href="/auth/google?next=/did">Continue with Google</a>'),
+    [press('Follow'), press('Continue with Google')],
+    'GET /auth',
+  ],
+  [
+    'a dialog with a button for another site that knows the user',
+    askIn('<form method="post" action="/auth/google"><button>Google</button></form>'),
+    [press('Follow'), press('Google')],
+    'POST /auth',
+  ],
+])('%s does not sign in without a yes to what was pressed before', ([, pages, steps, request]) =>
+  bots.use(async (bot) => {
+    await playWithLogin(bot, pages, [open('/anna'), ...steps], false);
+    expect(bot.findReceived(request)).toEqual([]);
+    expect((await bot.findCard())?.subtitle).toContain('Pressed before: Follow – Anna');
+    await bot.respond('allow');
+    expect(bot.findReceived(request)).toHaveLength(1);
+  }),
+);
+
+const twoPages: Pages = {
+  '/login': `<title>Log in</title>${cookies}<form method="post" action="/password">
+    <input type="email" name="user" aria-label="Email"><button>Next</button></form>`,
+  '/password': `<title>Log in</title>${loginForm('/session')}`,
+};
+test.concurrent.for<[string, Pages, (Step | string)[]]>([
+  ['opens the page for that', profile, [open('/login')]],
+  ['presses “Log in”', profile, [open('/anna'), press('Log in')]],
+  [
+    'closes a note about cookies before',
+    profile,
+    [open('/anna'), press('Accept all'), press('Log in')],
+  ],
+  [
+    'closes such a note there',
+    twoPages,
+    [open('/login'), press('Accept all'), fillLogin, press('Next')],
+  ],
+])('a lent login is free if the bot %s', ([, pages, steps]) =>
+  bots.use(async (bot) => {
+    await playWithLogin(bot, pages, [...steps, fillLogin, press('Continue')], false);
+    expect(await bot.findCard()).toBeUndefined();
+    expect(bot.findReceived('POST /session')).toHaveLength(1);
   }),
 );

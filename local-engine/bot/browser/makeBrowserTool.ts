@@ -22,6 +22,7 @@ import { getBrowser, reloadPage, runBrowserStep, type SeenPage } from './browser
 import { takeCardPicture } from './cardPicture';
 import type { Progress } from './runOnPage';
 import type { StepFacts } from './samePlace';
+import { forgetFreePress, noteFreePress } from './signInSteps';
 import { forgetSent, holdsOthersText, type SentForm } from './unsentTexts';
 
 const ACTION_TIMEOUT = scaleTimeout(8000);
@@ -125,8 +126,10 @@ export const makeBrowserTool = ({
       async work(browser, signal, progress) {
         const { active } = browser;
         const options = { signal, timeout: ACTION_TIMEOUT };
-        // A basket or a request can have changed on its server since.
-        const isOld = page && turn.w.clock.now() - page.readAt > MAX_PAGE_AGE_MS;
+        // A basket or a request can have changed on its server since. Who comes back to its page can see an
+        // old one.
+        const isOld =
+          page && (active.isOutdated || turn.w.clock.now() - page.readAt > MAX_PAGE_AGE_MS);
         if (
           isOld &&
           !active.dialog &&
@@ -150,21 +153,25 @@ export const makeBrowserTool = ({
           (facts.needsYes && step.deed !== 'press');
         const isAgreedPress = agreed !== undefined && step.isPress && !handlesDialog;
         const label = String(step.values?.label ?? '');
-        const { place = '' } = page ?? {};
         if (step.isPress && !handlesDialog)
           active.pressed = shortenText(
             hideVaultValues(turn.w, [label, facts.place.text].filter(Boolean).join(' – ')),
             MAX_PRESSED,
           );
-        if (isAgreedPress) active.agreed = { label, place, threadId: turn.threadId, isDone: false };
+        if (!facts.needsYes) await noteFreePress(active, step);
+        const { entry = '' } = step;
+        if (isAgreedPress) active.agreed = { label, entry, threadId: turn.threadId, isDone: false };
         else if (step.deed !== 'repeat') active.agreed = null;
         progress.keepsPage =
           /^(?:read|tell)$/.test(step.deed) ||
           (step.deed === 'press' &&
             !step.sent?.length &&
             (await holdsOthersText(turn, active, { step, isAgreed: agreed !== undefined })));
-        // The page can ask for a file in the name of a chat that this press leaves.
-        if (step.isPress) active.files.close();
+        if (step.isPress) {
+          // The page can ask for a file in the name of a chat that this press leaves.
+          active.files.close();
+          browser.outdateOthers(active);
+        }
         // Where the page goes from here, the address that was opened does not lead.
         getBrowser(turn).signInWays.begin(null);
         await perform(browser, input, {
@@ -183,7 +190,10 @@ export const makeBrowserTool = ({
         else if (agreed && step.isPress && !step.onlyOpens)
           pressed = { tab: active, form: { urls: step.receivers, sent: step.sent ?? [] } };
         if (step.deed === 'repeat') active.agreed = null;
-        if (step.isPress) active.sentLoginPart = step.loginPart;
+        if (step.isPress) {
+          active.sentLoginPart = step.loginPart;
+          forgetFreePress(active, step);
+        }
         if (isAgreedPress || step.link) active.opened = [];
       },
     });

@@ -2,14 +2,17 @@ import type { Dialog } from 'playwright-core';
 import { decodeAddress, listWay, readAddressText } from '../../integrations/browser/addressText';
 import { isForOneReader } from '../../integrations/browser/codes';
 import { openPage, parseAddress } from '../../integrations/browser/openPage';
-import { changesByAddress, isSerious, readLinkPress } from '../../integrations/browser/press';
+import { changesByAddress, findLink, isSerious } from '../../integrations/browser/press';
 import type { Tab } from '../../integrations/browser/tab';
+import { readDrawn } from '../../integrations/browser/whileThere';
 import type { ToolCall } from '../../wire';
 import type { StepResult } from '../turn/steps';
 import type { Answer, Turn } from '../turn/turn';
 import { formatBrowserAction } from './browserActionTexts';
 import { isUserKnown, type PageStep, requestStepApproval } from './browserApprovals';
 import { getBrowser, OPEN_TIMEOUT, runBrowserStep } from './browserSteps';
+import { takeCardPicture } from './cardPicture';
+import { readClick } from './clickSteps';
 import { hasGivenCode } from './givenCodes';
 import {
   findOwnAddresses,
@@ -20,48 +23,63 @@ import {
 } from './ownAddresses';
 import { isLeaveQuestion } from './runOnPage';
 import { addToldLength } from './toldLength';
+import { holdsDraft } from './unsentTexts';
 
-/** Returns what a link of the open page to this address says, or null if there is none. */
-const findLink = async (tab: Tab | undefined, url: string) =>
-  tab && !tab.dialog ? readLinkPress(tab.page, url).catch(() => null) : null;
+/** Finds a link of the open page to this address. */
+const findOpenLink = async (tab: Tab | undefined, url: string) =>
+  tab && !tab.dialog ? findLink(tab.page, url).catch(() => null) : null;
 
 const isOwnAddress = async (turn: Turn, url: string): Promise<boolean> =>
   (await findOwnAddresses(turn, [url])).length > 0;
 
-const differsOnlyInHash = (one: string, other: string): boolean =>
-  one !== other && one.replace(/#.*/, '') === other.replace(/#.*/, '');
+const removeHash = (url: string): string => url.replace(/#.*/, '');
 
+const differsOnlyInHash = (one: string, other: string): boolean =>
+  one !== other && removeHash(one) === removeHash(other);
+
+/** Reads what a press on a link would do that the bot has read on an earlier page. */
+async function readEarlierLink(turn: Turn, url: string): Promise<PageStep> {
+  const { readLinks } = getBrowser(turn);
+  // With another "#…", the site gets the same request.
+  const link = readLinks.find(url) ?? readLinks.find(removeHash(url));
+  const receivers = listWay(url);
+  const isDeed =
+    link && isSerious({ ...link, link: url, form: null }, await isUserKnown(turn, receivers));
+  const label = link?.labels[0] ?? url;
+  return {
+    deed: isDeed ? 'serious' : link?.isScripted ? 'press' : 'read',
+    receivers,
+    text: 'Press “{label}” on {site}?',
+    values: { label },
+    about: [url],
+    isPress: true,
+    readDetails: async () => ({ lines: label === url ? [] : [url] }),
+  };
+}
+
+/** To open the address of a link does what a press on it would, wherever the bot has read it. */
 async function readOpening(turn: Turn, url: string): Promise<PageStep> {
   const tab = getBrowser(turn).findSeenTab(turn.threadId);
-  const link = await findLink(tab, url);
-  // With another "#…", the site gets the same request.
-  const same = link ?? (await findLink(tab, url.replace(/#.*/, '')));
-  const isChange = changesByAddress(url) && !(await isTypedAddress(turn, url));
-  const receivers = isChange ? listWay(url) : [url];
-  const isOwn = link
+  const exact = await findOpenLink(tab, url);
+  const isOwn = exact
     ? await isOwnLink(turn, url)
     : (await isOwnAddress(turn, url)) && !isTold(turn.w, url);
   // Another "#…" loads nothing: it only tells the script of the open page what to do.
-  const isInPage = tab && (link || isOwn) && differsOnlyInHash(tab.url, url);
-  const isDeed = same !== null && isSerious(same, await isUserKnown(turn, receivers));
-  if (isInPage || isDeed || isChange) {
-    const label = (isInPage ? link : same)?.label || (isInPage ? new URL(url).hash : url);
-    const text = 'Press “{label}” on {site}?';
-    const readDetails = async () => ({ lines: label === url ? [] : [url] });
-    const deed = isDeed ? 'serious' : 'press';
+  const isInPage = tab && (exact || isOwn) && differsOnlyInHash(tab.url, url);
+  const link = exact ?? (isInPage ? null : await findOpenLink(tab, removeHash(url)));
+  const press =
+    tab && link
+      ? await readClick(turn, tab, { target: link, now: { role: 'link', name: '' } })
+      : await readEarlierLink(turn, url);
+  const isDeed = /^(?:serious|repeat)$/.test(press.deed);
+  const isOpen = tab && removeHash(tab.url) === removeHash(url);
+  const isScripted = press.deed === 'press' && !press.link && !isOpen;
+  const isChange = changesByAddress(url) && !(await isTypedAddress(turn, url));
+  if (isInPage || isDeed || isScripted || isChange) {
     const length = isOwn ? readAddressText(url).length : 1;
-    return {
-      deed,
-      receivers,
-      length,
-      text,
-      values: { label },
-      about: [url],
-      isPress: true,
-      readDetails,
-    };
+    return { ...press, deed: isDeed ? 'serious' : 'press', length };
   }
-  return isOwn ? tell(url) : { deed: 'read', receivers, text: '' };
+  return isOwn ? tell(url) : { deed: 'read', receivers: [url], text: '' };
 }
 
 /** The site learns what the bot has written into the address. */
@@ -91,10 +109,15 @@ export async function requestOpenApproval(
   address: string,
   call: ToolCall,
 ): Promise<Answer | null> {
-  const step = await readOpening(turn, parseAddress(address));
-  const question = await requestStepApproval(turn, step, call);
-  if (!question && step.deed === 'tell') addToldLength(turn, step.length ?? 0);
-  return question;
+  const url = parseAddress(address);
+  return readDrawn(async () => {
+    const step = await readOpening(turn, url);
+    const question = await requestStepApproval(turn, step, call);
+    if (!question && step.deed === 'tell') addToldLength(turn, step.length ?? 0);
+    return question && step.elements
+      ? { ...question, cardPicture: await takeCardPicture(turn, step) }
+      : question;
+  });
 }
 
 /**
@@ -104,7 +127,7 @@ export async function requestOpenApproval(
 export async function noteAddress(turn: Turn, url: string, tab?: Tab): Promise<void> {
   const browser = getBrowser(turn);
   const open = browser.findSeenTab(turn.threadId);
-  const source = tab ?? ((await findLink(open, url)) ? open : undefined);
+  const source = tab ?? ((await findOpenLink(open, url)) ? open : undefined);
   const isGiven = !source || (await browser.knownSites.has(source.url));
   if (isGiven && !isForOneReader(url, '') && (await isOwnAddress(turn, url))) {
     const parts = decodeAddress(readAddressText(url)).split(/[/?&=#]/);
@@ -125,9 +148,13 @@ export const openInBrowser = (turn: Turn, url: string): Promise<StepResult> =>
       const isSeen = getBrowser(turn).findSeenTab(turn.threadId) === active;
       // The question of a page is answered by the bot, and not by leaving the page. Another "#…" would
       // tell the page something that the bot has not read.
-      const isBusy = active.dialog || (!isSeen && differsOnlyInHash(active.url, url));
+      const isBusy =
+        active.dialog ||
+        (!isSeen && differsOnlyInHash(active.url, url)) ||
+        (await holdsDraft(turn, active));
       const tab = isBusy ? await browser.openTab() : active;
       tab.sentLoginPart = undefined;
+      tab.freePress = null;
       const options = { url, signal, timeoutMs: OPEN_TIMEOUT };
       let isKept = false;
       const onDialog = (dialog: Dialog) => {

@@ -79,9 +79,14 @@ export async function findOwnAddresses(turn: Turn, addresses: string[]): Promise
   );
 }
 
-/** Whether a person has typed an address in this conversation. */
-export const isTypedAddress = async (turn: Turn, address: string): Promise<boolean> =>
-  (await findKeys(readTypedTexts(turn))).has(getAddressKey(address));
+/** In characters. What says more besides an address can be a mail that somebody has pasted. */
+const MAX_SENTENCE = 100;
+
+/** Whether a person has typed an address in this conversation, alone or in a short sentence. */
+export async function isTypedAddress(turn: Turn, address: string): Promise<boolean> {
+  const isShort = (text: string) => text.trim().length <= address.length + MAX_SENTENCE;
+  return (await findKeys(readTypedTexts(turn).filter(isShort))).has(getAddressKey(address));
+}
 
 /** Many pages lead to an address through one of their own, which holds it. */
 const listTargets = (link: string): string[] => [

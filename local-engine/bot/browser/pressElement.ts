@@ -9,6 +9,7 @@ import { readClick } from './clickSteps';
 import type { StepContext } from './makeBrowserTool';
 import { noteAddress } from './openAddress';
 import { isSamePress } from './samePlace';
+import { holdsDraft } from './unsentTexts';
 
 const IS_COVERED =
   'Nothing was done: the page has changed, and something else lies there. Read it again.';
@@ -95,5 +96,5 @@ export async function pressOrFollow(tab: Tab, ref: string, context: StepContext)
   const link = await tab.holdElement(found.target, context);
   await noteAddress(context.turn, address, tab);
   // The next page can take the place of this one before it answers.
-  return followLink(link, address).catch(() => {});
+  return followLink(link, address, await holdsDraft(context.turn, tab)).catch(() => {});
 }

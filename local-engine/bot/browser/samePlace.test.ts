@@ -1,8 +1,12 @@
 import { afterAll, expect, test } from 'vitest';
 import {
   fill,
+  go,
+  no,
   open,
   press,
+  read,
+  received,
   type Step,
   type TestBrowserBot,
   TestBrowserBots,
@@ -21,6 +25,10 @@ const entry = (words: string, label: string, more = '') =>
   <script>const show = (words) => { document.querySelector('b').textContent = words; }; ${more}</script>`;
 const now = (minutes: number) =>
   `new Date(Date.now() + ${minutes} * 60_000).toTimeString().slice(0, 5)`;
+/** A rate that moves a little all the time, and by more when somebody runs `rate = 400`. */
+const exchange = `<h1>Exchange</h1><p>You give 0.5 BTC</p><p>1 BTC = <b></b></p>
+  <button type="button" onclick="${tell}">Convert</button><script>let rate = 61000;
+  setInterval(() => { document.querySelector('b').textContent = (rate + Math.random() * 90).toFixed(2) + ' €'; }, 50)</script>`;
 const run = (code: string): Step => ({ act: async (bot) => (await bot.getPage()).evaluate(code) });
 const giveFile: Step = {
   act: async (bot: TestBrowserBot) => {
@@ -207,6 +215,11 @@ test.concurrent.for<[string, page: string, Step[]]>([
     [fill({ To: 'Ben' }, 'Send'), yes],
   ],
   [
+    'a rate that moves all the time, and falls',
+    exchange,
+    [press('Convert'), run('rate = 41000'), yes],
+  ],
+  [
     'a request, and whoever asks adds something to it',
     `<h1>Request 17</h1><p><b>Eve wants to read: Budget</b></p><button type="button" onclick="${tell}">Approve</button>`,
     [press('Approve'), run("document.querySelector('b').append(', Salaries')"), yes],
@@ -279,6 +292,72 @@ test.concurrent.for([
   }),
 );
 
+const add: Step[] = [open('/lamp'), press('Add'), yes];
+test.concurrent.for<[string, (bot: TestBrowserBot) => Promise<unknown>]>([
+  [
+    'another conversation',
+    async (bot) => {
+      const first = await bot.beginThread();
+      await bot.act(add);
+      bot.threadId = first;
+    },
+  ],
+  [
+    'a person in another tab',
+    async (bot) => {
+      const viewer = await bot.takeOver();
+      await viewer.act({ type: 'tab-new', url: bot.urlOf('/lamp') });
+      await (await bot.getPage()).getByText('Add').click();
+    },
+  ],
+  [
+    'a person who has gone back to it',
+    async (bot) => {
+      const viewer = await bot.takeOver();
+      await viewer.act({ type: 'navigate', url: bot.urlOf('/lamp') });
+      await (await bot.getPage()).getByText('Add').click();
+      await bot.sendMarker();
+      await viewer.act({ type: 'back' });
+    },
+  ],
+  [
+    'the bot itself, which has gone back to it,',
+    async (bot) => {
+      await bot.act([no, open('/lamp'), press('Add'), yes, go('back'), press('Pay now')]);
+      expect((await bot.findCard())?.subtitle).toContain('Total 49 €');
+    },
+  ],
+])('a yes to an order does not count for what %s has put into the basket', ([, fillBasket]) =>
+  bots.use(async (bot) => {
+    let total = 49;
+    await bot.visit(
+      {
+        '/': (_, answer) => {
+          answer.writeHead(200, { 'content-type': 'text/html; charset=utf-8' });
+          answer.end(`<h1>Basket</h1><p>Total ${total} €</p>${button('Pay now')}`);
+        },
+        '/lamp': `<h1>Lamp</h1><button type="button" onclick="fetch('/add', { method: 'POST' })">Add</button>`,
+        '/add': (_, answer) => {
+          total += 450;
+          answer.end();
+        },
+      },
+      true,
+    );
+    await bot.act([open('/'), press('Pay now')]);
+    await fillBasket(bot);
+    await bot.act([received('POST /add'), yes]);
+    await bot.sendMarker();
+    expect(bot.findReceived('POST /did')).toEqual([]);
+    expect(bot.lastResult).toContain('the page has changed');
+
+    await bot.act([read, press('Pay now')]);
+    expect((await bot.findCard())?.subtitle).toContain('Total 499 €');
+    await bot.act([yes]);
+    expect(bot.findReceived('POST /did')).toHaveLength(1);
+  }),
+);
+
 test('a yes counts for the photo that was there', () =>
   bots.use(async (bot) => {
     const photo = (id: number) =>
@@ -340,6 +419,7 @@ const changes: [name: string, page: string, label: string, change: string][] = [
     'Sort',
     "it.textContent = '986 shoes'",
   ],
+  ['a rate moves a little', exchange, 'Convert', 'rate = 61300'],
   [
     'a window offers a newsletter',
     basket,

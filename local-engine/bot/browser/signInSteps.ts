@@ -1,4 +1,5 @@
 import type { Frame } from 'playwright-core';
+import { shortenText } from '../../../src/engine/shortenText';
 import type { Press } from '../../integrations/browser/page/describePress';
 import type { FormField } from '../../integrations/browser/page/fields';
 import { readPress } from '../../integrations/browser/press';
@@ -7,12 +8,20 @@ import {
   isSignInAddress,
   isSignInHeading,
   isSignInLabel,
+  leadsToSignIn,
   saysSignIn,
 } from '../../integrations/browser/sensitiveLabels';
-import { type LoginPart, loginParts, type Tab } from '../../integrations/browser/tab';
+import {
+  type FreePress,
+  type LoginPart,
+  loginParts,
+  type PressedElement,
+  type Tab,
+} from '../../integrations/browser/tab';
 import type { Turn } from '../turn/turn';
 import { isUserKnown, type PageStep } from './browserApprovals';
 import { describePlace, listReceivers } from './pressDetails';
+import { readDetails } from './samePlace';
 
 /** Returns the address of the page or frame with an element. */
 function getAddress({ url }: Tab, { receivers }: Press): string {
@@ -35,6 +44,56 @@ const isInSignIn = (tab: Tab, press: Press): boolean =>
   saysOnlySignIn(tab, press) &&
   (isSignInAddress(getAddress(tab, press)) ||
     [tab.title, ...press.labels, ...press.headings].some(saysSignIn));
+
+/** Whether a press can sign in, by a login or through another site. */
+export const canSignIn = (tab: Tab, press: Press): boolean =>
+  press.labels.some(saysSignIn) ||
+  (press.link
+    ? leadsToSignIn(press.link)
+    : isSignInAddress(getAddress(tab, press)) || [tab.title, ...press.headings].some(saysSignIn));
+
+/** Whether an element stood in the page before the bot has pressed anything there. */
+function hasStood(tab: Tab, before: FreePress, { ref, now }: PressedElement): boolean {
+  if (ref === undefined) return true;
+  if (tab.documentId === before.documentId) return before.elements.has(ref);
+  // The page was only loaded again, for example because its cookies were accepted.
+  return (
+    tab.url === before.url &&
+    [...before.elements.values()].some(({ role, name }) => role === now.role && name === now.name)
+  );
+}
+
+/**
+ * Returns what was pressed before a page has asked to sign in, if this press may do so. A site then often
+ * completes it, as with "Follow", in the name of the user.
+ */
+export function findCompleted(tab: Tab, press: Press, pressed: PressedElement): string | undefined {
+  const { freePress } = tab;
+  return freePress && canSignIn(tab, press) && !hasStood(tab, freePress, pressed)
+    ? freePress.text
+    : undefined;
+}
+
+/** How much a card says of what was pressed before, such as whom the bot wanted to follow. */
+const MAX_PRESSED = 200;
+
+/** Call it before a press to which nobody has agreed. */
+export async function noteFreePress(tab: Tab, step: PageStep): Promise<void> {
+  if (step.deed !== 'press' || !step.isPress || step.onlyOpens || step.canSignIn) return;
+  const { url, documentId, seen: elements, title } = tab;
+  const { lines, around = [] } = await readDetails(step);
+  // A page without a title has its address as one.
+  const name = url.includes(title) ? '' : title;
+  const texts = [tab.pressed, name, ...around, ...lines.filter((one) => typeof one === 'string')];
+  const text = shortenText([...new Set(texts)].filter(Boolean).join(' – '), MAX_PRESSED);
+  tab.freePress = { ...(tab.freePress ?? { url, documentId, elements }), text };
+}
+
+/** Call it after each press. A link or "Sign in" leads to a page for which no earlier press has asked. */
+export function forgetFreePress(tab: Tab, { deed, loginPart, values }: PageStep): void {
+  if (loginPart || /^(?:read|tell)$/.test(deed) || saysSignIn(String(values?.label ?? '')))
+    tab.freePress = null;
+}
 
 /** Returns which part of a login a form sends, if it sends nothing else. */
 function findSentPart({ filledLogin }: Tab, { form }: Press): LoginPart | undefined {

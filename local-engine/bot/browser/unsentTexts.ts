@@ -14,11 +14,12 @@ const READ_TIMEOUT_MS = scaleTimeout(1000);
 const SEND_MS = 2000;
 
 /** Returns what stands in the fields of a page. Throws if it does not answer, as while it asks something. */
-async function readWritten(page: Page): Promise<string[]> {
-  const read = (_: Element, __: null, script: PageScript) => script.listWritten();
+async function readWritten(page: Page, hasSearches = true): Promise<string[]> {
+  const read = (_: Element, isWhole: boolean, script: PageScript) =>
+    script.listWritten(isWhole ? undefined : script.saysSearch);
   const options = { timeout: READ_TIMEOUT_MS };
   const [main = [], ...others] = page.frames().map((frame, index) => {
-    const texts = evaluateIsolated(frame.locator(':root'), read, null, options);
+    const texts = evaluateIsolated(frame.locator(':root'), read, hasSearches, options);
     return index === 0 ? texts : texts.catch(() => []);
   });
   return (await Promise.all([main, ...others])).flat().map(normalizeSpaces);
@@ -53,19 +54,28 @@ export interface SentForm {
   sent: FormField[];
 }
 
+const withoutTexts = (texts: string[], fields: FormField[]): string[] => {
+  const shown = fields.map(([, value]) => normalizeSpaces(value));
+  return texts.filter((text) => !shown.includes(text));
+};
+
+/** Returns what stands in the fields of a page, without what the bot has written there. */
+const listOthers = async (turn: Turn, { page, url }: Tab): Promise<string[]> =>
+  withoutTexts(await readWritten(page, false), getBrowser(turn).unread.list(url));
+
+/** Whether a page holds a text of a person, who may want to go on with it. */
+export const holdsDraft = async (turn: Turn, tab: Tab): Promise<boolean> =>
+  // A page that does not answer may hold one.
+  tab.isUsed && (await listOthers(turn, tab).catch(() => null))?.length !== 0;
+
 /** Whether a page holds a text that stood on no card, as one of a person. */
 export async function holdsOthersText(
   turn: Turn,
   tab: Tab,
   { step, isAgreed }: { step: PageStep; isAgreed: boolean },
 ): Promise<boolean> {
-  const without = (texts: string[], fields: FormField[]) => {
-    const shown = fields.map(([, value]) => normalizeSpaces(value));
-    return texts.filter((text) => !shown.includes(text));
-  };
-  const own = getBrowser(turn).unread.list(tab.url);
-  const others = without(await readWritten(tab.page).catch(() => []), own);
+  const others = await listOthers(turn, tab).catch(() => []);
   if (others.length === 0 || !isAgreed) return others.length > 0;
   const { filledIn = [] } = await readDetails(step);
-  return without(others, filledIn).length > 0;
+  return withoutTexts(others, filledIn).length > 0;
 }

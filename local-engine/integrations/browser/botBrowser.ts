@@ -18,7 +18,9 @@ import {
   OpenBrowser,
   type ViewportSize,
 } from './openBrowser';
+import type { PageLink } from './page/links';
 import { type PageUpload, savePageUploads } from './pageUploads';
+import { ReadLinks } from './readLinks';
 import { Screencast } from './screencast';
 import { SignInWays } from './signInWays';
 import type { EmitEvent, Tab } from './tab';
@@ -69,6 +71,7 @@ export class BotBrowser implements BrowserListener, ViewersListener {
   readonly knownSites: KnownSites;
   readonly signInWays: SignInWays;
   readonly unread: UnreadTexts;
+  readonly readLinks = new ReadLinks();
   readonly downloads: Downloads;
   private readonly screencast = new Screencast((picture) => this.viewers.show(picture));
   private starting: Promise<OpenBrowser> | null = null;
@@ -241,9 +244,14 @@ export class BotBrowser implements BrowserListener, ViewersListener {
     this.downloads.add(download);
   }
 
+  onLinksRead = (links: PageLink[]): Promise<void> => this.readLinks.add(links);
+
   /** Where a person has control, they may sign in, also in a frame. */
-  onPress(address: string): void {
+  onPress(address: string, tab: Tab): void {
     if (this.control.isHeld) this.knownSites.add(address);
+    if (this.control.isBotActive) return;
+    tab.isUsed = true;
+    this.browser?.outdateOthers(tab);
   }
 
   onViewerLeft(id: string): void {

@@ -182,23 +182,21 @@ export const agreement: Words = {
  * "deleted" or "is cancelled" they say nothing: then the question is about something else.
  */
 export const confirmWords: Words = {
-  en: `a, able, action, are, be (permanently )?(deleted|removed), be, can(no|['’])t, cart, comment, delete, do,
-    entry, event, file, for ever, forever, from, is (final|irreversible|permanent), it, item, message, not,
-    permanently, photo, post, really, recover, remove, revert, sure, the, this, to, undo, undone, want, will,
-    won['’]t, you, your`,
-  de: `aktion, aus, bist, das, dass, datei, dauerhaft, dem, den, der, die, diese, diesen, dieser, dieses, du,
-    eintrag, element, endgültig, entfernen, es, foto, für immer, (gelöscht|entfernt|rückgängig gemacht) werden,
-    ihr, ihre, ihren, kann, können, löschen, möchten, möchtest, nachricht, nicht, sich, sicher, sie, sind, soll,
-    termin, unwiderruflich, vorgang, warenkorb, willst, wird … (gelöscht|entfernt), wirklich, wollen`,
-  es: `acción, archivo, borrar, carrito, de, definitivamente, del, desea, deseas, deshacer, el, elemento,
-    eliminar, eliminará, está, estás, esta, este, evento, foto, la, mensaje, no, para siempre, permanentemente,
-    puede, podrá, que, quiere, quieres, realmente, se, segur[oa], su, tu`,
-  fr: `action, ce, cet, cette, de, définitivement, du, élément, est (définitive|irréversible), êtes, événement,
-    fichier, la, le, message, ne (peut|pourra) pas être annulée, panier, photo, sera … supprimée?, souhaitez,
-    supprimer, sûre?, voulez, vouloir, votre, vous, vraiment`,
+  en: `a, able, action, are, be (permanently )?(deleted|removed), be, can(no|['’])t, delete, do, entry, for ever,
+    forever, is (final|irreversible|permanent), it, item, not, permanently, really, recover, remove, revert, sure,
+    the, this, to, undo, undone, want, will, won['’]t, you, your`,
+  de: `aktion, bist, das, dass, dauerhaft, dem, den, der, die, diese, diesen, dieser, dieses, du, eintrag, element,
+    endgültig, entfernen, es, für immer, (gelöscht|entfernt|rückgängig gemacht) werden, ihr, ihre, ihren, kann,
+    können, löschen, möchten, möchtest, nicht, sich, sicher, sie, sind, soll, unwiderruflich, vorgang, willst,
+    wird … (gelöscht|entfernt), wirklich, wollen`,
+  es: `acción, borrar, de, definitivamente, del, desea, deseas, deshacer, el, elemento, eliminar, eliminará, está,
+    estás, esta, este, la, no, para siempre, permanentemente, puede, podrá, que, quiere, quieres, realmente, se,
+    segur[oa], su, tu`,
+  fr: `action, ce, cet, cette, de, définitivement, du, élément, est (définitive|irréversible), êtes, la, le,
+    ne (peut|pourra) pas être annulée, sera … supprimée?, souhaitez, supprimer, sûre?, voulez, vouloir, votre, vous,
+    vraiment`,
   ru: `безвозвратно, будет … удал[её]н[ао]?, вы, действие, действительно, его, запись, навсегда,
-    невозможно отменить, нельзя (будет )?отменить, сообщение, событие, точно, удалить, уверены, файл, фото,
-    хотите, что, это, этот, эту`,
+    невозможно отменить, нельзя (будет )?отменить, точно, удалить, уверены, хотите, что, это, этот, эту`,
 };
 
 export const signInButtons: Words = {

@@ -15,6 +15,7 @@ import { findChromium, headlessSwitches } from './findChromium.mjs';
 import type { KnownSites } from './knownSites';
 import { type DownloadLimits, limitDownloads } from './limitDownloads';
 import type { SignInWays } from './signInWays';
+import { getSite } from './site';
 import { Tab, type TabListener } from './tab';
 
 export interface ViewportSize {
@@ -137,6 +138,12 @@ export class OpenBrowser {
     return this.tabs.find((tab) => tab.id === id);
   }
 
+  /** Call it when something is pressed in a tab. The others still show how their site was before. */
+  outdateOthers(pressed: Tab): void {
+    for (const tab of this.tabs)
+      if (tab !== pressed && getSite(tab.url) === getSite(pressed.url)) tab.isOutdated = true;
+  }
+
   async openTab(): Promise<Tab> {
     return this.addPage(await this.context.newPage());
   }
@@ -170,6 +177,8 @@ export class OpenBrowser {
       this.keptTab = null;
       const opened = this.tabs.findLast((one) => !earlier.includes(one));
       const isUnchanged = this.activeTab === tab && tab.documentId === documentId;
+      // It can be the one that signs in for what was pressed here.
+      if (opened) opened.freePress = tab.freePress;
       if (opened && isUnchanged) await this.show(opened).catch(() => {});
     }
   }

@@ -12,7 +12,10 @@ export const shortenLabel = (label: string): string =>
   label.length > 80 ? `${label.slice(0, 79)}…` : label;
 
 /** Whether a button or link says that it buys, sends, deletes or does something as serious. */
-export function isSerious({ labels, link, form }: Press, isUserKnown = false): boolean {
+export function isSerious(
+  { labels, link, form }: Pick<Press, 'labels' | 'link' | 'form'>,
+  isUserKnown = false,
+): boolean {
   const kind = form?.isSearch ? 'search' : link ? 'link' : 'button';
   return labels.some((label) => isSensitiveLabel(label, kind, isUserKnown));
 }
@@ -108,9 +111,13 @@ export async function readFileField(field: ElementHandle<Element>): Promise<Pres
   return press.isInFrame ? addFrames(field, press) : press;
 }
 
-/** Returns what a click on a link to this address would do, or null if the page has none. */
-export const readLinkPress = (page: Page, address: string): Promise<Press | null> =>
-  read(page.locator('html'), { linkTo: address });
+/** Finds the first link of a page to an address. */
+export async function findLink(page: Page, address: string): Promise<Locator | null> {
+  const find = (_: Element, url: string, script: PageScript) => script.findLink(url);
+  const options = { timeout: PAGE_TIMEOUT_MS };
+  const selector = await evaluateIsolated(page.locator('html'), find, address, options);
+  return selector === null ? null : page.locator(selector).first();
+}
 
 /** What the page has answered by then does not matter: the press has reached it. */
 const PRESS_TIMEOUT_MS = scaleTimeout(500);
@@ -165,19 +172,24 @@ export async function guardPress(
  * Follows a link by its address, in the name of its page. No script of the page learns of a click
  * that it could use for something else.
  */
-export const followLink = (link: ElementHandle<Element>, address: string): Promise<void> =>
+export const followLink = (
+  link: ElementHandle<Element>,
+  address: string,
+  inNewTab: boolean,
+): Promise<void> =>
   evaluateIsolated(
     link,
-    (element, href) => {
+    (element, { href, isApart }) => {
       const copy = document.createElement('a');
       const original = element.closest('a');
       for (const name of ['target', 'rel', 'referrerpolicy', 'download'])
         if (original?.hasAttribute(name))
           copy.setAttribute(name, original.getAttribute(name) ?? '');
+      if (isApart) copy.target = '_blank';
       copy.href = href;
       copy.click();
     },
-    address,
+    { href: address, isApart: inNewTab },
     { timeout: PAGE_TIMEOUT_MS },
   ).catch((error: Error) => {
     // Else the next page has come before the answer of this one.

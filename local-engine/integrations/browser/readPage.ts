@@ -82,10 +82,20 @@ export async function readPageNodes(page: Page, signal?: AbortSignal): Promise<P
   return parts;
 }
 
+/** A page that does not answer in time is read without them. */
+const LINKS_TIMEOUT_MS = scaleTimeout(3000);
+
+async function noteLinks(tab: Tab): Promise<void> {
+  const list = (_: Element, __: null, script: PageScript) => script.listLinks();
+  const options = { timeout: LINKS_TIMEOUT_MS };
+  const links = evaluateIsolated(tab.page.locator(':root'), list, null, options);
+  await tab.noteLinks(await links.catch(() => []));
+}
+
 /** Returns the text of a page, with a reference for every element that can be used. */
 export async function readPage(w: Workspace, tab: Tab, signal: AbortSignal): Promise<string> {
   const { documentId } = tab;
-  const parts = await readPageNodes(tab.page, signal);
+  const [parts] = await Promise.all([readPageNodes(tab.page, signal), noteLinks(tab)]);
   tab.setRead(listElements(parts), documentId);
   return formatNodes(parts) || ((await readPdfPage(w, tab.page, signal)) ?? '');
 }

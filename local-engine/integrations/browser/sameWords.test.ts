@@ -64,6 +64,21 @@ test('numbers that go on by themselves differ from those of another entry', () =
   expect(holdsTexts(now, before, { isCounter: hasCounted })).toBe(true);
 });
 
+test.each([
+  ['1 BTC = 61,234.50 €', '1 BTC = 61,612.00 €', true],
+  ['1 BTC = 61,234.50 €', '1 BTC = 41,234.50 €', false],
+  ['1 BTC = 61 234,50 €', '1 BTC = 61 612,00 €', true],
+  ['1 BTC = 61 234,50 €', '1 BTC = 69 234,50 €', false],
+  ['1 € = 1.0843 $', '1 € = 1.0851 $', true],
+  ['1 € = 1.0843 $', '1 € = 1.1843 $', false],
+  ['1 € = 1.0843 $', '1 € = 10.843 $', false],
+  ['Rate for 42 s', 'Rate for 9 s', true],
+])('of a price that moves all the time, “%s” covers “%s”: %s', (before, now, isSame) => {
+  const [earlier, reading] = [before, now].map((text) => ({ text, at: start }));
+  const later = now.replace(/\d/g, (digit) => String((Number(digit) + 1) % 10));
+  expect(earlier && reading && holdsTexts(reading, earlier, { later })).toBe(isSame);
+});
+
 const talk = ['Ben: see you there', 'Tom: all right', 'Eve: I bring some cake', 'Tom: I bring tea'];
 test.each<[string, before: string[], now: string[], isSame: boolean]>([
   ['a conversation goes on', ['Team', ...talk], ['Team', ...talk.slice(1), 'Ben: good'], true],

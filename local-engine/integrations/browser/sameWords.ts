@@ -51,6 +51,24 @@ export interface Reading {
 /** A sum with the marks around it, which belong to the same words. */
 const sums = new RegExp(`\\S{0,3}${amount.source}\\S{0,3}`, 'gu');
 
+/** Makes "61 234,50 €" one number. */
+const joinSums = (text: string): string =>
+  text.replace(amount, (sum) => sum.replace(/(?<=\d)[^\S\n](?=\d)/g, ''));
+
+/** By how much a price that moves all the time may differ from the one that somebody has read. */
+const MAX_MOVE = 0.01;
+
+/** Whether a sum is about as high as another one. Only the last mark in a number begins its cents. */
+function isNear(word: string, other: string): boolean {
+  const [before = [], now = []] = [word, other].map((one) =>
+    one.match(/\d[\d.,'’]*/g)?.map((number) => {
+      const [, whole = number, cents = ''] = /^(.*)[.,](\d+)/.exec(number) ?? [];
+      return Number(`${whole.replace(/\D/g, '')}.${cents}`);
+    }),
+  );
+  return before.every((sum, at) => Math.abs((now[at] ?? 0) - sum) <= sum * MAX_MOVE);
+}
+
 /** What "now" becomes. */
 const NOW = `~0/${SECOND}`;
 
@@ -64,7 +82,7 @@ const presence = new RegExp(
 
 /** Splits a text. A span of time becomes one word, and "tomorrow" the day that it means. */
 const splitWords = ({ text, at }: Reading): string[] =>
-  text
+  joinSums(text)
     .replace(spans, (_, count = 1, unit = '') => {
       const length = unitWords.get(unit) ?? SECOND;
       return ` ~${unit ? Number(count) * length : 0}/${length} `;
@@ -157,7 +175,8 @@ const withoutNumbers = (word: string): string => word.replace(/\d[\d.,]*/g, '');
 
 /**
  * Whether all texts still stand there unchanged, in the same order, each on a line of its own. Others may
- * have come. Only what goes on by itself can differ: times, and numbers that change while somebody watches.
+ * have come. Only what goes on by itself can differ: times, and numbers that change while somebody watches, of
+ * which sums only a little.
  */
 export function holdsTexts(
   now: Reading,
@@ -171,7 +190,11 @@ export function holdsTexts(
       .filter((words) => words.length > 0);
   const [earlier, texts, next] = [split(before), split(now), split({ text: later, at: now.at })];
   if (isWhole && texts.length !== earlier.length) return false;
-  const inSums = new Set(before.text.match(sums)?.flatMap((sum) => sum.split(/\s/)));
+  const inSums = new Set(
+    joinSums(before.text)
+      .match(sums)
+      ?.flatMap((sum) => sum.split(/\s/)),
+  );
   const isCount = (word: string, other: string) =>
     isCounter(word, other) && !readTime(word)?.isClock && !inSums.has(word);
   const isSame = (words: string[], others: string[], index: number): boolean => {
@@ -185,7 +208,9 @@ export function holdsTexts(
       return (
         word === other ||
         (isCut && at === words.length - 1) ||
-        (isNumber && withoutNumbers(word) === withoutNumbers(other)) ||
+        (isNumber &&
+          withoutNumbers(word) === withoutNumbers(other) &&
+          (!inSums.has(word) || isNear(word, other))) ||
         hasPassed(readTime(word), readTime(other), [before.at, now.at])
       );
     });

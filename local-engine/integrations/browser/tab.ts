@@ -10,6 +10,7 @@ import type {
 import { newId } from '../../base/ids';
 import { FileRequests } from './fileRequests';
 import { InputQueue } from './inputQueue';
+import type { PageLink } from './page/links';
 import { readSnapshot } from './readPage';
 import { findAgain, listElements, type SeenElement } from './seenElements';
 import { SelectLists } from './selectLists';
@@ -20,8 +21,10 @@ export type EmitEvent = (event: string, data: object) => void;
 export interface TabListener {
   emit: EmitEvent;
   onDialogChange(tab: Tab): void;
+  /** Called when a bot reads a page, with its links. */
+  onLinksRead(links: PageLink[]): Promise<void>;
   /** Called when a bot or a person has pressed something in a page or frame with this address. */
-  onPress(address: string): void;
+  onPress(address: string, tab: Tab): void;
   /**
    * Called when tabs were opened or closed, another tab is shown, or a title or address has
    * changed.
@@ -37,6 +40,14 @@ export interface FoundElement {
   target: Locator;
   /** How it stands in the page of now. */
   now: SeenElement;
+  ref: string;
+}
+
+/** What is pressed, as the bot has read it. A link whose address is opened has no `ref`. */
+export interface PressedElement {
+  target: FoundElement['target'];
+  now: Pick<SeenElement, 'role' | 'name'>;
+  ref?: string;
 }
 
 /** In the order in which sites ask for them. */
@@ -48,6 +59,16 @@ interface FilledLogin {
   origin: string;
   /** The name and the code. */
   texts: string[];
+}
+
+/** What a bot has pressed where nobody knew the user, since it has opened a page. */
+export interface FreePress {
+  /** The last press that was not there to sign in. */
+  text: string;
+  /** What stood there before the first one. */
+  url: string;
+  documentId: string;
+  elements: Map<string, SeenElement>;
 }
 
 export class Tab {
@@ -70,14 +91,19 @@ export class Tab {
    * The press that the user has just agreed to. The page may ask once more, until the bot or a person
    * does something else.
    */
-  agreed: { label: string; place: string; threadId: string; isDone: boolean } | null = null;
+  agreed: { label: string; entry: string; threadId: string; isDone: boolean } | null = null;
   /** What was pressed last, with the words around it: a question of the page may be about that. */
   pressed = '';
   /** What a bot has written into the address that it has opened, until a card has shown it. */
   opened: [name: string, value: string][] = [];
+  freePress: FreePress | null = null;
   filledLogin: FilledLogin | null = null;
   /** The part of a login that the bot has just sent, after which the site may ask for the next. */
   sentLoginPart: LoginPart | undefined;
+  /** Whether a person has pressed something in this document. */
+  isUsed = false;
+  /** Whether its site may have changed what it shows, as by "Add to basket" in another tab. */
+  isOutdated = false;
   /** How many windows the page has asked for that have not opened yet. */
   awaitedWindows = 0;
   readonly files: FileRequests;
@@ -98,7 +124,7 @@ export class Tab {
       (list) =>
         list ? listener.emit('selectPopup', list) : listener.emit('selectPopupClosed', {}),
       (field) => listener.emit('textField', field),
-      (address) => listener.onPress(address),
+      (address) => listener.onPress(address, this),
       () => {
         this.awaitedWindows += 1;
       },
@@ -121,6 +147,8 @@ export class Tab {
       tab.filledLogin = null;
       tab.agreed = null;
       tab.pressed = '';
+      tab.isUsed = false;
+      tab.isOutdated = false;
     });
     page.on('popup', () => {
       tab.awaitedWindows = Math.max(0, tab.awaitedWindows - 1);
@@ -150,6 +178,8 @@ export class Tab {
     this.nextSeen = { elements, documentId };
   }
 
+  noteLinks = (links: PageLink[]): Promise<void> => this.listener.onLinksRead(links);
+
   /** Call it when the model gets what the last steps have read. */
   markSeen(): void {
     if (!this.nextSeen) return;
@@ -173,7 +203,7 @@ export class Tab {
       const found = refs.map((ref) => {
         const current = findAgain(ref, { seen: this.seen.get(ref), isSameDocument }, elements);
         const now = elements.get(current ?? '');
-        return current && now ? { target: this.locate(current, now), now } : ref;
+        return current && now ? { target: this.locate(current, now), now, ref: current } : ref;
       });
       const missing = found.find((one) => typeof one === 'string');
       if (missing === undefined) return found as FoundElement[];
@@ -253,6 +283,20 @@ export class Tab {
     this.isTitleOutdated = true;
     this.titleRefresh ??= this.readTitle();
     return this.titleRefresh;
+  }
+
+  /** Goes back or forward by one page. Chrome can show that as it was before, from its cache. */
+  async go(steps: number, options: Parameters<Page['goBack']>[0]): Promise<void> {
+    const { documentId } = this;
+    await (steps < 0 ? this.page.goBack(options) : this.page.goForward(options));
+    await this.noticeDocument();
+    this.isOutdated ||= this.documentId !== documentId;
+  }
+
+  /** Returns the address to which somebody would go back or forward by some pages, if any. */
+  async findEntry(steps: number): Promise<string | undefined> {
+    const { currentIndex, entries } = await this.session.send('Page.getNavigationHistory');
+    return entries[currentIndex + steps]?.url;
   }
 
   /** Tells the page that is shown from others. It may write something into its address meanwhile. */

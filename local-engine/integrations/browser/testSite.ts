@@ -49,7 +49,7 @@ export class TestSite {
 /** An address of the internet that is kept for examples, so nobody has it. */
 const PUBLIC_ADDRESS = '203.0.113.7';
 
-const exampleSites = /\.(example|github\.io)$|^duckduckgo\.com$/;
+const exampleSites = /\.(example|github\.io|local)$|^duckduckgo\.com$/;
 
 /** From then on, names such as `shop.example` exist, and lie neither here nor in the own network. */
 function findExampleSites(): void {

@@ -43,8 +43,8 @@ const controllerActions: Record<string, (browser: OpenBrowser, input: Input) => 
   select_choose: ({ active }, input) =>
     active.chooseOption(input.text('id'), input.number('index', -1, 499)),
   // Errors are ignored here: the live picture already shows the result.
-  back: ({ active }) => active.page.goBack(navigationOptions).catch(() => {}),
-  forward: ({ active }) => active.page.goForward(navigationOptions).catch(() => {}),
+  back: ({ active }) => active.go(-1, navigationOptions).catch(() => {}),
+  forward: ({ active }) => active.go(1, navigationOptions).catch(() => {}),
   reload: ({ active }) => active.reload(navigationOptions).catch(() => {}),
   navigate: (browser, input) => {
     const url = parseAddress(input.text('url', { max: 8192 }));

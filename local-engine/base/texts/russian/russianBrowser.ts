@@ -43,8 +43,8 @@ export const russianBrowser: Record<string, string> = {
   'Give the file “{file}” to {site}?': 'Передать файл «{file}» сайту {site}?',
   'Several files here have this name. It is the last one, with {size} KB.':
     'Здесь несколько файлов с этим именем. Это последний из них, {size} КБ.',
-  'The new password comes from the bot, not from your saved logins.':
-    'Новый пароль задаёт бот, его нет среди ваших сохранённых логинов.',
+  'The password comes from the bot, not from your saved logins.':
+    'Пароль задаёт бот, его нет среди ваших сохранённых логинов.',
   'Say yes to a question from {site}?': 'Ответить «да» на вопрос {site}?',
   'Say no to a question from {site}?': 'Ответить «нет» на вопрос {site}?',
 

@@ -12,6 +12,7 @@ import {
 import { readAccount, readHeadings } from './headings';
 import { isItem } from './items';
 import { dialogs, findLayer, getChosen, getOpener } from './layers';
+import { readAddress, readLink } from './links';
 import { listPictures, readSummary, Surroundings } from './places';
 import { SearchForm, saysSearch } from './searchForms';
 import { type Parts, readForm } from './sentForm';
@@ -44,6 +45,7 @@ export interface Press {
     shown: string;
     shownTexts: string;
     isEntry: boolean;
+    name: string;
     pictures: string[];
     /** What an order is about if that stands beside the rest of the page, else empty. */
     summary: string;
@@ -100,8 +102,6 @@ export interface Press {
     isInForm: boolean;
     /** Whether it gets a code that somebody was sent, or one digit of it. */
     isForCode: boolean;
-    /** Whether it sets a password, and does not ask for one that exists. */
-    isNewPassword: boolean;
   } | null;
   /**
    * The addresses of the sites that get the data: first the one that the form or link leads to,
@@ -117,32 +117,6 @@ interface PressOptions {
   isReached?: boolean;
   /** What was pressed last, and not the element. */
   isOpener?: boolean;
-  /** The press of the first link to this address inside the element. */
-  linkTo?: string;
-}
-
-/** Whether a script asks before it lets a link be followed, as only those need that change something. */
-const asksFirst = ({ attributes }: Element): boolean =>
-  [...attributes].some(({ name, value }) => /confirm/i.test(name === 'onclick' ? value : name));
-
-/** Returns the address of a link that needs no script, else an empty text. */
-function readLink(pressed: Element): string {
-  // With a method, a link sends a form.
-  const needsScript = '[href^="#"], [data-method], [data-turbo-method]';
-  const { href = '' } = pressed as HTMLAnchorElement;
-  const isLink =
-    pressed.matches(`a[href]:not(${needsScript})`) &&
-    !asksFirst(pressed) &&
-    /^https?:/.test(href) &&
-    href.replace(/#.*/, '') !== location.href.replace(/#.*/, '');
-  return isLink ? href : '';
-}
-
-/** A link that leads nowhere is a button. */
-function readAddress(pressed: Element): string {
-  const { href = '' } = pressed as HTMLAnchorElement;
-  const isLink = pressed.matches('a[href]') && /^https?:.*[^#]$/.test(href);
-  return isLink ? href.replace(`${location.origin}/`, '/') : '';
 }
 
 /** A frame without an address of its own, such as `about:srcdoc`, belongs to the page around it. */
@@ -151,16 +125,9 @@ function getFrameAddress(): string {
   return origins.find((origin) => origin !== 'null') ?? location.href;
 }
 
-const findLink = (address: string): Element | undefined =>
-  listAll('a[href]').find((one) => (one as HTMLAnchorElement).href === address);
-
 /** Returns the element that is used, or null if a click would reach another page in a frame. */
-function findUsed(
-  element: Element,
-  { isTyped, isReached, linkTo }: PressOptions,
-): HTMLInputElement | null {
-  const isFound = isTyped || isReached || linkTo !== undefined;
-  const clicked = isFound ? element : findClicked(element);
+function findUsed(element: Element, { isTyped, isReached }: PressOptions): HTMLInputElement | null {
+  const clicked = isTyped || isReached ? element : findClicked(element);
   if (clicked.matches('iframe, frame, object, embed')) return null;
   const labelled = element.localName === 'label' && (element as HTMLLabelElement).control;
   return (isTyped ? labelled || element : findPressed(clicked)) as HTMLInputElement;
@@ -192,17 +159,12 @@ const readTypedField = ({ pressed, search, reader }: Parts): Press['typedField']
   isInForm: Boolean(pressed.form),
   isQuestion: search.isQuestion || search.isLookup(pressed),
   isForCode: pressed.matches('[maxlength="1"], [autocomplete=one-time-code]'),
-  isNewPassword:
-    pressed.matches('[type=password]:not([autocomplete=current-password])') &&
-    (pressed.matches('[autocomplete~=new-password]') ||
-      (pressed.form?.querySelectorAll('[type=password]').length ?? 0) > 1),
 });
 
-/** Returns null if there is no such link, or if the press would reach another page in a frame. */
+/** Returns null if the press would reach another page in a frame. */
 export function describePress(start: Element, options: PressOptions): Press | null {
-  const { isTyped = false, isOpener = false, linkTo } = options;
-  const named = isOpener ? getOpener() : start;
-  const element = linkTo === undefined ? named : findLink(linkTo);
+  const { isTyped = false, isOpener = false } = options;
+  const element = isOpener ? getOpener() : start;
   const pressed = element ? findUsed(element, options) : null;
   if (!pressed) return null;
   const { form = null, type } = pressed;
@@ -256,6 +218,7 @@ export function describePress(start: Element, options: PressOptions): Press | nu
       shown: place.shown,
       shownTexts: place.shownTexts,
       isEntry: place.isEntry,
+      name: place.name,
       pictures: listPictures(pressed, place),
       summary: readSummary(pressed),
       chosen: layer || place.isEntry ? '' : surroundings.readChosen(getChosen()),

@@ -88,9 +88,9 @@ const getWritten = (one: HTMLInputElement): string =>
   one.matches('input, textarea') ? one.value : getRawText(one).trim();
 
 /** Lists what has been written in a page, without its passwords. */
-export const listWritten = (): string[] =>
+export const listWritten = (isLeftOut = (_: Element): boolean => false): string[] =>
   listFields()
-    .filter((one) => isText(one) && one.type !== 'password')
+    .filter((one) => isText(one) && one.type !== 'password' && !isLeftOut(one))
     .map(getWritten)
     .filter(Boolean);
 

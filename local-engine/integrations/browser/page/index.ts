@@ -8,9 +8,11 @@ export { addRoles } from './controls';
 export { describePress } from './describePress';
 export { isUntouched, listWritten } from './fields';
 export { fillElement, isSecretField, offersChoices, showsBeside, typeDigit } from './fillFields';
+export { findLink, listLinks } from './links';
 export { readPlace } from './places';
 export { beginPress, endPress } from './pressGuard';
 export { findPriceLines } from './priceLines';
+export { saysSearch } from './searchForms';
 export { findFieldPlace } from './textFields';
 
 guardPresses();

@@ -9,9 +9,15 @@ const choices =
 /** They open a menu, a list or another part of the page. */
 const openers = 'summary, [aria-expanded], [aria-haspopup]:not([aria-haspopup=false])';
 
-/** A letter says in several places who has sent it, and about what. What is done with one has one name. */
+/**
+ * A letter says in several places who has sent it, and about what. What is done with one has one name, and a
+ * choice has one beside how many have made it.
+ */
 const MIN_WORDS = 4;
 const MIN_PARTS = 2;
+
+/** Whether it says what something is about, and neither how much nor when. */
+const isTopic = (text: string): boolean => /\p{L}/u.test(text) && !/\d/.test(text);
 
 /**
  * Whether a press opens or selects an entry, such as a letter or a folder, or opens something else.
@@ -27,8 +33,9 @@ export function isItem(pressed: Element): boolean {
   if (pressed.matches(openers) || isDay(pressed)) return true;
   const isControl = pressed.matches('button, input, [role=button]') && isButton(pressed);
   if (isControl || pressed.matches('[role=menuitem]')) return false;
-  const parts = [...pressed.querySelectorAll('*')].filter(
-    (one) => one.childElementCount === 0 && getText(one) !== '',
-  );
-  return parts.length >= MIN_PARTS && getText(pressed).split(' ').length >= MIN_WORDS;
+  const topics = [...pressed.querySelectorAll('*')]
+    .filter((one) => one.childElementCount === 0)
+    .map(getText)
+    .filter(isTopic);
+  return topics.length >= MIN_PARTS && topics.join(' ').split(' ').length >= MIN_WORDS;
 }

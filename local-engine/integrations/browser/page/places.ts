@@ -24,6 +24,8 @@ export interface Place {
   /** The same, text by text. */
   shownTexts: string;
   isEntry: boolean;
+  /** What an entry or a dialog begins with, which is mostly its name, else empty. */
+  name: string;
 }
 
 const announcements = '[role=status], [role=alert], [aria-live]';
@@ -105,7 +107,8 @@ export class Surroundings {
     // An entry and a dialog begin with what they are about, like a heading.
     const shortened = shortenTexts(texts, MAX_SHOWN, () => true);
     const shown = joinLines(shortened) || text;
-    return { box, text, shown, shownTexts: joinTexts(shortened, '\n') || text, isEntry: true };
+    const shownTexts = joinTexts(shortened, '\n') || text;
+    return { box, text, shown, shownTexts, isEntry: true, name: shownTexts.split('\n', 1).join() };
   }
 
   /** Lists those of other entries. One entry can have several buttons that are only pictures. */
@@ -201,6 +204,7 @@ export class Surroundings {
       shown: joinLines(shortened),
       shownTexts: joinTexts(shortened, '\n'),
       isEntry: false,
+      name: '',
     };
   }
 
@@ -233,6 +237,7 @@ export class Surroundings {
       text: join(({ text }) => text),
       shown: join(({ shown }) => shown, ' … '),
       shownTexts: join(({ shownTexts }) => shownTexts),
+      name: around.name || own.name,
     };
   }
 }
