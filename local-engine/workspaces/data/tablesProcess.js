@@ -45,6 +45,20 @@ function readRows(statement, values = [], limit = Number.POSITIVE_INFINITY) {
   return { rows, hasMore: false };
 }
 
+/** SQLite writes each definition like this, whatever the spelling of the statement was. */
+const ownDefinition =
+  /^CREATE (?:TABLE (?!["'`[]?libsql_)|VIEW |(?:UNIQUE )?INDEX (?![\s\S]*libsql_))/i;
+
+/**
+ * Throws if a file defines anything that no bot can create. It may come from an untrusted backup, and search
+ * tables and vector indexes run functions that reach other files.
+ */
+function requireOwnTables(db, schema) {
+  const definitions = db.prepare(`SELECT sql FROM ${schema}.sqlite_schema WHERE sql IS NOT NULL`);
+  if (!readRows(definitions).rows.every(([sql]) => ownDefinition.test(sql)))
+    throw new Error('These tables were changed elsewhere.');
+}
+
 const actions = {
   /**
    * Runs one statement, or with `many`, the path of a JSON file, the same statement for each row
@@ -91,8 +105,8 @@ const actions = {
    */
   restore(db, { before, keeps }) {
     db.prepare('ATTACH ? AS earlier').run(before);
-    // The file may come from an untrusted backup. SQLite has checked that each text begins with a
-    // definition, and `exec()` would also run what follows it.
+    requireOwnTables(db, 'earlier');
+    // `exec()` would also run what somebody has written behind a definition.
     const define = (sql) => db.prepare(sql).run();
     const list = (schema) =>
       readRows(
@@ -182,8 +196,9 @@ function openTables(Database, { from, to, most }) {
   const db = new Database(to ?? from ?? ':memory:');
   db.defaultSafeIntegers(true);
   db.pragma(`hard_heap_limit = ${MAX_HEAP_BYTES}`);
-  // The file may come from an untrusted backup: its views must not call unsafe functions.
+  // Its views must not call unsafe functions either.
   db.pragma('trusted_schema = 0');
+  requireOwnTables(db, 'main');
   if (to) db.pragma('journal_mode = MEMORY');
   else db.pragma('query_only = 1');
   // Limits the size of the file, so that a statement fails before it fills the disk.
