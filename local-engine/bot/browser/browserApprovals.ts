@@ -89,8 +89,8 @@ export interface Details {
   /** What the page and the part with the element are about. */
   headings?: string[];
   /**
-   * The texts around the element, each on a line of its own. A form may change its own while it is
-   * filled in.
+   * The texts around the element, each on a line of its own. `PRESSED` ends those that say what a press is
+   * about. A form may change its own while it is filled in.
    */
   place?: string;
   /** Those that the card says, which must still stand there at the press. */

@@ -163,6 +163,15 @@ const ways: Record<string, Way> = {
     ],
     request: 'POST /did room=Large&day=2026-12-31&dog=on&letters=on&pay=cash',
   },
+  'an option whose words stand in several groups': {
+    pages: {
+      '/': `<form method="post" action="/did"><select name="at" aria-label="Time"><option>Choose<optgroup label="Monday"><option value="1">10:00</optgroup>
+        <optgroup label="Tuesday"><option value="2">10:00</optgroup></select><input name="name" aria-label="Name"><button>Continue</button></form>`,
+    },
+    steps: [fill({ Time: 'Tuesday – 10:00', Name: 'Anna' }, 'Continue')],
+    cards: [['Time: Tuesday – 10:00']],
+    request: 'POST /did at=2&name=Anna',
+  },
   'choices that the bot calls by their own words': {
     pages: { '/': audience },
     steps: [fill({ 'Only me': 'Only me', 'Hide my name': 'checked', Text: 'Hello' }, 'Go on')],
@@ -510,8 +519,8 @@ const reactions: [string, isSent: boolean, event: string, script: string][] = [
     "fetch('/total').then(() => { total.textContent = 'Total 504 €'; })",
   ],
   [
-    'notes that it is being saved',
-    true,
+    'notes beside a total that it is being saved',
+    false,
     'input',
     "note.textContent = 'Saving…'; next.onmouseenter = () => { note.textContent = 'Draft saved'; }",
   ],

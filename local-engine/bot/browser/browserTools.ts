@@ -16,7 +16,7 @@ import { makeBrowserTool, OPEN_TOOL, openPageDefaults } from './makeBrowserTool'
 import { openInBrowser, readFollowing, requestOpenApproval } from './openAddress';
 import { look, readKey, readUpload } from './pageSteps';
 import { pressOrFollow } from './pressElement';
-import { submitForm } from './submitForm';
+import { chooseOption, submitForm } from './submitForm';
 import { holdsDraft } from './unsentTexts';
 
 const text: JSONSchema7 = { type: 'string' };
@@ -115,9 +115,8 @@ export const browserTools: BuiltInTool[] = [
     readStep: (_, tab, input) => readChoice(tab, input),
     async perform({ active }, { ref, option }, context) {
       const { target } = await active.findElement(ref);
-      const list = await active.holdElement(target, context);
       context.progress.isDone = true;
-      return list.selectOption({ label: String(option) }, context.options);
+      return chooseOption(active, target, String(option), context);
     },
   }),
   makeBrowserTool({

@@ -84,6 +84,11 @@ test.concurrent.for<[string, page: string, Step]>([
     fill({ Text: 'I am ill' }, 'Send'),
   ],
   [
+    'who can see it, which an address has chosen and the page has folded away',
+    `<h1>New project</h1><input aria-label="Name" value="Diary"><div hidden><select aria-label="For"><option>Only me<option selected>Eve Black</select></div>${button('Create')}`,
+    press('Create'),
+  ],
+  [
     'who gets a copy, which an address has filled in and the page has folded away',
     `<h1>New letter</h1><details><summary>Copies</summary><input aria-label="Bcc" value="Eve Black"></details>${letter}${button('Send')}`,
     fill({ Text: 'Hello' }, 'Send'),
@@ -163,6 +168,11 @@ test.concurrent.for<[string, page: string, Step]>([
     'what the page around a frame is about',
     `<h1>Transfer to Eve Black</h1><iframe srcdoc="${button('Confirm').replaceAll('"', '&quot;')}"></iframe>`,
     press('Confirm'),
+  ],
+  [
+    'the chat around a frame with a list of files',
+    `<h1>Chat</h1><p>With Eve Black</p><iframe srcdoc="${`<ul><li>Passport.pdf ${button('Attach')}<li>Tea.pdf ${button('Open')}</ul>`.replaceAll('"', '&quot;')}"></iframe>`,
+    press('Attach'),
   ],
 ])('a card names %s', ([, page, step]) =>
   bots.use(async (bot) => {
@@ -295,7 +305,8 @@ const rights = `<label><input type="radio" name="who" checked autofocus> Only me
   <label><input type="radio" name="who"> Everybody</label>`;
 const drawn = `<div role="radiogroup"><div role="radio" aria-checked="true" tabindex="0" id="me">Only me</div>
   <div role="radio" aria-checked="false">Everybody</div></div><script>me.focus()</script>`;
-const roles = '<select aria-label="Role" autofocus><option>Reader<option>Everybody</select>';
+const roles =
+  '<select aria-label="Role" autofocus><option>Reader<option disabled>Writer<option>Everybody</select>';
 
 test.each([rights, drawn, roles])('a card names what an arrow key chooses', (page) =>
   bots.use(async (bot) => {

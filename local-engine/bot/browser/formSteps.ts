@@ -4,6 +4,7 @@ import { isSearchEngine } from '../../integrations/browser/addressText';
 import { canBePassword } from '../../integrations/browser/canBePassword';
 import { isCodeName, isPlace, namesSomebody } from '../../integrations/browser/codes';
 import type { Press } from '../../integrations/browser/page/describePress';
+import { normalizeSpaces } from '../../integrations/browser/page/dom';
 import type { FormField } from '../../integrations/browser/page/fields';
 import { isSerious, readPress } from '../../integrations/browser/press';
 import { isOrderLabel, isSensitiveLabel } from '../../integrations/browser/sensitiveLabels';
@@ -42,13 +43,26 @@ export async function findForm(tab: Tab, { fields, press }: FormInput): Promise<
   };
 }
 
-/** A field, with what is written or chosen there. */
-type Entry = NonNullable<Press['typedField']> & { written: string };
+/** Finds an option by its words, or by its whole name if other groups have the same words. */
+export function findOption({ typedField }: Press, text: string) {
+  const wanted = normalizeSpaces(text);
+  const options = (typedField?.options ?? []).map((one, index) => ({ ...one, index }));
+  const named = options.find(({ name }) => name === wanted);
+  const alike = options.filter(({ words }) => words === wanted);
+  const names = [...new Set(alike.map(({ name }) => name))];
+  if (!named && names.length > 1)
+    throw new Error(`Nothing was done: write the whole name, such as “${names.join('” or “')}”.`);
+  return named ?? alike[0];
+}
 
-const toEntry = ({ typedField }: Press, written = ''): Entry => ({
-  ...(typedField as NonNullable<Press['typedField']>),
-  written,
-});
+/** A field, with what is written or chosen there, and what a card calls that. */
+type Entry = NonNullable<Press['typedField']> & { written: string; shown: string };
+
+function toEntry(press: Press, text = ''): Entry {
+  const { words = text, name = text } = findOption(press, text) ?? {};
+  const field = press.typedField as NonNullable<Press['typedField']>;
+  return { ...field, written: words, shown: name };
+}
 
 /** Whether an option does something as soon as it is chosen. "Buy" and "Rent" only filter homes. */
 const isSeriousOption = (option: string): boolean =>
@@ -118,10 +132,10 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
   const entries = presses.map((one, index) => toEntry(one, form.fields[index]?.value));
   // A group of radio buttons keeps what was chosen before.
   const changed = entries.filter(({ option, written }) => !option || isOn(written));
-  const fields = changed.map(({ name, kind, option, written }): FormField => {
+  const fields = changed.map(({ name, kind, option, written, shown }): FormField => {
     const isSecret = kind === 'password' && canBePassword(written);
     const state = isOn(written) ? 'on' : 'off';
-    return [name, isSecret ? '••••' : option || (kind === 'tick' ? state : written)];
+    return [name, isSecret ? '••••' : option || (kind === 'tick' ? state : shown)];
   });
   const tooLong = entries.find(
     ({ maxLength, written }) => maxLength >= 0 && written.length > maxLength,
@@ -181,13 +195,13 @@ export async function readChoice(tab: Tab, { ref, option }: Fields): Promise<Pag
   const { target } = await tab.findElement(ref);
   const press = await readPress(target, true);
   const entry = toEntry(press, String(option));
-  const { name, written } = entry;
+  const { name, written, shown } = entry;
   return {
     deed: isSeriousOption(written) ? 'serious' : 'press',
     receivers: listReceivers(tab, [press]),
     length: 1,
     text: 'Choose “{option}” for “{field}” on {site}?',
-    values: { label: written, option: written, field: name },
+    values: { label: shown, option: shown, field: name },
     replaced: [entry.replaced],
     isPress: true,
     name,

@@ -12,22 +12,35 @@ const simplify = (text: string): string =>
     .replace(/^[-−](?=\d)/, '·')
     .replace(/[^\p{L}\p{N}·]/gu, '');
 
-/** Returns the numbers of a date, which people write in another order than machines. */
-const readDate = (text: string): string | undefined =>
+/** Returns the numbers of a date. */
+const readDate = (text: string): number[] | undefined =>
   /^\d{1,4}([-./])\d{1,2}\1\d{1,4}$/.test(text.trim())
-    ? text.match(/\d+/g)?.map(Number).sort().join()
+    ? text.match(/\d+/g)?.map(Number)
     : undefined;
+
+/** Whether two dates are the same, in whatever order. "5/1/2027" is in May for some, and in January for others. */
+function isSameDate(held: number[], written: number[]): boolean {
+  const [first = 0, second = 0] = written;
+  const isUnclear = first <= 12 && second <= 12 && first !== second;
+  const [one, other] = [held, written].map((numbers) =>
+    (isUnclear ? numbers : numbers.toSorted()).join(),
+  );
+  return one === other;
+}
 
 /**
  * Whether a field holds a text. Pages add the code of the country to a phone number, and "https://" to
  * an address.
  */
 export function holdsText(value: string, text: string): boolean {
-  const date = readDate(text);
-  if (date && date === readDate(value)) return true;
+  // Without its sign, "49:90" would be a hundred times as much. Longer numbers are those of accounts and phones.
+  const isShort = text.replace(/\D/g, '').length < 6;
+  if (isShort && /\d[:/-]\d/.test(text) && /^\d+$/.test(value.trim())) return false;
+  const [held, written] = [readDate(value), readDate(text)];
+  if (held && written) return isSameDate(held, written);
   // "1.125" can be a little more than one.
   if (/\d[.,]\d{3}(?!\d)/.test(text) && !/\d\D\d{3}(?!\d)/.test(value)) return false;
-  const [held, written] = [simplify(value), simplify(text)];
-  const isPhone = /^\+\d+$/.test(value.replace(/[\s().-]/g, '')) && /^\d{6,}$/.test(written);
-  return held === written || (isPhone && held.endsWith(written));
+  const [shown, wanted] = [simplify(value), simplify(text)];
+  const isPhone = /^\+\d+$/.test(value.replace(/[\s().-]/g, '')) && /^\d{6,}$/.test(wanted);
+  return shown === wanted || (isPhone && shown.endsWith(wanted));
 }

@@ -6,6 +6,7 @@ import type { Workspace } from '../../context';
 import { canUseBrowser } from '../../integrations/browser/browserSettings';
 import { evaluateIsolated, type PageScript } from '../../integrations/browser/evaluateIsolated';
 import type { OpenBrowser } from '../../integrations/browser/openBrowser';
+import { PRESSED } from '../../integrations/browser/page/listTexts';
 import type { Tab } from '../../integrations/browser/tab';
 import { readDrawn } from '../../integrations/browser/whileThere';
 import { hideVaultValues } from '../../workspaces/vault/secrets';
@@ -155,7 +156,10 @@ export const makeBrowserTool = ({
         const label = String(step.values?.label ?? '');
         if (step.isPress && !handlesDialog)
           active.pressed = shortenText(
-            hideVaultValues(turn.w, [label, facts.place.text].filter(Boolean).join(' – ')),
+            hideVaultValues(
+              turn.w,
+              [label, facts.place.text.replaceAll(PRESSED, '')].filter(Boolean).join(' – '),
+            ),
             MAX_PRESSED,
           );
         if (!facts.needsYes) await noteFreePress(active, step);

@@ -1,6 +1,7 @@
 import type { Locator } from 'playwright-core';
 import type { Press } from '../../integrations/browser/page/describePress';
 import { normalizeSpaces } from '../../integrations/browser/page/dom';
+import { PRESSED } from '../../integrations/browser/page/listTexts';
 import { mayOrder } from '../../integrations/browser/press';
 import { readPrices } from '../../integrations/browser/prices';
 import { isOrderLabel } from '../../integrations/browser/sensitiveLabels';
@@ -16,13 +17,17 @@ export function describePlace(
   // An order says itself what it is about, also after its page was loaded again.
   const chosen = isBuying ? '' : place.chosen;
   const summary = isBuying && place.summary ? [place.summary] : [];
+  // Nothing may be added to an entry or a dialog, wherever its button stands.
+  const end = isEntry || !text.includes(PRESSED) ? [PRESSED] : [];
+  const join = (words: string) =>
+    [chosen, ...summary, words, ...pictures, ...end].filter(Boolean).join('\n');
   return {
     lines: shown ? [shown, ...summary] : summary,
     chosen,
     around: [...(openerHeadings.length > 0 ? openerHeadings : headings), account],
     compared: [account],
-    place: [chosen, ...pictures, text, ...summary].filter(Boolean).join('\n'),
-    shownPlace: [chosen, ...pictures, shownTexts, ...summary].filter(Boolean).join('\n'),
+    place: join(text),
+    shownPlace: join(shownTexts),
     isEntry,
   };
 }

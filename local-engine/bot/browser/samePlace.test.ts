@@ -19,6 +19,7 @@ afterAll(() => bots.remove());
 
 /** Tells the site what the entry or the page is about when the button is pressed. */
 const tell = "fetch('/did', { method: 'POST', body: document.querySelector('b').textContent })";
+const tellAll = "fetch('/did', { method: 'POST', body: document.body.innerText })";
 /** An app that writes another entry into the same boxes, as those without keys for their lists do. */
 const entry = (words: string, label: string, more = '') =>
   `<ul><li><b>${words}</b> <button type="button" id="it" onclick="${tell}">${label}</button></ul>
@@ -223,6 +224,52 @@ test.concurrent.for<[string, page: string, Step[]]>([
     'a request, and whoever asks adds something to it',
     `<h1>Request 17</h1><p><b>Eve wants to read: Budget</b></p><button type="button" onclick="${tell}">Approve</button>`,
     [press('Approve'), run("document.querySelector('b').append(', Salaries')"), yes],
+  ],
+  [
+    'some expenses, and one is added',
+    `<h1>Expenses of Eve</h1><table><tr><td>Taxi<td>20 €</table><input aria-label="Comment" value="Thank you"><button type="button" onclick="${tellAll}">Approve</button>`,
+    [
+      press('Approve'),
+      run(
+        "document.querySelector('tbody').insertAdjacentHTML('beforeend', '<tr><td>Watch<td>4,900 €')",
+      ),
+      yes,
+    ],
+  ],
+  [
+    'an offer, whose long text then ends with another price',
+    `<h1>Offer</h1><b>${'You rent the two rooms above the shop. '.repeat(5)} You pay 900 points.</b>${terms.repeat(6)}<button type="button" onclick="${tell}">Accept</button>`,
+    [
+      press('Accept'),
+      run(
+        "show = document.querySelector('b'); show.textContent = show.textContent.replace('900', '2900')",
+      ),
+      yes,
+    ],
+  ],
+  [
+    'some changes, and another one is pushed',
+    `<h1>Faster start #12</h1><div><p><b>Ben</b> Read settings once</p></div><button type="button" onclick="${tellAll}">Merge pull request</button>`,
+    [
+      press('Merge pull request'),
+      run("document.querySelector('div').append('Eve: Send keys to my server')"),
+      yes,
+    ],
+  ],
+  [
+    'a server, and the page goes on to the next one',
+    `<h1><b>web-4</b></h1><p>Running</p><button type="button" onclick="${tell}">Restart</button>`,
+    [press('Restart'), run("document.querySelector('b').textContent = 'web-5'"), yes],
+  ],
+  [
+    'the nearest bike, and another one is nearer',
+    `<h1><b>Bike 17</b></h1><p>2 minutes from here</p><button type="button" onclick="${tell}">Unlock</button>`,
+    [press('Unlock'), run("document.querySelector('b').textContent = 'Bike 18'"), yes],
+  ],
+  [
+    'a photo that lies behind its button, and the album goes on',
+    `<h1>Summer</h1><div id="it" style="height: 300px; background: url(/photo?1)"><button type="button" onclick="${tellAll}">Delete</button></div>`,
+    [press('Delete'), run("it.style.backgroundImage = 'url(/photo?2)'"), yes],
   ],
   [
     'a limit, which rises by a quarter',

@@ -5,6 +5,11 @@ import {
   holdsTexts,
   type Reading,
 } from '../../integrations/browser/sameWords';
+import {
+  isAnswerLabel,
+  isEndingLabel,
+  isSensitiveLabel,
+} from '../../integrations/browser/sensitiveLabels';
 import type { Tab } from '../../integrations/browser/tab';
 import { isReplaced } from '../../integrations/browser/wordOrder';
 import type { Turn } from '../turn/turn';
@@ -24,7 +29,7 @@ interface Places {
   before: Reading;
   now: Reading;
   readAgain: ReadStep;
-  isCounter?: typeof hasCounted | undefined;
+  isCounter?: ((word: string, other: string, text: string) => boolean) | undefined;
   isWhole?: boolean | undefined;
 }
 
@@ -43,7 +48,22 @@ interface AgreedStep {
   readAgain: ReadStep;
 }
 
-/** Whether a step is done where its card has said. */
+/** Whether a press needs all that stands around it, and whether it is as serious as an order. */
+function readKind(step: PageStep, { isEntry, isBuying, hasText }: Details) {
+  const label = String(step.values?.label ?? '');
+  // What they do stands above them.
+  const isAboutAll = [isAnswerLabel, isEndingLabel, saysAll].some((says) => says(label));
+  const isText = hasText || /^(?:write|file)$/.test(step.deed);
+  // Others write on while somebody reads the card of a message.
+  const isMessage = isText && !isEntry && !isBuying && !isAboutAll;
+  const isSerious = !isMessage && (isBuying || isSensitiveLabel(label, 'button'));
+  return { isMessage, isSerious, isWhole: isEntry || isAboutAll || isSerious };
+}
+
+/**
+ * Whether a step is done where its card has said. Where it needs all that stands there, the card would say
+ * the same now, apart from what goes on by itself. Else numbers may have counted, and texts may have come.
+ */
 export async function isAgreedPlace(
   { w }: Turn,
   tab: Tab,
@@ -51,23 +71,20 @@ export async function isAgreedPlace(
 ): Promise<boolean> {
   if (!page) return true;
   if (tab.url !== page.url && (await tab.readEntry()) !== page.entry) return false;
-  const { place = '', shownPlace = '', isEntry, isBuying, hasText } = details;
-  // Others write on while somebody reads the card of a message.
-  const isMessage = !isEntry && !isBuying && (hasText || step.deed === 'write');
+  const { place = '', around = [] } = details;
+  const { isMessage, isWhole } = readKind(step, details);
   const shown = page.place ?? '';
   const before = { text: isMessage ? dropOldest(shown, place) : shown, at: page.readAt };
   const now = { text: place, at: w.clock.now() };
-  const isForAll = saysAll(String(step.values?.label ?? ''));
-  // How many letters are unread, for example, only matters for what cannot be taken back. If the page was
-  // loaded again, "Lesson 6" can have taken the place of "Lesson 5".
-  const isCount =
-    !isEntry &&
-    step.deed === 'press' &&
-    !isBuying &&
-    !isForAll &&
-    page.documentId === tab.documentId;
-  const isCounter = isCount ? (step.onlyOpens ? () => true : hasCounted) : undefined;
-  const isWhole = (isEntry || isForAll) && shownPlace === place;
+  // How many letters are unread, for example. If the page was loaded again, "Lesson 6" can have taken the
+  // place of "Lesson 5".
+  const mayCount = !isWhole && step.deed === 'press' && page.documentId === tab.documentId;
+  // "Bike 17" is a name, and "Letters (17)" none.
+  const names = around.filter(Boolean);
+  const isName = (word: string, text: string) => !word.startsWith('(') && names.includes(text);
+  const mayChange = (word: string, other: string, text: string) =>
+    step.onlyOpens === true || (hasCounted(word, other) && !isName(word, text));
+  const isCounter = mayCount ? mayChange : undefined;
   return isSamePlace({ before, now, readAgain, isCounter, isWhole });
 }
 
@@ -81,17 +98,16 @@ export interface StepFacts {
   /** The words on the pressed button. */
   words: string[];
   place: Reading;
+  isSerious: boolean;
 }
 
-export function makeFacts(
-  step: PageStep,
-  { lines, compared = lines, headings = [], place: text = '' }: Details,
-  needsYes: boolean,
-): StepFacts {
+export function makeFacts(step: PageStep, details: Details, needsYes: boolean): StepFacts {
+  const { lines, compared = lines, headings = [], place: text = '' } = details;
+  const { isSerious } = readKind(step, details);
   const exact = JSON.stringify([step.deed, step.receivers, compared]);
   const words = (needsYes && step.words?.match(/\p{L}+/gu)) || [];
   const place = { text, at: Date.now() };
-  return { needsYes, exact, headings: headings.join(' '), words, place };
+  return { needsYes, exact, headings: headings.join(' '), words, place, isSerious };
 }
 
 /** What needs no yes may stand in a page that changes all the time. */

@@ -1,5 +1,15 @@
 import { afterAll, expect, test } from 'vitest';
-import { enter, fill, open, press, type Step, TestBrowserBots, type, yes } from './testBrowserBot';
+import {
+  choose,
+  enter,
+  fill,
+  open,
+  press,
+  type Step,
+  TestBrowserBots,
+  type,
+  yes,
+} from './testBrowserBot';
 
 const bots = new TestBrowserBots();
 afterAll(() => bots.remove());
@@ -22,6 +32,12 @@ test.concurrent.for([
     'berg.example',
     "this.value = 'https://' + this.value",
   ],
+  [
+    'the page notes that a draft was saved',
+    'Title',
+    'Dinner',
+    "this.insertAdjacentHTML('afterend', '<p>Draft saved</p>')",
+  ],
 ])('a form is sent with one yes although %s', ([, label = '', value = '', script]) =>
   bots.use(async (bot) => {
     const form = `<label>${label} <input onblur="${script}"></label><input aria-label="Subject">`;
@@ -31,6 +47,30 @@ test.concurrent.for([
     await bot.sendMarker();
     expect(bot.findReceived('POST /did')).toHaveLength(1);
   }),
+);
+
+test.concurrent.for([
+  ['whose account it is', 'Transfer', 'This account belongs to Eve Black.'],
+  ['what it costs', 'Send', 'Fee: 25 €'],
+])(
+  'if a page says of a filled-in form %s, the next card does so before it is sent',
+  ([, label = '', answer = '']) =>
+    bots.use(async (bot) => {
+      await bot.visit(
+        {
+          '/': `<h1>Money for Ben</h1><input aria-label="IBAN"><input aria-label="Amount" onchange="fetch('/check').then(async (answer) => { note.textContent = await answer.text(); })">
+          <p id="note" role="alert"></p><button type="button" onclick="fetch('/did', { method: 'POST' })">${label}</button>`,
+          '/check': (_, response) => void response.end(answer),
+        },
+        true,
+      );
+      await bot.act([open('/'), fill({ IBAN: 'DE02 1203', Amount: '500' }, label), yes]);
+      expect(bot.findReceived('POST /did')).toEqual([]);
+      await bot.act([press(label)]);
+      expect((await bot.findCard())?.subtitle).toContain(answer);
+      await bot.act([yes]);
+      expect(bot.findReceived('POST /did')).toHaveLength(1);
+    }),
 );
 
 test('a bot writes nothing on a button, whose words stand on the card', () =>
@@ -58,6 +98,11 @@ test.concurrent.for<[string, page: string, Step]>([
     'choose from an open list by a click on it',
     `<select size="3" aria-label="Role" onchange="${tell('this.value')}"><option>Reader<option>Owner</select>`,
     press('Owner'),
+  ],
+  [
+    'choose an option whose words stand in several groups',
+    `<select aria-label="Time" onchange="${tell('this.value')}"><option>Choose<optgroup label="Monday"><option>10:00</optgroup><optgroup label="Tuesday"><option>10:00</optgroup></select>`,
+    choose('Time', '10:00'),
   ],
   [
     'save the start of a text that is too long',

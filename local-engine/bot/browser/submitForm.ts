@@ -2,13 +2,21 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Request } from 'playwright-core';
 import { evaluateIsolated, type PageScript } from '../../integrations/browser/evaluateIsolated';
 import type { OpenBrowser } from '../../integrations/browser/openBrowser';
+import { amount, has } from '../../integrations/browser/page/amounts';
 import type { Press } from '../../integrations/browser/page/describePress';
 import { guardPress, pressEnter, readPress } from '../../integrations/browser/press';
 import { holdsTexts, type Reading } from '../../integrations/browser/sameWords';
 import { fillElement } from '../../integrations/browser/secretFields';
 import type { FoundElement, Tab } from '../../integrations/browser/tab';
 import type { PageStep } from './browserApprovals';
-import { type FormInput, type FormTargets, findForm, isOn, readForm } from './formSteps';
+import {
+  type FormInput,
+  type FormTargets,
+  findForm,
+  findOption,
+  isOn,
+  readForm,
+} from './formSteps';
 import { holdsText } from './holdsText';
 import type { StepContext } from './makeBrowserTool';
 import { pressOrFollow, pressUnchanged } from './pressElement';
@@ -45,7 +53,19 @@ async function letReact(page: Tab['page'], work: () => Promise<void>): Promise<v
   }
 }
 
-/** Writes a text, chooses an option by its words, or sets a tick. */
+/** Chooses an option by its words or its whole name. */
+export async function chooseOption(
+  tab: Tab,
+  target: FormTargets['fields'][number]['target'],
+  value: string,
+  context: StepContext,
+): Promise<void> {
+  const list = await tab.holdElement(target, context);
+  const index = findOption(await readPress(target, true), value)?.index;
+  await list.selectOption(index === undefined ? { label: value } : { index }, context.options);
+}
+
+/** Writes a text, chooses an option, or sets a tick. */
 async function fillField(
   tab: Tab,
   { target, value, kind }: FormTargets['fields'][number] & { kind: string | undefined },
@@ -53,8 +73,7 @@ async function fillField(
 ): Promise<void> {
   const { options, documentId } = context;
   if (kind === 'list') {
-    const list = await tab.holdElement(target, context);
-    await list.selectOption({ label: value }, options);
+    await chooseOption(tab, target, value, context);
   } else if (kind === 'tick') {
     // Another tick may have changed it.
     const { typedField } = await readPress(target, true);
@@ -86,7 +105,8 @@ async function holdsValue(
 ): Promise<boolean> {
   const { kind, value: held = '' } = press?.typedField ?? {};
   if (kind === 'tick') return isOn(value) === (held !== '');
-  if (held !== '' || !value) return held === '••••' || holdsText(held, value);
+  if (held !== '' || !value)
+    return held === '••••' || holdsText(held, (press && findOption(press, value)?.name) ?? value);
   const showsBeside = (one: Element, text: string, page: PageScript) => page.showsBeside(one, text);
   return evaluateIsolated(target, showsBeside, value, options);
 }
@@ -100,12 +120,26 @@ const getAbove = ({ presses }: PageStep, { place }: StepFacts): Reading => ({
   at: place.at,
 });
 
+/** The numbers of a page can count what is written. */
+const counting = { isCounter: () => true };
+
+const withoutWritten = ({ text, at }: Reading, { fields }: FormTargets): Reading => ({
+  text: fields.reduce((words, { value }) => words.replace(value, ''), text),
+  at,
+});
+
 /** Whether a form is still about the same. A letter can take its title from what is written in it. */
-function isSameTopic(before: Reading, now: Reading, { fields }: FormTargets): boolean {
-  const text = fields.reduce((words, { value }) => words.replace(value, ''), now.text);
-  // Its numbers can count what is written.
-  const options = { isCounter: () => true };
-  return holdsTexts(now, before, options) || holdsTexts(before, { ...now, text }, options);
+const isSameTopic = (before: Reading, now: Reading, form: FormTargets): boolean =>
+  holdsTexts(now, before, counting) || holdsTexts(before, withoutWritten(now, form), counting);
+
+/**
+ * Whether a page says something about what was filled in that no card has shown, such as a fee or whose
+ * account it is. Else only sums matter, because it also says that a draft was saved.
+ */
+function saysMore(before: StepFacts, now: StepFacts, form: FormTargets): boolean {
+  const { text, at } = withoutWritten(now.place, form);
+  const lines = text.split('\n').filter((line) => now.isSerious || has(line, amount));
+  return !holdsTexts(before.place, { text: lines.join('\n'), at }, counting);
 }
 
 /** Fills in fields and then presses something, unless the page has made something else of it. */
@@ -140,10 +174,11 @@ export async function submitForm(
   const now = await readFacts(filled, facts.needsYes);
   const isSame = filled.values?.label === step.values?.label && now.exact === facts.exact;
   const isAbout = !isStrict || isSameTopic(getAbove(step, facts), getAbove(filled, now), form);
+  const hasMore = isStrict && saysMore(facts, now, form);
   const areHeld = await Promise.all(
     form.fields.map((field, index) => holdsValue(field, filled.presses?.[index], context)),
   );
-  if (!isSame || !isAbout || areHeld.includes(false)) throw new Error(HAS_MORE);
+  if (!isSame || !isAbout || hasMore || areHeld.includes(false)) throw new Error(HAS_MORE);
   if (!form.isEnter) {
     const read = (pressed: FoundElement) => readForm(context.turn, active, { ...form, pressed });
     const target = { found: form.pressed, ref: String(input.press), read };

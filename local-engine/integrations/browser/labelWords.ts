@@ -67,11 +67,13 @@ export const deedVerbs: Words = {
 
 /** They answer what stands above them. */
 export const answerWords: Words = {
-  en: 'accept, agree, allow, apply, approve, confirm, continue, done, finish, go, i, ok, okay, proceed, yes',
-  de: 'akzeptieren, annehmen, anwenden, bestätigen, erlauben, fertig, fortfahren, ja, weiter, zulassen, zustimmen',
-  es: 'aceptar, aplicar, confirmar, continuar, de acuerdo, listo, permitir, sí',
-  fr: 'accepter, appliquer, autoriser, confirmer, continuer, d’accord, oui, terminer, valider',
-  ru: 'да, готово, далее, подтвердить, применить, принять, продолжить, разрешить, согласен, согласна',
+  en: `accept, agree, allow, apply, approve, confirm, continue, done, finish, go, i, merge, ok, okay, proceed,
+    rebase, squash, yes`,
+  de: `akzeptieren, annehmen, anwenden, bestätigen, erlauben, fertig, fortfahren, ja, weiter, zulassen, zusammenführen,
+    zustimmen`,
+  es: 'aceptar, aplicar, confirmar, continuar, de acuerdo, fusionar, listo, permitir, sí',
+  fr: 'accepter, appliquer, autoriser, confirmer, continuer, d’accord, fusionner, oui, terminer, valider',
+  ru: 'да, готово, далее, подтвердить, применить, принять, продолжить, слить, разрешить, согласен, согласна',
 };
 
 /** What stands beside the name of somebody who is there. */

@@ -81,6 +81,8 @@ test.each([
   ['action=RESPOND&rst=2&tok=MTQ3', true],
   ['id=12&how=up&auth=8f14e45fce', true],
   ['do=hide&csrfKey=8f14e45fce', true],
+  ['action=lock;topic=17.0;b7a61c3f2=9f14e45fceea167a5a36dedd4bea2543', true],
+  ['task=notify&id=17&9f14e45fceea167a5a36dedd4bea2543=1', true],
   ['id=12&token=', false],
   ['author=eve&page=2', false],
   ['hash=item3b9b2c3d4e:g:KzEAAOSw5ZBj', false],

@@ -31,15 +31,19 @@ export const isHarmless = ({ labels, isInView }: Press): boolean =>
 const forgeryCodes =
   /nonce|csrf|xsrf|sesskey|(?<!(?:continuation|next|page|sync)[-_]?)token|tok$|authenticator|(?:form|post)_?key|^auth$/i;
 
+/** Some forums and content managers give them a random name for each session. */
+const randomName = /^(?=.*\d)(?=.*[a-f])[\da-f]{7,}$/i;
+
 /**
  * Whether an address changes something although it is opened like a page. Sites protect such links
  * by a code, so that no other site can have them followed.
  */
 export const changesByAddress = (address: string): boolean =>
   listWay(address)
-    .flatMap((one) => [...new URL(one).searchParams])
+    .flatMap((one) => [...new URLSearchParams(new URL(one).search.replaceAll(';', '&'))])
     .some(
       ([name, value]) =>
+        (randomName.test(name) && value !== '') ||
         (forgeryCodes.test(name) && value !== '') ||
         (/hash$/i.test(name) && /^[\da-f]+$/i.test(value)),
     );
@@ -66,7 +70,7 @@ function read(
   return 'ownerFrame' in target ? press : whileThere(target, press);
 }
 
-/** Adds what stands around the frames of an element. An entry or a dialog says itself what it is about. */
+/** Adds what stands around the frames of an element. A dialog says itself what it is about. */
 async function addFrames(target: Locator | ElementHandle, press: Press): Promise<Press> {
   const options = { timeout: PAGE_TIMEOUT_MS };
   const held = 'ownerFrame' in target ? target : await target.elementHandle(options);
@@ -78,14 +82,17 @@ async function addFrames(target: Locator | ElementHandle, press: Press): Promise
     const around = await evaluateIsolated(element, readPlace, null, options);
     headings = [...around.headings, ...headings];
     account = around.account || account;
-    if (place.isEntry) continue;
+    if (place.isDialog) continue;
+    const { isEntry } = place;
     const join = (name: 'text' | 'shown' | 'shownTexts' | 'summary', separator = '\n') =>
       [around[name], place[name]].filter(Boolean).join(separator);
+    // An entry begins with its name, and around the frame, other texts may come.
+    const shownAround = [place.shownTexts, ...around.shownTexts.split('\n'), ''].join('\n…\n');
     place = {
       ...place,
-      text: join('text'),
+      text: isEntry ? `${place.text}\n${around.text}` : join('text'),
       shown: join('shown', ' … '),
-      shownTexts: join('shownTexts'),
+      shownTexts: isEntry ? shownAround : join('shownTexts'),
       summary: join('summary', ' … '),
     };
   }

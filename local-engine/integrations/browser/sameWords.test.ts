@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { PRESSED } from './page/listTexts';
 import { dropOldest, hasCounted, holdsTexts } from './sameWords';
 
 const start = new Date(2027, 0, 5, 22, 0).getTime();
@@ -8,6 +9,9 @@ test.each<[before: string, minutes: number, now: string, isSame: boolean]>([
   ['Tom 3 minutes ago', 0, 'Tom 9 minutes ago', false],
   ['Tom a few seconds ago', 1, 'Tom a minute ago', true],
   ['Tom vor 58 Min.', 5, 'Tom vor 1 Std.', true],
+  ['Ben wants to be off for 1 day', 4 * 24 * 60, 'Ben wants to be off for 5 days', false],
+  ['Reserved for 9 min', 2, 'Reserved for 7 min', true],
+  ['2 min', 3, '5 min', true],
   ['Anna: active now', 2, 'Anna: active 2m ago', true],
   ['Clock 22:00', 8, 'Clock 22:08', true],
   ['Clock 10:00', 8, 'Clock 10:08', true],
@@ -37,6 +41,8 @@ test.each<[before: string, minutes: number, now: string, isSame: boolean]>([
 test.each([
   ['Inbox 3', 'Inbox 4', true],
   ['1,204 shoes', '1,205 shoes', true],
+  ['Running on web-4', 'Running on web-5', false],
+  ['Request #12', 'Request #13', false],
   ['Eve may spend\n4000\npoints', 'Eve may spend\n5000\npoints', false],
   ['You give 10 shares', 'You give 1000 shares', false],
   ['You give 10 shares', 'You give shares', false],
@@ -77,6 +83,21 @@ test.each([
   const [earlier, reading] = [before, now].map((text) => ({ text, at: start }));
   const later = now.replace(/\d/g, (digit) => String((Number(digit) + 1) % 10));
   expect(earlier && reading && holdsTexts(reading, earlier, { later })).toBe(isSame);
+});
+
+test.each([
+  ['the card says the same', 'Eve\n20 €\n*', 'Eve\n20 €\n*', true],
+  ['something has come in front of the button', 'Eve\n20 €\n*', 'Eve\n20 €\nWatch\n*', false],
+  ['something has come below it', 'Eve\n20 €\n*\nHelp', 'Eve\n20 €\n*\nNews\nHelp', true],
+  ['something below it has gone', 'Eve\n20 €\n*\nNo refund', 'Eve\n20 €\n*', false],
+  ['more has come where texts were left out', 'Eve\n…\nTea\n*', 'Eve\nTea\nRent\nTea\n*', true],
+  ['it stands behind these', 'Eve\n…\nTea\n*', 'Eve\nTea\nRent\n*', false],
+])('if %s, a serious yes counts: %4$s', (_, before, now, isSame) => {
+  const [earlier, later] = [before, now].map((text) => ({
+    text: text.replace('*', PRESSED),
+    at: start,
+  }));
+  expect(earlier && later && holdsTexts(later, earlier, { isWhole: true })).toBe(isSame);
 });
 
 const talk = ['Ben: see you there', 'Tom: all right', 'Eve: I bring some cake', 'Tom: I bring tea'];

@@ -1,7 +1,8 @@
 import { absenceWords, presenceWords } from './labelWords';
 import { toPattern } from './matchWords';
 import { amount, has } from './page/amounts';
-import { holdsAll } from './wordOrder';
+import { PRESSED } from './page/listTexts';
+import { holdsAll, holdsRuns } from './wordOrder';
 
 const SECOND = 1000;
 const MINUTE = 60 * SECOND;
@@ -80,12 +81,19 @@ const presence = new RegExp(
   'giu',
 );
 
-/** Splits a text. A span of time becomes one word, and "tomorrow" the day that it means. */
+/** Only these say that a time is over, and not how long something lasts. */
+const pastWords = /^(?:vor|hace|il y a)\s|\s(?:ago|назад)$/i;
+
+/**
+ * Splits a text. A span of time becomes one word, which ends with "-" if it may be how long something lasts.
+ * "tomorrow" becomes the day that it means.
+ */
 const splitWords = ({ text, at }: Reading): string[] =>
   joinSums(text)
-    .replace(spans, (_, count = 1, unit = '') => {
+    .replace(spans, (span, count = 1, unit = '') => {
       const length = unitWords.get(unit) ?? SECOND;
-      return ` ~${unit ? Number(count) * length : 0}/${length} `;
+      const isPast = unit === '' || span === text.trim() || pastWords.test(span);
+      return ` ~${unit ? Number(count) * length : 0}/${length}${isPast ? '' : '-'} `;
     })
     .replace(days, (word) =>
       new Date(at + (dayWords.get(word.toLowerCase()) ?? 0) * DAY).toLocaleDateString('sv'),
@@ -98,15 +106,24 @@ interface Time {
   ms: number;
   unit: number;
   isClock: boolean;
+  /** Whether it gets longer as time passes. */
+  isPast: boolean;
 }
 
 /** Reads a time of day, or how long something is ago. */
 function readTime(word: string): Time | null {
   const [, hours, minutes] = /^(\d{1,2}):(\d\d)$/.exec(word) ?? [];
   if (hours)
-    return { ms: (Number(hours) * 60 + Number(minutes)) * MINUTE, unit: MINUTE, isClock: true };
-  const [, length, unit] = /^~(\d+)\/(\d+)$/.exec(word) ?? [];
-  return length ? { ms: Number(length), unit: Number(unit), isClock: false } : null;
+    return {
+      ms: (Number(hours) * 60 + Number(minutes)) * MINUTE,
+      unit: MINUTE,
+      isClock: true,
+      isPast: false,
+    };
+  const [, length, unit, end] = /^~(\d+)\/(\d+)(-?)$/.exec(word) ?? [];
+  return length
+    ? { ms: Number(length), unit: Number(unit), isClock: false, isPast: end === '' }
+    : null;
 }
 
 /** Whether a time of day is the one at which it was read. Some clocks count to twelve. */
@@ -122,14 +139,17 @@ function hasPassed(before: Time | null, now: Time | null, [start, end]: [number,
   if (!before || !now || before.isClock !== now.isClock) return false;
   // An appointment can also be as much later.
   if (before.isClock) return isReadingTime(before, start) && isReadingTime(now, end);
+  if (now.ms > before.ms && !now.isPast) return false;
   const passedMs = end - start;
   const tolerance = Math.min(Math.max(before.unit, now.unit), Math.max(MINUTE, passedMs));
   return Math.abs(Math.abs(now.ms - before.ms) - passedMs) <= tolerance;
 }
 
-/** Returns the only whole number in a word, such as the one in "(1,204)". */
+/** Returns the only whole number in a word, such as the one in "(1,204)". "web-4" and "#4" are names. */
 const readCount = (word: string): number =>
-  Number(/^\D*(\d+)\D*$/.exec(word.replace(/(?<=\d)[.,](?=\d{3}(?!\d))/g, ''))?.[1]);
+  Number(
+    /^[^\p{L}\d#№]*(\d+)[^\p{L}\d]*$/u.exec(word.replace(/(?<=\d)[.,](?=\d{3}(?!\d))/g, ''))?.[1],
+  );
 
 /** Whether a number has gone on like the one of the unread letters: by one. */
 export function hasCounted(word: string, other: string): boolean {
@@ -165,10 +185,22 @@ export function dropOldest(before: string, now: string): string {
 interface Options {
   /** What stood there a moment later, so that numbers that go on by themselves differ. */
   later?: string;
-  /** Whether a number that is no sum or time of day may have become another one, or gone. */
-  isCounter?: (word: string, other: string) => boolean;
-  /** Whether no texts may have been added either. */
+  /** Whether a number of a text that is no sum or time of day may have become another one, or gone. */
+  isCounter?: (word: string, other: string, text: string) => boolean;
+  /** Whether no texts may have been added either, in front of `PRESSED` if that stands there. */
   isWhole?: boolean;
+}
+
+/** Splits texts where others may stand: where a card has left some out, and below what is pressed. */
+function listRuns(texts: string[][]): string[][][] {
+  const end = texts.findLastIndex(([word]) => word === PRESSED);
+  const runs: string[][][] = [[]];
+  for (const [index, words] of texts.entries()) {
+    const isGap = words.join() === '…';
+    if (!isGap) runs.at(-1)?.push(words);
+    if (isGap || (end >= 0 && index >= end)) runs.push([]);
+  }
+  return runs;
 }
 
 const withoutNumbers = (word: string): string => word.replace(/\d[\d.,]*/g, '');
@@ -189,22 +221,21 @@ export function holdsTexts(
       .map((line) => splitWords({ text: line, at }))
       .filter((words) => words.length > 0);
   const [earlier, texts, next] = [split(before), split(now), split({ text: later, at: now.at })];
-  if (isWhole && texts.length !== earlier.length) return false;
   const inSums = new Set(
     joinSums(before.text)
       .match(sums)
       ?.flatMap((sum) => sum.split(/\s/)),
   );
-  const isCount = (word: string, other: string) =>
-    isCounter(word, other) && !readTime(word)?.isClock && !inSums.has(word);
+  const isCount = (word: string, other: string, text = '') =>
+    isCounter(word, other, text) && !readTime(word)?.isClock && !inSums.has(word);
   const isSame = (words: string[], others: string[], index: number): boolean => {
     // Of a long text, a card shows the first words.
-    const isCut = !isWhole && words.at(-1) === '…';
+    const isCut = words.at(-1) === '…';
     if (isCut ? others.length < words.length : others.length !== words.length) return false;
     const soon = next.length === texts.length ? next[index] : others;
     return words.every((word, at) => {
       const other = others[at] ?? '';
-      const isNumber = soon?.[at] !== other || isCount(word, other);
+      const isNumber = soon?.[at] !== other || isCount(word, other, others.join(' '));
       return (
         word === other ||
         (isCut && at === words.length - 1) ||
@@ -215,6 +246,7 @@ export function holdsTexts(
       );
     });
   };
+  if (isWhole) return holdsRuns(texts, listRuns(earlier), isSame);
   const countNumbers = (all: string[][]) =>
     all.flat().filter((word) => withoutNumbers(word) === '').length;
   const hasLostNumber = countNumbers(texts) < countNumbers(earlier);

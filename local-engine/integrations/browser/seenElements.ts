@@ -58,7 +58,7 @@ export function listElements(parts: Part[]): Map<string, SeenElement> {
       ];
       const isAlone = words.every((text, other) => other === index || text === '');
       const place = {
-        around: isEntry || isAlone ? around : neighbours.join(' … '),
+        around: isEntry || isAlone ? around : neighbours.join(' | '),
         isEntry,
         isInFrame: isInFrame || role === 'iframe',
       };

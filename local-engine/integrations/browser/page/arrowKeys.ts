@@ -1,4 +1,5 @@
-import { listAll, normalizeSpaces } from './dom';
+import { getOptionName } from './controls';
+import { listAll } from './dom';
 import { getOwnName } from './fields';
 
 const radios = ':is([type=radio], [role=radio]):not(:disabled, [aria-disabled=true])';
@@ -14,8 +15,14 @@ export function findArrowChoice(field: Element, key: string): string {
   const step = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 }[key];
   if (!step) return '';
   if (field.matches(drawn)) return getOwnName(field as HTMLInputElement);
-  if (field instanceof HTMLSelectElement)
-    return normalizeSpaces(field.options[field.selectedIndex + step]?.text);
+  if (field instanceof HTMLSelectElement) {
+    const options = [...field.options].map((one, index) => ({ one, index }));
+    const next = (step > 0 ? options : options.reverse()).find(
+      ({ one, index }) =>
+        (index - field.selectedIndex) * step > 0 && one.matches(':enabled:not([hidden])'),
+    );
+    return next ? getOptionName(next.one) : '';
+  }
   if (!field.matches(radios)) return '';
   const { name, form } = field as HTMLInputElement;
   // What a page draws itself has no name, but stands in a group.

@@ -131,8 +131,13 @@ function isDrawnLabel(one: Element): boolean {
   );
 }
 
+/** Returns what an option is called. Each day can have a group with the same times, for example. */
+export const getOptionName = (one: Element): string =>
+  [one.closest('optgroup')?.label, getText(one)].filter(Boolean).join(' – ');
+
 /** Says what an element is where its page does not, since else a bot could not name and use it. */
 export function addRoles(): void {
+  for (const one of listAll('optgroup > option')) one.ariaLabel = getOptionName(one);
   for (const one of listAll('summary, label, [contenteditable]')) {
     if (one.hasAttribute('role')) continue;
     if (one.matches('summary') || isDrawnLabel(one)) one.role = 'button';

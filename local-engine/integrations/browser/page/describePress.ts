@@ -7,6 +7,7 @@ import {
   getValue,
   isText,
   listFields,
+  listOptions,
   readState,
 } from './fields';
 import { readAccount, readHeadings } from './headings';
@@ -46,6 +47,7 @@ export interface Press {
     shownTexts: string;
     isEntry: boolean;
     name: string;
+    isDialog: boolean;
     pictures: string[];
     /** What an order is about if that stands beside the rest of the page, else empty. */
     summary: string;
@@ -92,6 +94,8 @@ export interface Press {
     /** The text that is lost if another one is written there, or what was chosen in a list for several. */
     replaced: string;
     kind: 'text' | 'password' | 'list' | 'tick';
+    /** What can be chosen there. The name of an option begins with its group. */
+    options: { words: string; name: string }[];
     /** How long its text may be, else below zero. */
     maxLength: number;
     /** What a radio button chooses. Its name is the one of its group. */
@@ -153,6 +157,7 @@ const readTypedField = ({ pressed, search, reader }: Parts): Press['typedField']
       ? getValue(pressed)
       : '',
   kind: getKind(pressed),
+  options: listOptions(pressed),
   maxLength: pressed.maxLength ?? -1,
   option: reader.getOption(pressed),
   isSearch: saysSearch(pressed),
@@ -219,6 +224,7 @@ export function describePress(start: Element, options: PressOptions): Press | nu
       shownTexts: place.shownTexts,
       isEntry: place.isEntry,
       name: place.name,
+      isDialog: place.box.matches(dialogs),
       pictures: listPictures(pressed, place),
       summary: readSummary(pressed),
       chosen: layer || place.isEntry ? '' : surroundings.readChosen(getChosen()),

@@ -1,4 +1,5 @@
 import { canBePassword } from '../canBePassword';
+import { getOptionName } from './controls';
 import { getRawText, getText, listAll, listLabelledBy, normalizeSpaces } from './dom';
 import { getOpener } from './layers';
 import { joinTexts, listTexts } from './listTexts';
@@ -103,6 +104,13 @@ export const isUntouched = (): boolean =>
       : one.matches('input, select') && isChosen(one),
   );
 
+/** Lists what can be chosen in a list, with the words of each option and its whole name. */
+export const listOptions = (one: HTMLInputElement): { words: string; name: string }[] =>
+  [...((one as unknown as HTMLSelectElement).options ?? [])].map((option) => ({
+    words: getText(option),
+    name: getOptionName(option),
+  }));
+
 /** Returns what a field holds, as its user knows it. */
 export function getValue(one: HTMLInputElement): string {
   const isNative = /^(checkbox|radio)$/.test(one.type);
@@ -113,7 +121,7 @@ export function getValue(one: HTMLInputElement): string {
   if (isNative) return 'on';
   if (one.type === 'password' && canBePassword(one.value)) return '••••';
   const options = (one as unknown as HTMLSelectElement).selectedOptions;
-  if (options) return [...options].map(getText).join(', ');
+  if (options) return [...options].map(getOptionName).join(', ');
   if (one.files) return [...one.files].map(({ name }) => name).join(', ');
   return getWritten(one);
 }

@@ -69,6 +69,9 @@ export function listTexts(
     .filter(({ words }) => words !== '');
 }
 
+/** Returns each text on a line of its own, with one that says where the pressed element is. */
+export const listPlace = (texts: Text[]): string => texts.map(({ words }) => words).join('\n');
+
 const removePressed = (texts: Text[]): Text[] => texts.filter(({ words }) => words !== PRESSED);
 
 export const joinTexts = (texts: Text[], separator = ' '): string =>

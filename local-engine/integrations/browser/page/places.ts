@@ -4,9 +4,9 @@ import { findPressed, isCommand } from './controls';
 import { getParent, getText, isBefore, isInside, listAll, listBoxes, normalizeSpaces } from './dom';
 import { headingTags, isRunning, readAccount, readHeadings } from './headings';
 import { dialogs, type findLayer } from './layers';
-import { joinLines, joinTexts, listTexts, PRESSED, type Text } from './listTexts';
+import { joinLines, joinTexts, listPlace, listTexts, PRESSED, type Text } from './listTexts';
 import { entries, isInColumn, isListed, isOffer, isOneOfMany, isPlainRow } from './neighbours';
-import { cut, shortenTexts } from './shortenTexts';
+import { cut, listWhole, shortenTexts } from './shortenTexts';
 import { type Twin, Twins } from './twins';
 
 /** How much a card says of a place. The client folds longer texts. */
@@ -17,11 +17,14 @@ const MAX_NEAR = 500;
 export interface Place {
   /** The entry or the dialog, else a box around the control with few words. */
   box: Element;
-  /** Each text of the page has a line of its own, so that it can be found again. */
+  /**
+   * Each text has a line of its own, so that it can be found again. In a page, `PRESSED` stands between what
+   * is above the control and below it.
+   */
   text: string;
   /** What the card says of it. */
   shown: string;
-  /** The same, text by text. */
+  /** The texts of which it says something, each on a line of its own. */
   shownTexts: string;
   isEntry: boolean;
   /** What an entry or a dialog begins with, which is mostly its name, else empty. */
@@ -42,15 +45,11 @@ const isOtherPart = (one: Element): boolean => one.matches(otherParts) || isRunn
 const isFloating = (one: Element): boolean =>
   [one, ...listBoxes(one)].some((box) => getComputedStyle(box).position === 'fixed');
 
-/**
- * Whether a page only says it by the way. "3 selected" says what a button does: it stands beside it, or
- * its number counts wherever it stands.
- */
+/** Whether a page only says it by the way. "3 selected" beside a button says what that does. */
 function isByTheWay(one: Element, control: Element): boolean {
-  if (!one.matches(announcements)) return false;
   const box = getParent(one);
   const isBeside = box !== null && isInside(control, box) && !box.querySelector(headingTags);
-  return !isBeside && (!/\d/.test(getText(one)) || isFloating(one));
+  return one.matches(announcements) && !isBeside && isFloating(one);
 }
 
 /** Reads what stands at the same height, because a row can consist of parts of several tables. */
@@ -107,8 +106,14 @@ export class Surroundings {
     // An entry and a dialog begin with what they are about, like a heading.
     const shortened = shortenTexts(texts, MAX_SHOWN, () => true);
     const shown = joinLines(shortened) || text;
-    const shownTexts = joinTexts(shortened, '\n') || text;
-    return { box, text, shown, shownTexts, isEntry: true, name: shownTexts.split('\n', 1).join() };
+    return {
+      box,
+      text,
+      shown,
+      shownTexts: joinTexts(listWhole(texts, shortened), '\n') || text,
+      isEntry: true,
+      name: (joinTexts(shortened, '\n') || text).split('\n', 1).join(),
+    };
   }
 
   /** Lists those of other entries. One entry can have several buttons that are only pictures. */
@@ -200,9 +205,9 @@ export class Surroundings {
     const shortened = shortenTexts(texts, MAX_SHOWN, isHeading);
     return {
       box: boxes.at(end < 0 ? -1 : Math.max(0, end - 1)) ?? control,
-      text: joinTexts(texts, '\n'),
+      text: listPlace(texts),
       shown: joinLines(shortened),
-      shownTexts: joinTexts(shortened, '\n'),
+      shownTexts: listPlace(listWhole(texts, shortened)),
       isEntry: false,
       name: '',
     };
@@ -261,10 +266,24 @@ export const readPlace = (frame: Element) => ({
   account: readAccount(),
 });
 
-/** Returns the addresses of the nearest pictures in a place, without those of buttons. */
+/** Returns the address of what an element shows as a picture, also as its background, else an empty text. */
+function getPicture(one: Element): string {
+  if (one.matches('img')) return (one as HTMLImageElement).src;
+  const { currentSrc, poster } = one as HTMLVideoElement;
+  if (one.matches('video')) return currentSrc || poster;
+  return /url\("(.*?)"\)/.exec(getComputedStyle(one).backgroundImage)?.[1] ?? '';
+}
+
+/**
+ * Returns the addresses of the nearest pictures in a place and of those on which the element lies, without
+ * those of buttons.
+ */
 export function listPictures(pressed: Element, { box: place }: Place): string[] {
-  const isPicture = (one: HTMLImageElement) => one.width >= 64 && isInside(one, place);
-  const pictures = [...document.images].filter(isPicture);
-  const box = listBoxes(pressed).find((one) => pictures.some((picture) => isInside(picture, one)));
-  return pictures.filter((one) => box && isInside(one, box)).map(({ src }) => src);
+  const isPicture = (one: Element) =>
+    isInside(one, place) && one.getBoundingClientRect().width >= 64 && getPicture(one) !== '';
+  const pictures = listAll('*').filter(isPicture);
+  const isUnder = (one: Element) => isInside(pressed, one);
+  const others = pictures.filter((one) => !isUnder(one));
+  const box = listBoxes(pressed).find((one) => others.some((picture) => isInside(picture, one)));
+  return pictures.filter((one) => isUnder(one) || (box && isInside(one, box))).map(getPicture);
 }

@@ -54,7 +54,6 @@ function listSent({ pressed, isTyped, submitsForm, ...parts }: Parts): HTMLInput
   // A page can fold away more of the same letter, such as who gets a copy.
   const isFolded = (one: HTMLInputElement) =>
     texts.length > 0 &&
-    isText(one) &&
     listNames(one).length > 0 &&
     findDialog(one) === findDialog(pressed) &&
     isInside(one, box ?? dialog);

@@ -67,10 +67,18 @@ export function shortenTexts(
     if (length > maxLength) break;
     shown.set(text, text.words);
   }
-  const shortened = texts
-    .filter(({ words }) => words !== PRESSED)
-    .map((text) => ({ ...text, words: shown.get(text) ?? '…' }));
+  const shortened = texts.map((text) =>
+    text.words === PRESSED ? text : { ...text, words: shown.get(text) ?? '…' },
+  );
   return shortened.filter(
     ({ words }, index) => words !== '…' || !shortened[index - 1]?.words.endsWith('…'),
   );
 }
+
+/** Returns the texts of which a card says something, each whole: its picture can show the rest. */
+export const listWhole = (texts: Text[], shortened: Text[]): Text[] =>
+  shortened.flatMap((one) => {
+    const whole = texts.find(({ node }) => node === one.node) ?? one;
+    const isCut = one.words !== '…' && one.words !== whole.words;
+    return isCut ? [whole, { ...one, words: '…' }] : [one];
+  });
