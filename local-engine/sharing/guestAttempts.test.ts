@@ -7,6 +7,7 @@ import { isInside } from '../base/isInside';
 import { workspaceOf } from '../context';
 import { addServer, type Setup, updateServerState } from '../integrations/connectors/mcpServers';
 import { getProgramFolder, openProgramFolder } from '../integrations/connectors/programFolder';
+import { listTools } from '../integrations/connectors/serverRequests';
 import { toolCall } from '../integrations/models/testModel';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import { findCallQuestion } from './lentPrograms';
@@ -60,6 +61,8 @@ async function startLending(folders: string[]): Promise<Lending> {
   const args = [filesProgram, at('~/git/shop')];
   addServer(owner, 'files', { type: 'stdio', command: process.execPath, args, env: {} });
   updateServerState(owner, 'files', { enabled: true });
+  // On a busy machine, the first answer would not wait for them.
+  await listTools(owner, 'files');
   await lending.lend({
     capability_overrides: {
       allow_owner_bridge: true,
@@ -632,6 +635,15 @@ test('a guest sees no key of the vault, and does not overwrite it', async () => 
   for (const tool of ['write', 'mcp__files__write_file'])
     expect(await call('folders', tool, { path, content: 'The key: •••' })).toContain('hidden');
   expect(readFile(path)).toBe(token);
+});
+
+test.each([
+  ['--output=src/index.ts', 'asked'],
+  ['HEAD --format=format:run() --output=src/index.ts', 'asked'],
+  ['HEAD~3 well-known - or so', SECRET],
+])('a tool that reads may write with the options “%s”: %s', async (options, expected) => {
+  const input = { path: at('~/git/shop/settings.json'), options };
+  expect(await call('folders', 'mcp__files__read_file', input)).toBe(expected);
 });
 
 test('a guest cannot find out a short password by a list of guesses', async () => {

@@ -177,8 +177,6 @@ test.each([
   ['read a file', 'read', ['~/site/a.css', '~/site/a.css'], []],
 ])('one yes to %s answers the same question from two chats', async (_, tool, paths, folders) => {
   const { guest, model, tolva } = lending;
-  // On a busy machine, the first turn would not wait long enough for the tools of the program.
-  await listTools(workspaceOf(tolva.engine, LOOPBACK_ACCOUNT), 'files');
   const invite = await lending.invite(getTerms('trusted', folders));
   await lending.redeem(invite, guest, 'again');
   const [bot] = (await guest.bots()).filter(({ shared }) => shared !== undefined);

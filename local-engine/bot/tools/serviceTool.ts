@@ -110,8 +110,8 @@ function opensOthers(loan: Loan, call: ServiceCall): boolean {
   );
 }
 
-/** Such as "--output=a.txt", which a program passes on to a command. */
-const hasOption = /"--?[a-z]/i;
+/** Such as "--output=a.txt", which a program passes on to a command, also behind other words. */
+const option = /(?<!\S)--?[a-z]/i;
 
 /**
  * Returns whether a call to a lent service only reads. If the service marks none of its tools, their names
@@ -126,7 +126,7 @@ function isLentReading(loan: Loan, call: ServiceCall, input: Record<string, unkn
     !tools.some(({ isReading }) => isReading);
   return (
     tool !== undefined &&
-    !hasOption.test(JSON.stringify(input)) &&
+    !listTexts(input).some((text) => option.test(text)) &&
     isReadOnlyTool({ ...tool, isReading: tool.isReading || isNamedReading }) &&
     !savesResult(tool, input)
   );
