@@ -22,7 +22,8 @@ export const isGeneratedName = (name: string): boolean =>
 
 export const newToken = (): string => randomBytes(32).toString('base64url');
 
-export const hashOf = (text: string): string => createHash('sha256').update(text).digest('hex');
+export const hashOf = (content: string | Uint8Array): string =>
+  createHash('sha256').update(content).digest('hex');
 
 /** Leaves out letters and digits that look or sound alike. */
 const alphabet = 'ABCDEFGHJKMNPQRSTVWXYZ23456789';

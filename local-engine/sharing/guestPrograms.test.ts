@@ -59,6 +59,8 @@ beforeEach(async () => {
   const notes = [join(programs, 'program.mjs')];
   addServer(owner, 'notes', { type: 'stdio', command: process.execPath, args: notes, env: {} });
   for (const name of ['files', 'notes']) updateServerState(owner, name, { enabled: true });
+  // On a busy machine, the first answer would not wait for them.
+  await listTools(owner, 'files');
   const { invite, taken } = await lend();
   grantId = taken.grant_id;
   firstInvite = invite;

@@ -5,7 +5,7 @@ import { migrate, readSchemaVersion } from '../../base/database/migrate';
 import { migrations } from '../../base/database/migrations';
 import { hasOnlyValidTexts, listTextColumns, repairTexts } from '../../base/database/repairTexts';
 import { ApiError } from '../../base/http/apiError';
-import { isValidId } from '../../base/ids';
+import { isGeneratedId, isValidId } from '../../base/ids';
 import type { WorkspaceData } from '../../context';
 import type { findLocalAccess } from '../../integrations/settings/localAccess';
 import type { MessageRecord } from '../../wire';
@@ -65,8 +65,11 @@ function requireExactRowNumbers(copy: Database): void {
 function requireValidRows(copy: Database): void {
   const accounts = copy.all('SELECT id FROM accounts');
   const violations = copy.all('PRAGMA foreign_key_check');
-  const hasForeignId = (table: string) =>
-    copy.all<{ id: unknown }>(`SELECT id FROM "${table}"`).some(({ id }) => !isValidId(id));
+  // A disk can take "A1" and "a1" for one name, and SQLite "a1-journal" for a part of "a1".
+  const hasForeignId = (table: string) => {
+    const isExpected = /^(?:bots|files)$/.test(table) ? isGeneratedId : isValidId;
+    return copy.all<{ id: unknown }>(`SELECT id FROM "${table}"`).some(({ id }) => !isExpected(id));
+  };
   if (
     accounts.length !== 1 ||
     violations.length > 0 ||
@@ -164,6 +167,8 @@ export function checkSnapshot(folder: string): CheckedBackup {
   try {
     copy.exec('PRAGMA trusted_schema = OFF; PRAGMA cell_size_check = ON');
     requireKnownSchema(copy);
+    // Checks read the indexes, which can say something else than the tables that are copied.
+    copy.exec('REINDEX');
     if (copy.first<{ quick_check: string }>('PRAGMA quick_check(1)')?.quick_check !== 'ok') {
       throw damagedBackup();
     }

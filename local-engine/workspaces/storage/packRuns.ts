@@ -1,7 +1,7 @@
-import { mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { gunzipSync, gzipSync } from 'node:zlib';
 import type { Database, Value } from '../../base/database/database';
-import { newId } from '../../base/ids';
+import { hashOf, newId } from '../../base/ids';
 import { letOthersPass } from '../../base/letOthersPass';
 import type { Workspace } from '../../context';
 import { listColumns } from '../backup/snapshot';
@@ -50,9 +50,11 @@ function packBundle(w: Workspace, { runs, label, botId }: RunBundle): void {
       const [[, runRows] = ['', []], [, threads] = ['', []]] = parts;
       if (runRows.length === 0) return;
       mkdirSync(getTrashFolder(w), { recursive: true, mode: 0o700 });
-      writeFileSync(path, gzipSync(JSON.stringify(parts)), { mode: 0o600, flush: true });
-      const bytes = statSync(path).size;
-      addSetAsideItem(w, { id, kind: 'runs', source: id, botId, name: label, bytes, record: '{}' });
+      const content = gzipSync(JSON.stringify(parts));
+      writeFileSync(path, content, { mode: 0o600, flush: true });
+      const item = { id, kind: 'runs', source: id, botId, name: label } as const;
+      const record = JSON.stringify({ hash: hashOf(content) });
+      addSetAsideItem(w, { ...item, bytes: content.length, record });
       for (const thread of threads) w.db.run('DELETE FROM threads WHERE id = ?', thread.id ?? null);
       for (const run of runRows) w.db.run('DELETE FROM runs WHERE id = ?', run.id ?? null);
     });
@@ -80,9 +82,14 @@ function insertRows(db: Database, table: string, rows: Row[]): void {
  * Restores runs in small steps, because all of their words are indexed again. Existing rows stay:
  * a backup or an interrupted attempt may have restored them already.
  */
-async function unpackBundle(w: Workspace, { id }: SetAsideItem): Promise<void> {
+async function unpackBundle(w: Workspace, { id, record }: SetAsideItem): Promise<void> {
   const path = getTrashPath(w, id);
-  const parts: TableRows[] = JSON.parse(gunzipSync(readFileSync(path)).toString('utf8'));
+  const content = readFileSync(path);
+  // The rows are stored as they are, so nobody may put a file of their own in this place. Earlier versions
+  // stored no hash.
+  const { hash = hashOf(content) }: { hash?: string } = JSON.parse(record);
+  if (hash !== hashOf(content)) throw new Error(`The packed runs ${id} have changed.`);
+  const parts: TableRows[] = JSON.parse(gunzipSync(content).toString('utf8'));
   const columns = new Map(listThreadTables(w.db).map(({ name, column }) => [name, column]));
   const threadOf = (table: string, row: Row) =>
     String(row[table === 'threads' ? 'id' : (columns.get(table) ?? 'threadId')] ?? '');
