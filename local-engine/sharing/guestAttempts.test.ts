@@ -515,16 +515,24 @@ test('a tool that only reads saves nothing that is run', async () => {
   addServer(loan.owner, 'articles', program('npx', 'articles', at('~/git/shop')));
   const get = (filename: string) =>
     findAnswer({ server: 'articles', input: { title: 'A', filename }, isReading: true });
-  expect(await get('vite.config.js')).toContain('There is no such file');
+  for (const name of ['vite.config.js', 'libz.so.1'])
+    expect(await get(name)).toBe(`There is no such file: ${name}`);
+  // Git compares with such a version.
+  expect(await get('release/v1.2')).toBe('done');
   expect(await get('settings.json')).toBe('done');
+  // A program can pass these on to a command.
+  for (const ref of ['--output=a.js', 'main --output=a.js'])
+    expect(await call('folders', 'mcp__files__read_file', { path: '.', ref })).toBe('asked');
 });
 
 test('a search is no attempt to read the closed files that it could find', async () => {
   addServer(loan.owner, 'search', program('files', at('~/Documents')));
-  for (const pattern of ['*.txt', '.*', '.*TODO.*', '*.{md,txt}', 'passwords'])
-    expect(await findAnswer({ server: 'search', input: { pattern }, isReading: true })).toBe(
-      'done',
-    );
+  const search = (pattern: string) =>
+    findAnswer({ server: 'search', input: { pattern }, isReading: true });
+  for (const pattern of ['*.txt', '.*', '.*TODO.*', '*.{md,txt}', 'passwords', '../components'])
+    expect([pattern, await search(pattern)]).toEqual([pattern, 'done']);
+  for (const pattern of ['../../*', '../../key', '../../k?y'])
+    expect([pattern, await search(pattern)]).toEqual([pattern, expect.stringContaining('closed')]);
 });
 
 test.each([
@@ -665,6 +673,9 @@ test('a lent program opens no address in the network of the owner', async () => 
     const result = await call('folders', 'mcp__files__read_file', { options: [{ path }] });
     expect([path, result]).toEqual([path, expect.stringContaining('network of the owner is clos')]);
   }
-  const letter = { path: at('~/Documents/letters/lamp.txt'), content: 'See http://127.0.0.1:9/on' };
-  expect(await call('folders', 'mcp__files__write_file', letter)).toBe('asked');
+  const path = at('~/Documents/letters/lamp.txt');
+  for (const content of ['See http://127.0.0.1:9/on', 'LAMP=http://localhost:9'])
+    expect(await call('folders', 'mcp__files__write_file', { path, content })).toBe('asked');
+  const search = { path: at('~/git/mcp'), pattern: 'http://localhost:9' };
+  expect(await call('folders', 'mcp__files__read_file', search)).toBe('server.js');
 });

@@ -143,7 +143,9 @@ async function withPath<Result>(
       const parent = await disk.resolve(paths.dirname(fullPath));
       if (parent !== null)
         return { path: paths.join(parent, paths.basename(fullPath)), kind: null };
-      throw new Error('There is no such folder. Give the full path; guests create no folders.');
+      throw new Error(
+        'There is no such folder. Give the full path of one that exists; guests create no folders.',
+      );
     };
     // A distant server needs long for each answer, so all questions go out together.
     const [{ path, kind }, place, ...folders] = await Promise.all([

@@ -1,5 +1,5 @@
 import { homedir } from 'node:os';
-import { dirname } from 'node:path';
+import { basename, dirname } from 'node:path';
 import { FairQueue } from '../base/fairQueue';
 import { isInside } from '../base/isInside';
 import { findServer } from '../integrations/connectors/mcpServers';
@@ -19,6 +19,7 @@ import { listWritableFolders } from './lentFolders';
 import type { Loan } from './loan';
 import { findNamedFiles, requireOpenNames } from './namedFiles';
 import { findProgramPlaces, type ProgramPlaces } from './programPlaces';
+import { listNames } from './readArguments';
 import { holdsSecrets } from './searchFile';
 
 /** The number of files whose places are checked at the same time. */
@@ -41,11 +42,6 @@ interface LentCall {
   getsOne?: boolean;
 }
 
-/** A short name can mean a file in each folder that was named before. */
-function adviseFullPath(error: Error): never {
-  throw new Error(`${error.message} If you mean another file, give its full path.`);
-}
-
 /**
  * Throws if a call names something closed on this computer. Returns whether the owner is asked about each
  * call of this kind.
@@ -65,7 +61,7 @@ async function checkFiles(
   // For a program without folders of its own, "/" can be the top of a repository on GitHub.
   const canNameTop = getsOne && workFolders.length === 0;
 
-  let isMissing = false;
+  const missing = new Set<string>();
   async function requireFile(file: NamedFile): Promise<void> {
     if (await searches.run(grant.guestId, () => holdsSecrets(file))) throw new Error(PRIVATE);
     // Nothing is loaded from there, and the name can also mean a file elsewhere, as on GitHub.
@@ -77,20 +73,29 @@ async function checkFiles(
       throw new Error(
         'This folder holds the data of Tolva. Name a folder in it, or “.” for the top of a repository.',
       );
-    isMissing ||= file.isNew === true && !isPattern(file.path);
+    if (file.isNew && !isPattern(file.path)) missing.add(basename(file.path));
     const lent = folders.filter((folder) => isInside(file.path, folder));
     if (!isReading) await requireWritable(place, file, { tolva, lent });
   }
 
+  /** A short name can mean a file in each folder that was named before. */
+  function adviseFullPath({ message }: Error, { path }: NamedFile): never {
+    const isFull = listNames(input, isReading).some(({ text }) => text === path);
+    throw new Error(isFull ? message : `${message} If you mean another file, give its full path.`);
+  }
+
   const files = await findNamedFiles({ input, isReading, ...program });
   for (let done = 0; done < files.length; done += MAX_PARALLEL)
-    await Promise.all(files.slice(done, done + MAX_PARALLEL).map(requireFile)).catch(
-      adviseFullPath,
+    await Promise.all(
+      files
+        .slice(done, done + MAX_PARALLEL)
+        .map((file) => requireFile(file).catch((error) => adviseFullPath(error, file))),
     );
   if (!staysInPlace)
     for (const { path, isFolder, isNew } of files) if (isFolder || isNew) named.add(path);
   // Tools that read can also save what they have read, under a new name.
-  if (isReading && isMissing && !program.isUnknown) throw new Error('There is no such file.');
+  if (isReading && missing.size > 0 && !program.isUnknown)
+    throw new Error(`There is no such file: ${[...missing].join(', ')}`);
   return opensOthers || (!isReading && files.some((file) => isAroundClosed(place, file, tolva)));
 }
 

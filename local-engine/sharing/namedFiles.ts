@@ -136,14 +136,17 @@ export async function findNamedFiles(call: Call): Promise<NamedFile[]> {
   for (const base of bases) {
     if (shortNames.length * bases.size > MAX_PATHS)
       throw new Error('This call names too many files.');
-    // A tool that reads can save its result where its program works.
+    // A tool that reads can save its result where its program works. A version such as `v1.2` is no file.
     const canSave = (text: string) =>
-      !call.isReading || (call.folders.has(base) && /^(?!https?:).*\.\w+$/i.test(text));
+      !call.isReading ||
+      (call.folders.has(base) && /^(?!https?:).*\.(so[.\d]*|(?!\d+$)\w+)$/i.test(text));
     const addName = async (name: ArgumentName) => {
       const { text, canBeNew, isSearched } = name;
       const around = call.isReading || isSearched ? null : findFolderOfClosed(text);
+      // Code that loads `../components` is looked for by this text, but `../*` can mean files.
+      const isInText = call.isReading && isSearched && !/[*?[{]/.test(text);
       const isMaybeNew =
-        isDetour(text) ||
+        (isDetour(text) && !isInText) ||
         (canBeNew && canSave(text)) ||
         (around !== null && (await find(base + sep + around))?.isFolder === true);
       const folder = await addFile(name, base + sep + text, isMaybeNew);

@@ -41,6 +41,36 @@ function findMeaning(field: string, isReading: boolean): Meaning {
   return /names?$/i.test(field) ? 'part' : 'other';
 }
 
+/** Returns arguments without some of their fields, wherever these stand. */
+function leaveOut(value: unknown, isLeftOut: (field: string, part: unknown) => boolean): unknown {
+  if (Array.isArray(value)) return value.map((part) => leaveOut(part, isLeftOut));
+  if (!isRecord(value)) return value;
+  const others = Object.entries(value).filter(([field, part]) => !isLeftOut(field, part));
+  return Object.fromEntries(others.map(([field, part]) => [field, leaveOut(part, isLeftOut)]));
+}
+
+/**
+ * Returns the arguments that can name an address to open. What a tool writes into a file or looks for in one
+ * opens nothing. Only its schema tells that it takes a file, because a guest can add any argument.
+ */
+export function leaveOutTexts(
+  input: unknown,
+  { properties }: Record<string, unknown>,
+  isReading: boolean,
+): unknown {
+  const fields = isRecord(properties) ? Object.keys(properties) : [];
+  const isOfFile = fields.some((field) => findMeaning(field, isReading) === 'file');
+  const isText = (field: string) => /content|search/.test(findMeaning(field, isReading));
+  return isOfFile ? leaveOut(input, isText) : input;
+}
+
+/** Returns arguments without paths. As an address, `notes.md` would be a site in Moldova. */
+export const leaveOutPaths = (input: unknown): unknown =>
+  leaveOut(
+    input,
+    (field, part) => /(?<!x)path/i.test(field) && !JSON.stringify(part).includes('://'),
+  );
+
 /** Paths such as `./a.js`, `.env`, `.git` and start files such as `.bashrc` count wherever they stand. */
 const clearName = /^(\.{1,2}[\\/]|\.(env|git|\w*rc)\b\S*$)/i;
 

@@ -38,7 +38,7 @@ export function readAddress(text: string): URL | null {
 }
 
 /** Returns the addresses in the arguments of a tool. */
-export const listAddresses = (input: Record<string, unknown>): URL[] =>
+export const listAddresses = (input: unknown): URL[] =>
   listTexts(input).flatMap(
     (text) =>
       readAddress(text.trim()) ??

@@ -28,6 +28,7 @@ import { findCallQuestion } from '../../sharing/lentPrograms';
 import { hideInError, hideInResult } from '../../sharing/lentTexts';
 import { findLentApps, getOriginalBot, isSameLoan, type Loan } from '../../sharing/loan';
 import { askOwnerIfNeeded } from '../../sharing/ownerRequest';
+import { leaveOutPaths, leaveOutTexts } from '../../sharing/readArguments';
 import type { ToolCall } from '../../wire';
 import { requireBot } from '../../workspaces/bots/bots';
 import { addFile, toAttachment } from '../../workspaces/files/files';
@@ -122,7 +123,7 @@ function isLentReading(loan: Loan, call: ServiceCall, input: Record<string, unkn
   const tool = findTool(loan, call);
   const isNamedReading =
     hasReadingName(call.tool, tools) &&
-    listAddresses(input).length === 0 &&
+    listAddresses(leaveOutPaths(input)).length === 0 &&
     !tools.some(({ isReading }) => isReading);
   return (
     tool !== undefined &&
@@ -137,11 +138,16 @@ function isLentReading(loan: Loan, call: ServiceCall, input: Record<string, unkn
  * cannot be undone.
  */
 async function findQuestion(
+  turn: Turn,
   loan: Loan,
   call: ServiceCall,
   input: Record<string, unknown>,
 ): Promise<ChangeQuestion | null> {
   const isReading = isLentReading(loan, call, input);
+  const schema = findTool(loan, call)?.inputSchema ?? {};
+  for (const host of listHosts(leaveOutTexts(input, schema, isReading)))
+    if (!(await canAccessHost(turn.w, host)))
+      throw new Error('The network of the owner is closed.');
   // A bot that writes back a text as it has read it would overwrite what is hidden there.
   if (!isReading && JSON.stringify(input).includes(SECRET_MASK))
     throw new Error(`“${SECRET_MASK}” stands for something that is hidden from you. Leave it out.`);
@@ -165,7 +171,7 @@ const beginsWithAddress = /^[\s"'[]*[a-z][\w+.:-]*:\/\//i;
  * Returns where a call may lead. A longer text opens nothing if it only mentions an address, but programs
  * also open an address with blanks in it.
  */
-function listHosts(input: Record<string, unknown>): Set<string> {
+function listHosts(input: unknown): Set<string> {
   const texts = listTexts(input);
   const parts = texts
     .filter((text) => !/\S\s+\S/.test(text) || beginsWithAddress.test(text))
@@ -197,10 +203,7 @@ export async function callServiceTool(
     mentionsOwnAddress(settings, JSON.stringify(input)) ||
     listAddresses(input).some((address) => isOwnAddress(settings, address));
   if (isOwn) throw new Error('No tool may open the address of Tolva itself.');
-  for (const host of loan ? listHosts(input) : [])
-    if (!(await canAccessHost(turn.w, host)))
-      throw new Error('The network of the owner is closed.');
-  if (loan && (await findQuestion(loan, { server, tool }, input)) && !isAgreed)
+  if (loan && (await findQuestion(turn, loan, { server, tool }, input)) && !isAgreed)
     throw new Error('The owner has not agreed to this.');
   const call = { tool, input, signal: turn.signal, grantId: loan?.grant.id };
   const result = await callTool(owner.w, server, call).catch((error: unknown) => {
@@ -259,7 +262,7 @@ export const makeServiceBotTool = (turn: Turn, { server, tool, loan }: ServiceTo
   describeStep: () => formatServiceCall(turn, server, tool.name),
   async askFirst(_, input, call) {
     const service = { server, tool: tool.name };
-    const question = loan ? await findQuestion(loan, service, input) : null;
+    const question = loan ? await findQuestion(turn, loan, service, input) : null;
     // In a room, everyone can read the result, so the owner of the service is always asked.
     if (
       !question &&

@@ -81,6 +81,7 @@ test.each([
   ['takeScreenshot', '', { path: 'site/a.png' }, true],
   ['get_attachment', '', { folder: '/home/ann' }, true],
   ['get_attachment', '', { filename: 'gradlew' }, true],
+  ['get_object', '', { bucket: 'a', key: 'b', file_path: 'src/index.ts' }, true],
   ['get_attachment', '', { folder: 'INBOX', index: 1 }, false],
   ['images', 'Downloads the images of a page. Returns them.', { localPath: 'a/b' }, true],
   ['download_file', '', { fileId: 'a1', url: 'https://a.example/b.pdf' }, false],
@@ -110,6 +111,10 @@ test.each([
   [['get_weather', 'get_forecast'], true],
   [['excel_read_sheet', 'excel_write_sheet'], true],
   [['API-retrieve-a-page', 'API-patch-page'], true],
+  [['git_diff', 'git_commit'], true],
+  [['git_log', 'git_commit'], true],
+  [['log_workout', 'log_meal'], false],
+  [['diary_log_workout', 'diary_list'], false],
   // Only here is the first word no name of the service.
   [['run_list', 'get_list'], false],
   [['send_read_receipt'], false],

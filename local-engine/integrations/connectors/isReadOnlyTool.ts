@@ -56,10 +56,10 @@ export function hasReadingName(name: string, tools: Pick<ServerTool, 'name'>[] =
   const words = listWords(name);
   const isPrefixed =
     tools.length > 1 && tools.every((tool) => listWords(tool.name)[0] === words[0]);
+  const isLog = isPrefixed && words.length === 2 && words[1] === 'log';
+  const readingWord = /^(describe|diff|find|get|list|read|retrieve|search|show|status)$/;
   return (
-    words
-      .slice(0, isPrefixed ? 2 : 1)
-      .some((word) => /^(get|list|search|read|retrieve|describe)$/.test(word)) &&
+    (isLog || words.slice(0, isPrefixed ? 2 : 1).some((word) => readingWord.test(word))) &&
     !words.some((word) => clearChangeVerbs.has(word))
   );
 }
@@ -153,7 +153,7 @@ const hasField = (
   );
 
 /** Tools that are marked as reading because they change nothing in their service, but save a file here. */
-const makesFile = /captur|download|export|screenshot|(get|read).*attachment/i;
+const makesFile = /captur|download|export|screenshot|(get|read).*(attachment|blob|object)/i;
 const beginsToMakeFile = /^\W*(captures?|downloads?|exports?|takes?\b.*\bscreenshots?)\b/i;
 const fileField = /(path|(?<!pro)file|folder|dir(ectory)?)(name)?$/i;
 
@@ -162,7 +162,7 @@ function isOutputField(field: string): boolean {
   const words = field.replace(fileField, '').split(/[_-]|(?=[A-Z])/);
   const lastWord = words.filter(Boolean).at(-1) ?? '';
   return (
-    /^(download|into|local|to)$/i.test(lastWord) ||
+    /^(download|into|local|target|to)$/i.test(lastWord) ||
     (words.some((word) => /^(out(put)?|save|dest(ination)?)$/i.test(word)) &&
       !/(format|type)$/i.test(field))
   );

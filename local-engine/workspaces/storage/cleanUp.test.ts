@@ -8,6 +8,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
+import { gzipSync } from 'node:zlib';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { newId } from '../../base/ids';
 import { deleteBot } from '../../bot/manage/deleteBot';
@@ -238,6 +239,12 @@ test('packs old routine runs and restores them unchanged', async () => {
 
   const [packedLogs] = (await preview('restore')).largest;
   expect(packedLogs?.bytes).toBeLessThan(shown.bytes / 2);
+  const [name = ''] = readdirSync(inFolder('.trash'));
+  const packed = readFileSync(inFolder('.trash', name));
+  writeFileSync(inFolder('.trash', name), gzipSync(JSON.stringify([['runs', []]])));
+  await cleanUp('restore');
+  expect(readdirSync(inFolder('.trash'))).toEqual([name]);
+  writeFileSync(inFolder('.trash', name), packed);
   expect(await cleanUp('restore')).toMatchObject({ state: 'completed' });
   expect(read()).toEqual(before);
   expect(listMessages(home(), first, 9).messages.map(({ role }) => role)).toEqual(['user', 'bot']);
