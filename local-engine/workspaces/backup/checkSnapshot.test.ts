@@ -99,9 +99,31 @@ const fileRow = (id: string) =>
   `INSERT INTO files (id, accountId, path, name, mime, bytes, createdAt)
     VALUES ('${id}', 'local', 'files/x/key', 'key', 'text/plain', 32, 1)`;
 
+const otherBot = newId();
+/** Adds a note for a bot that stands in the index of the bots, but not in their table. */
+const noteForIndexedBot = `
+  INSERT INTO bots (id, accountId, place, threadId, record, formerIds)
+    SELECT '${otherBot}', accountId, place, threadId, record, formerIds FROM bots LIMIT 1;
+  CREATE TABLE kept AS SELECT * FROM sqlite_schema
+    WHERE name IN ('bots', 'sqlite_autoindex_bots_1');
+  PRAGMA writable_schema = ON;
+  DELETE FROM sqlite_schema WHERE name = 'sqlite_autoindex_bots_1';
+  UPDATE sqlite_schema SET sql = replace(sql, 'id TEXT PRIMARY KEY', 'id TEXT') WHERE name = 'bots';
+  PRAGMA writable_schema = RESET;
+  DELETE FROM bots WHERE id = '${otherBot}';
+  PRAGMA writable_schema = ON;
+  INSERT INTO sqlite_schema SELECT * FROM kept WHERE name = 'sqlite_autoindex_bots_1';
+  UPDATE sqlite_schema SET sql = (SELECT sql FROM kept WHERE name = 'bots') WHERE name = 'bots';
+  PRAGMA writable_schema = RESET;
+  DROP TABLE kept;
+  INSERT INTO notes VALUES ('${otherBot}', 'MEMORY.md', 'x', 1)`;
+
 test.each([
   ['a file path that points to the engine’s key', fileRow('../key')],
   ['an invalid file ID', fileRow('a.b')],
+  ['a file ID that some disks take for another one', fileRow(newId().toUpperCase())],
+  ['a file ID that SQLite takes for a part of tables', fileRow(`${newId()}-journal`)],
+  ['a note for a bot that only an index knows', noteForIndexedBot],
   [
     'a note for a bot of another account',
     "INSERT INTO notes VALUES ('foreign', 'MEMORY.md', 'x', 1)",
