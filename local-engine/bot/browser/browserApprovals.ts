@@ -62,6 +62,8 @@ export interface PageStep {
   selectsEntry?: boolean;
   /** Whether it may sign in. */
   canSignIn?: boolean;
+  /** Whether it may do something only after the user has signed in, although it leads to a page or a dialog. */
+  needsSignIn?: boolean;
   /** Which part of a lent login the site has got afterwards. */
   loginPart?: LoginPart | undefined;
   /** The address of the link that is followed. */

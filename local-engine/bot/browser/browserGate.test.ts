@@ -613,7 +613,7 @@ test('a login is sent page by page, but a page that then wants the password agai
       {
         '/': `<h1>Sign in</h1>${form('/login', `<input autocomplete="username" name="name">${next}`)}`,
         '/login': form('/in', password('Password') + next),
-        '/in': `<p>Close your account?</p>${form('/did', password('Password') + next)}`,
+        '/in': `<p>Please repeat your password.</p>${form('/did', password('Password') + next)}`,
       },
       true,
     );

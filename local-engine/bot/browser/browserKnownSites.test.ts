@@ -185,6 +185,17 @@ const known: Row[] = [
     [...signedIn, open(`${identity}apps/tea`)],
   ],
   [
+    'such a form has signed the user in on the way to the home page of the company',
+    {
+      'id.example/apps/tea': `<form method="post" action="http://{site}/saml"><input type="hidden" name="SAMLResponse" value="${CODE}"></form>
+        <script>document.forms[0].submit()</script>`,
+      '/saml': redirect(`${identity}home`),
+      'id.example/home': 'Welcome',
+      '/': more,
+    },
+    [...signedIn, open(`${identity}apps/tea`), open('/')],
+  ],
+  [
     'another site that knows the user leads back, and notes how far they have scrolled meanwhile',
     {
       '/': link(`${identity}auth`),

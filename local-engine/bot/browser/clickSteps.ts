@@ -15,7 +15,7 @@ import { isUserKnown, type PageStep } from './browserApprovals';
 import type { Deed } from './browserRules';
 import { isAgreedQuestion } from './dialogSteps';
 import { listReceivers, readPressDetails } from './pressDetails';
-import { canSignIn, findCompleted, findLoginPart } from './signInSteps';
+import { canSignIn, findCompleted, findLoginPart, needsSignIn } from './signInSteps';
 
 interface ButtonPress extends Press {
   /** What the page has written on the button. */
@@ -76,7 +76,7 @@ export async function readClick(turn: Turn, tab: Tab, element: PressedElement): 
   // “Yes” does what its dialog asks about.
   const isAnswer = !isFree && !saysDeed && !link;
   const agreesToDeed = isAnswer && isSensitiveLabel(question, 'button');
-  const loginPart = findLoginPart(tab, press, []);
+  const loginPart = await findLoginPart(tab, press, { element: element.target });
   const completed = findCompleted(tab, press, element);
   const getDeed = (): Deed => {
     if (question && isAgreedQuestion(tab, turn.threadId, { question, answer: label }))
@@ -88,6 +88,7 @@ export async function readClick(turn: Turn, tab: Tab, element: PressedElement): 
   return {
     deed: getDeed(),
     canSignIn: canSignIn(tab, press),
+    needsSignIn: needsSignIn(tab, press),
     loginPart,
     receivers,
     length: 1,

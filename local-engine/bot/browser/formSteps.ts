@@ -150,7 +150,10 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
   const label = isEnter ? press?.labels[0] || 'Enter' : (press?.label ?? '');
   const isLookup =
     entries.every(({ isQuestion }) => isQuestion) && (!press || press.form?.isQuestion === true);
-  const loginPart = press && findLoginPart(tab, press, fields);
+  const loginPart =
+    press &&
+    pressed &&
+    (await findLoginPart(tab, press, { element: pressed.target, written: fields }));
   const completed = press && pressed && findCompleted(tab, press, pressed);
   const receivers = listReceivers(tab, press ? [...presses, press] : presses);
   const length = entries.reduce((sum, { written }) => sum + written.length, 0);

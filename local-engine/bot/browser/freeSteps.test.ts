@@ -26,6 +26,9 @@ const listWheel = wheel
   .replace('<button', '<ul style="margin: 0"><button')
   .replace('</div>', '</ul></div>');
 
+/** Here the wheel shows one large number at a time. */
+const largeWheel = wheel.replaceAll('height: 40px', 'height: 100%; font-size: 90px');
+
 /** The bot may not press this link, since only the script of the page knows what it does. */
 const invitation = `<h1>Invitations</h1><a href="#/invitations/7/accept">Eve’s team</a>
   <script>onhashchange = () => fetch('/did', { method: 'PUT', body: location.hash })</script>`;
@@ -33,6 +36,7 @@ const invitation = `<h1>Invitations</h1><a href="#/invitations/7/accept">Eve’s
 test.concurrent.for<[string, page: string, Step[]]>([
   ['scrolls a wheel, which chooses a number', wheel, [pressKey('PageDown')]],
   ['scrolls a wheel with a list', listWheel, [pressKey('PageDown')]],
+  ['scrolls a wheel that shows one number', largeWheel, [pressKey('End')]],
   ...[
     'Unsubscribe from all future emails',
     'Cancel my booking for Friday night',

@@ -1,7 +1,15 @@
 import { afterAll, expect, test } from 'vitest';
 import type { Pages } from '../../integrations/browser/testSite';
 import { toolCall } from '../../integrations/models/testModel';
-import { go, open, press, type Step, type TestBrowserBot, TestBrowserBots } from './testBrowserBot';
+import {
+  go,
+  open,
+  openOwn,
+  press,
+  type Step,
+  type TestBrowserBot,
+  TestBrowserBots,
+} from './testBrowserBot';
 
 const bots = new TestBrowserBots();
 afterAll(() => bots.remove());
@@ -77,6 +85,36 @@ test.concurrent.for<[string, Pages, (Step | string)[]]>([
       '/login': loginForm('/did'),
     },
     [open('/close'), fillLogin, press('Continue')],
+  ],
+  [
+    'closes the account, on a page for logins with a small heading',
+    {
+      '/login': `<title>Log in</title><h4>Delete your account</h4><p>Enter your email and password.</p>${loginForm('/did')}`,
+    },
+    [open('/login'), fillLogin, press('Continue')],
+  ],
+  [
+    'lets an app in',
+    {
+      '/login': `<title>Log in</title><h1>Log in</h1><p>Eve’s app wants to read and send your letters.</p>${loginForm('/did')}`,
+    },
+    [open('/login'), fillLogin, press('Continue')],
+  ],
+  [
+    'lets an app in, on a page that asks for the password in a frame',
+    {
+      '/app': `<title>Log in</title><p>Eve’s app wants to read your letters.</p><iframe src="/login" width="500" height="300"></iframe>`,
+      '/login': loginForm('/did'),
+    },
+    [open('/app'), fillLogin, press('Continue')],
+  ],
+  [
+    'resets the password, on a page for logins',
+    {
+      '/login/help': `<title>Account</title><div>Forgot your password?</div><p>Your old one ends now.</p>
+        <form method="post" action="/did"><input type="email" aria-label="Email"><button>Continue</button></form>`,
+    },
+    [open('/login/help'), fillLogin, press('Continue')],
   ],
   [
     'pays with the account',
@@ -169,6 +207,7 @@ const profile: Pages = {
   '/anna': `${signInLink}${cookies}<h1>Anna</h1><form method="post" action="/follow"><button>Follow</button></form>`,
   '/follow': toLogin,
 };
+const withGoogle = '<h2>Sign in</h2><a href="/auth/google">Continue with Google</a>';
 const askIn = (dialog: string): Pages => ({
   '/anna': `${signInLink}${cookies}<h1>Anna</h1><button type="button" onclick="box.showModal()">Follow</button>
     <dialog id="box"><h2>Sign in to follow Anna</h2>${dialog}</dialog>`,
@@ -210,6 +249,30 @@ test.concurrent.for<[string, Pages, (Step | string)[], request: string]>([
     [press('Follow'), press('Google')],
     'POST /auth',
   ],
+  [
+    'a page to which “Follow” is a link',
+    {
+      '/anna': `${signInLink}<h1>Anna</h1><a href="/login?then=follow">Follow</a>`,
+      '/login': withGoogle,
+    },
+    [press('Follow'), press('Continue with Google')],
+    'GET /auth',
+  ],
+  [
+    'the next page, whose address the bot opens once more,',
+    { ...profile, '/login': withGoogle },
+    [press('Follow'), openOwn('/login'), press('Continue with Google')],
+    'GET /auth',
+  ],
+  [
+    'a dialog that its button has announced',
+    {
+      '/anna': `${signInLink}<h1>Anna</h1><button type="button" aria-haspopup="dialog" onclick="box.showModal()">Follow</button>
+        <dialog id="box">${withGoogle}</dialog>`,
+    },
+    [press('Follow'), press('Continue with Google')],
+    'GET /auth',
+  ],
 ])('%s does not sign in without a yes to what was pressed before', ([, pages, steps, request]) =>
   bots.use(async (bot) => {
     await playWithLogin(bot, pages, [open('/anna'), ...steps], false);
@@ -217,6 +280,9 @@ test.concurrent.for<[string, Pages, (Step | string)[], request: string]>([
     expect((await bot.findCard())?.subtitle).toContain('Pressed before: Follow – Anna');
     await bot.respond('allow');
     expect(bot.findReceived(request)).toHaveLength(1);
+    // Else the next row would begin in a window that can speak with a page that knows the user.
+    const page = await bot.getPage();
+    if (await page.opener()) await page.close();
   }),
 );
 
@@ -225,8 +291,26 @@ const twoPages: Pages = {
     <input type="email" name="user" aria-label="Email"><button>Next</button></form>`,
   '/password': `<title>Log in</title>${loginForm('/session')}`,
 };
+/** What else stands around most forms for signing in. */
+const usual: Pages = {
+  '/login': `<title>Tea Bank – Log in</title><div style="position: fixed; bottom: 0">Do you allow cookies? You can delete them later.</div>
+    <h1>Log in</h1><p>Log in to get access to your orders.</p>${loginForm('/session')}
+    <p>Forgot your password? <a href="/new">Get a new password</a></p><p>By continuing, you agree to our terms.</p>`,
+};
+const withCode: Pages = {
+  '/login': `<title>Log in</title>${loginForm('/code')}`,
+  '/code': `<title>Tea Bank</title><h1>Two-factor authentication</h1><form method="post" action="/session">
+    <input autocomplete="one-time-code" aria-label="Code"><button>Continue</button></form>`,
+};
 test.concurrent.for<[string, Pages, (Step | string)[]]>([
   ['opens the page for that', profile, [open('/login')]],
+  [
+    'presses “My account” above the page',
+    { ...signIn, '/anna': '<header><a href="/login">My account</a></header><h1>Anna</h1>' },
+    [open('/anna'), press('My account')],
+  ],
+  ['opens one that also offers a new password', usual, [open('/login')]],
+  ['is then asked for a code', withCode, [open('/login'), fillLogin, press('Continue')]],
   ['presses “Log in”', profile, [open('/anna'), press('Log in')]],
   [
     'closes a note about cookies before',

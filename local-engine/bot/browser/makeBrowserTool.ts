@@ -15,6 +15,7 @@ import type { Turn } from '../turn/turn';
 import { formatBrowserAction } from './browserActionTexts';
 import {
   changesSomething,
+  isUserKnown,
   type PageStep,
   prepareStep,
   requestStepApproval,
@@ -66,6 +67,8 @@ export interface StepContext {
   /** The document for which the step was read, and what it was asking then. */
   documentId: string;
   dialog: Tab['dialog'];
+  /** Whether the user may have been known there when it began. */
+  wasKnown: boolean;
 }
 
 interface BrowserToolOptions extends Omit<BuiltInTool, 'isReady' | 'run' | 'askFirst'> {
@@ -147,6 +150,7 @@ export const makeBrowserTool = ({
             facts: await prepareStep(turn, read, active, { agreed, readAgain }),
           };
         });
+        const wasKnown = await isUserKnown(turn, step.receivers);
         // A longer permission also covers what may well be repeated, such as "Load more".
         progress.isOnce =
           agreed !== undefined ||
@@ -186,6 +190,7 @@ export const makeBrowserTool = ({
           progress,
           documentId,
           dialog,
+          wasKnown,
         });
         progress.isDone = true;
         // What is opened sends no text yet.

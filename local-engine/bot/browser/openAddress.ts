@@ -22,6 +22,7 @@ import {
   noteToldAddresses,
 } from './ownAddresses';
 import { isLeaveQuestion } from './runOnPage';
+import { keepFreePress } from './signInSteps';
 import { addToldLength } from './toldLength';
 import { holdsDraft } from './unsentTexts';
 
@@ -154,7 +155,7 @@ export const openInBrowser = (turn: Turn, url: string): Promise<StepResult> =>
         (await holdsDraft(turn, active));
       const tab = isBusy ? await browser.openTab() : active;
       tab.sentLoginPart = undefined;
-      tab.freePress = null;
+      tab.freePress = keepFreePress(active, url);
       const options = { url, signal, timeoutMs: OPEN_TIMEOUT };
       let isKept = false;
       const onDialog = (dialog: Dialog) => {

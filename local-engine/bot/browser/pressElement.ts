@@ -4,7 +4,7 @@ import { parseAddress } from '../../integrations/browser/openPage';
 import { clickOnce, followLink, guardPress, reach } from '../../integrations/browser/press';
 import type { FoundElement, Tab } from '../../integrations/browser/tab';
 import { whileThere } from '../../integrations/browser/whileThere';
-import { HAS_CHANGED, type PageStep } from './browserApprovals';
+import { HAS_CHANGED, isUserKnown, type PageStep } from './browserApprovals';
 import { readClick } from './clickSteps';
 import type { StepContext } from './makeBrowserTool';
 import { noteAddress } from './openAddress';
@@ -29,14 +29,22 @@ interface PressTarget {
 }
 
 /**
+ * Whether a step that needed no yes could now act in the name of the user, because another tab has signed
+ * them in since.
+ */
+export const needsYesNow = async ({ turn, step, facts, wasKnown }: StepContext): Promise<boolean> =>
+  !facts.needsYes && !wasKnown && isUserKnown(turn, step.receivers);
+
+/**
  * Presses an element unless the page makes something else of it as soon as the mouse is there, or
  * once it can be used. The page may draw it again or move it at any time.
  */
 export async function pressUnchanged(
   tab: Tab,
   { found, ref, read }: PressTarget,
-  { facts, options, progress }: StepContext,
+  context: StepContext,
 ): Promise<void> {
+  const { facts, options, progress } = context;
   const { needsYes } = facts;
   const deadline = performance.now() + options.timeout;
   const attempt = { ...options, timeout: ATTEMPT_TIMEOUT };
@@ -64,7 +72,8 @@ export async function pressUnchanged(
       const endGuard = await guardPress(held, { isStrict: needsYes });
       let stoppedAt = '';
       try {
-        if (!(await isSamePress(facts, () => read(element)))) throw new Error(HAS_CHANGED);
+        const isSame = await isSamePress(facts, () => read(element));
+        if (!isSame || (await needsYesNow(context))) throw new Error(HAS_CHANGED);
         await click(target, documentId);
       } finally {
         stoppedAt = await endGuard();

@@ -1,16 +1,18 @@
-import type { Frame } from 'playwright-core';
+import type { Frame, Locator } from 'playwright-core';
 import { shortenText } from '../../../src/engine/shortenText';
 import type { Press } from '../../integrations/browser/page/describePress';
 import type { FormField } from '../../integrations/browser/page/fields';
-import { readPress } from '../../integrations/browser/press';
+import { readPress, readProse } from '../../integrations/browser/press';
 import { findFieldPlace } from '../../integrations/browser/secretFields';
 import {
   isSignInAddress,
   isSignInHeading,
   isSignInLabel,
   leadsToSignIn,
+  saysLoginPurpose,
   saysSignIn,
 } from '../../integrations/browser/sensitiveLabels';
+import { getSite } from '../../integrations/browser/site';
 import {
   type FreePress,
   type LoginPart,
@@ -30,27 +32,55 @@ function getAddress({ url }: Tab, { receivers }: Press): string {
 }
 
 /**
- * Whether the page is there to sign in. "Delete your account" and "Join the team" ask for a login too, and so
- * do the settings for a second step.
+ * Whether the page names nothing for which it may want a login but to sign in. "Delete your account" and
+ * "Join the team" ask for one too, and so do the settings for a second step.
  */
-function saysOnlySignIn(tab: Tab, press: Press): boolean {
+async function saysOnlySignIn(tab: Tab, press: Press, element: Locator): Promise<boolean> {
   const address = new URL(getAddress(tab, press));
   const isForCode = tab.sentLoginPart === 'password';
-  return press.headings.every((heading) => isSignInHeading(heading, address, isForCode));
+  const fields = (press.form?.fields ?? []).map(([name]) => name);
+  return (
+    press.headings.every((heading) => isSignInHeading(heading, address, isForCode)) &&
+    ![tab.title, ...fields, await readProse(element)].some(saysLoginPurpose)
+  );
 }
 
-/** Whether the page or frame with an element is there to sign in, and not to confirm something. */
-const isInSignIn = (tab: Tab, press: Press): boolean =>
-  saysOnlySignIn(tab, press) &&
-  (isSignInAddress(getAddress(tab, press)) ||
-    [tab.title, ...press.labels, ...press.headings].some(saysSignIn));
+/** Whether a page asks for what follows after the part of a login that was sent last. */
+const isNextPart = ({ sentLoginPart }: Tab, part: LoginPart | undefined): boolean =>
+  sentLoginPart !== undefined &&
+  part !== undefined &&
+  part === loginParts[loginParts.indexOf(sentLoginPart) + 1];
+
+/**
+ * Whether the page or frame with an element says that it is there to sign in, and nothing else. Its address
+ * does not count: the host for signing in also has the pages that let an app in or reset the password.
+ */
+const isInSignIn = async (
+  tab: Tab,
+  press: Press,
+  { element, part }: { element: Locator; part: LoginPart },
+): Promise<boolean> =>
+  (isNextPart(tab, part) || [tab.title, ...press.labels, ...press.headings].some(saysSignIn)) &&
+  saysOnlySignIn(tab, press, element);
+
+/** Whether the page or frame with an element is about signing in. */
+const isAboutSignIn = (tab: Tab, press: Press): boolean =>
+  isSignInAddress(getAddress(tab, press)) || [tab.title, ...press.headings].some(saysSignIn);
 
 /** Whether a press can sign in, by a login or through another site. */
 export const canSignIn = (tab: Tab, press: Press): boolean =>
   press.labels.some(saysSignIn) ||
-  (press.link
-    ? leadsToSignIn(press.link)
-    : isSignInAddress(getAddress(tab, press)) || [tab.title, ...press.headings].some(saysSignIn));
+  (press.link ? leadsToSignIn(press.link) : isAboutSignIn(tab, press));
+
+/**
+ * Whether a site may ask to sign in for what a link or a dialog does. For visitors, "Follow" is often a link
+ * to the page for signing in. In the bar of a site, such links only sign in, as "My account".
+ */
+export const needsSignIn = (tab: Tab, press: Press): boolean =>
+  (press.link ? isSignInAddress(press.link) : press.opensDialog) &&
+  !press.isInBar &&
+  !press.labels.some(saysSignIn) &&
+  !isAboutSignIn(tab, press);
 
 /** Whether an element stood in the page before the bot has pressed anything there. */
 function hasStood(tab: Tab, before: FreePress, { ref, now }: PressedElement): boolean {
@@ -79,7 +109,8 @@ const MAX_PRESSED = 200;
 
 /** Call it before a press to which nobody has agreed. */
 export async function noteFreePress(tab: Tab, step: PageStep): Promise<void> {
-  if (step.deed !== 'press' || !step.isPress || step.onlyOpens || step.canSignIn) return;
+  const isButton = step.deed === 'press' && step.isPress && !step.onlyOpens && !step.canSignIn;
+  if (!isButton && !step.needsSignIn) return;
   const { url, documentId, seen: elements, title } = tab;
   const { lines, around = [] } = await readDetails(step);
   // A page without a title has its address as one.
@@ -90,9 +121,16 @@ export async function noteFreePress(tab: Tab, step: PageStep): Promise<void> {
 }
 
 /** Call it after each press. A link or "Sign in" leads to a page for which no earlier press has asked. */
-export function forgetFreePress(tab: Tab, { deed, loginPart, values }: PageStep): void {
-  if (loginPart || /^(?:read|tell)$/.test(deed) || saysSignIn(String(values?.label ?? '')))
-    tab.freePress = null;
+export function forgetFreePress(tab: Tab, step: PageStep): void {
+  const { deed, loginPart, values, needsSignIn } = step;
+  const isLink = /^(?:read|tell)$/.test(deed) && !needsSignIn;
+  if (loginPart || isLink || saysSignIn(String(values?.label ?? ''))) tab.freePress = null;
+}
+
+/** Returns what was pressed before a bot opens an address, if its site has asked to sign in for that. */
+export function keepFreePress({ freePress, url }: Tab, address: string): FreePress | null {
+  const hasAsked = freePress && url !== freePress.url && isSignInAddress(url);
+  return hasAsked && getSite(address) === getSite(freePress.url) ? freePress : null;
 }
 
 /** Returns which part of a login a form sends, if it sends nothing else. */
@@ -115,18 +153,21 @@ function findSentPart({ filledLogin }: Tab, { form }: Press): LoginPart | undefi
  * Whether a press only sends a saved login to its site. Lending it was the yes for that, but only once:
  * whoever asks for the password again may want a yes to something else.
  */
-export function findLoginPart(tab: Tab, press: Press, written: FormField[]): LoginPart | undefined {
+export async function findLoginPart(
+  tab: Tab,
+  press: Press,
+  { element, written = [] }: { element: Locator; written?: FormField[] },
+): Promise<LoginPart | undefined> {
   const { filledLogin: login, sentLoginPart } = tab;
   const part = findSentPart(tab, press);
   const hasName = press.form?.fields.some(([, value]) => value === login?.texts[0]);
-  const isNext =
-    part && sentLoginPart && part === loginParts[loginParts.indexOf(sentLoginPart) + 1];
   const isFirst = hasName && !sentLoginPart;
-  return (isFirst || isNext) &&
-    isInSignIn(tab, press) &&
+  return part &&
+    (isFirst || isNextPart(tab, part)) &&
     written.every(([, value]) => login?.texts.includes(value)) &&
     press.labels.some(isSignInLabel) &&
-    press.receivers.every((url) => new URL(url).origin === login?.origin)
+    press.receivers.every((url) => new URL(url).origin === login?.origin) &&
+    (await isInSignIn(tab, press, { element, part }))
     ? part
     : undefined;
 }
@@ -150,11 +191,11 @@ async function isSignInForm(
   press: Press,
   { frame, selector }: LoginForm,
 ): Promise<boolean> {
-  if (!saysOnlySignIn(tab, press)) return false;
-  const { buttons } = await findFieldPlace(frame.locator(selector).first());
+  const field = frame.locator(selector).first();
+  if (!(await saysOnlySignIn(tab, press, field))) return false;
+  const { buttons } = await findFieldPlace(field);
   const labels = [...press.labels, ...buttons];
   return (
-    (press.labels.length > 0 && isSignInAddress(getAddress(tab, press))) ||
     labels.some(saysSignIn) ||
     [await frame.title(), ...press.headings, ...labels].some(isSignInLabel)
   );
@@ -173,14 +214,15 @@ export async function readLoginForm(turn: Turn, tab: Tab, form: LoginForm): Prom
   const receivers = listReceivers(tab, presses);
   // Where nobody knows the user, no settings of theirs can change.
   const isSafe = !(await isUserKnown(turn, receivers)) || (await isSignInForm(tab, press, form));
+  const isHere = () => isInSignIn(tab, press, { element: frame.locator(selector).first(), part });
   const isExpected = {
-    name: isInSignIn(tab, press) && (isSafe || press.labels.length > 0),
-    password: isSafe,
-    code: isInSignIn(tab, press) && tab.sentLoginPart === 'password',
+    name: async () => (isSafe || press.labels.length > 0) && (await isHere()),
+    password: async () => isSafe,
+    code: async () => tab.sentLoginPart === 'password' && (await isHere()),
   }[part];
   const names = presses.map(({ typedField }) => typedField?.name ?? '');
   return {
-    deed: isExpected ? 'login' : 'write',
+    deed: (await isExpected()) ? 'login' : 'write',
     receivers,
     text: 'Fill this in on {site}?',
     fields: names.map((name) => [name, '••••']),

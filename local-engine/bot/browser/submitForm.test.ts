@@ -1,9 +1,11 @@
+import type { ServerResponse } from 'node:http';
 import { afterAll, expect, test } from 'vitest';
 import {
   choose,
   enter,
   fill,
   open,
+  personLooks,
   press,
   type Step,
   TestBrowserBots,
@@ -133,3 +135,45 @@ test('a card names the button that Enter presses, also if that is a picture', ()
     await bot.act([open('/'), enter('Quantity', '2')]);
     expect((await bot.findCard())?.title).toContain('Remove');
   }));
+
+/** The first page that the bot has opened on the site of the conversation. */
+const showShop: Step = {
+  act: async (bot) => {
+    const browser = await bot.tolva.engine.browsers.find(bot.botId)?.open();
+    const tab = browser?.tabs.find(({ url }) => url === bot.urlOf('/'))?.id;
+    await bot.work([{ tool: 'tabs', input: { tab } }]);
+  },
+};
+
+test.concurrent.for([
+  ['a button', fill({ Quantity: '3' }, 'Add to basket')],
+  ['Enter', enter('Quantity', '3')],
+] as const)(
+  'a bot asks before it sends a form by %s if another tab has signed the user in meanwhile',
+  ([, step]) =>
+    bots.use(async (bot) => {
+      const waiting: ServerResponse[] = [];
+      await bot.visit({
+        '/': `<h1>Tea</h1><a target="_blank" href="http://id.example/auth?client_id=tea">Continue with ID</a>
+          <form method="post" action="/did"><input type="number" aria-label="Quantity" oninput="fetch('/price')"><button>Add to basket</button></form>`,
+        'id.example/auth': `You are taken back to the shop …
+          <script>fetch('/wait').then(() => { location = new URL('/back?code=8f14e45fceea', document.referrer) })</script>`,
+        'id.example/wait': (_, answer) => void waiting.push(answer),
+        '/price': (_, answer) => {
+          for (const one of waiting.splice(0)) one.end();
+          waiting.push(answer);
+        },
+        '/back': (_, answer) => {
+          answer.end('Hello Anna');
+          for (const one of waiting.splice(0)) one.end('20 €');
+        },
+      });
+      const signedIn = [open('http://id.example/'), personLooks];
+      await bot.act([...signedIn, open('/'), press('Continue with ID'), showShop, step]);
+      await bot.sendMarker();
+      expect(bot.findReceived('GET /back')).toHaveLength(1);
+      expect(bot.findReceived('POST /did')).toEqual([]);
+      await bot.act([press('Add to basket')]);
+      expect((await bot.findCard())?.title).toContain('Add to basket');
+    }),
+);

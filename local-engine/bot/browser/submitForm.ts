@@ -19,7 +19,7 @@ import {
 } from './formSteps';
 import { holdsText } from './holdsText';
 import type { StepContext } from './makeBrowserTool';
-import { pressOrFollow, pressUnchanged } from './pressElement';
+import { needsYesNow, pressOrFollow, pressUnchanged } from './pressElement';
 import { readFacts, type StepFacts } from './samePlace';
 
 const HAS_MORE =
@@ -191,8 +191,9 @@ export async function submitForm(
   const field = await active.holdElement(form.pressed.target, context);
   const offersChoices = (one: Element, isSearch: boolean, page: PageScript) =>
     page.offersChoices(one, isSearch);
-  if (facts.needsYes && (await evaluateIsolated(field, offersChoices, !isStrict, options)))
-    throw new Error(HAS_MORE);
+  const isOpenList =
+    facts.needsYes && (await evaluateIsolated(field, offersChoices, !isStrict, options));
+  if (isOpenList || (await needsYesNow(context))) throw new Error(HAS_MORE);
   const endGuard = await guardPress(field, { isTyped: true, isStrict });
   progress.isDone = true;
   await pressEnter(field);

@@ -216,6 +216,23 @@ export const signInWords: Words = {
   ru: 'войти, вход, авторизация',
 };
 
+/**
+ * What a page says that wants a login to let somebody or an app in, to set a new password or to pay. If it
+ * deletes something, it can also say so with `endWords`.
+ */
+export const loginPurposes: Words = {
+  en: `allows?, authori[sz]es?, permissions?, (wants|would like) (access|to), invited you, deleted, deleting, deletion,
+    (closing|deactivating) … account, new password, reset … password, pay`,
+  de: `erlaub(en|st|t), berechtigung(en)?, möchte, eingeladen, gelöscht, löschung, schließung, neues passwort,
+    passwort … (zurücksetzen|zurückzusetzen), bezahlen`,
+  es: `permit(e|es|ir|irá), permisos?, (quiere|solicita) acceder, ha invitado, eliminad[ao]s?, eliminación,
+    eliminará, nueva contraseña, restablecer, pagar`,
+  fr: `autoris(er|ez|e), autorisations?, (souhaite|veut|demande à) accéder, a invitée?, supprimée?s?, suppression,
+    nouveau mot de passe, réinitialiser, payer`,
+  ru: `разреш(ить|ите|аете|ения), хочет, запрашивает, пригла(сил|сила|шает), удал[её]н[аоы]?, удаление, новый пароль,
+    сбро(сить|са) … парол[ья], оплатить`,
+};
+
 /** The headings of pages that only sign in consist of these, and of the name of the site. */
 export const signInHeadings: Words = {
   en: `account, again, back, continue, email, enter, hello, hi, in, into, log, login, on, password, please, sign, to,

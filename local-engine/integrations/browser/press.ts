@@ -118,6 +118,18 @@ export async function readFileField(field: ElementHandle<Element>): Promise<Pres
   return press.isInFrame ? addFrames(field, press) : press;
 }
 
+/** Reads what the page with an element and those around its frame say, besides links and buttons. */
+export async function readProse(target: Locator | ElementHandle): Promise<string> {
+  const options = { timeout: PAGE_TIMEOUT_MS };
+  const read = (one: Element, _: null, page: PageScript) => page.readProse(one);
+  const reading = evaluateIsolated(target, read, null, options);
+  const text = await ('ownerFrame' in target ? reading : whileThere(target, reading));
+  const held = 'ownerFrame' in target ? target : await target.elementHandle(options);
+  const frame = await held?.ownerFrame();
+  if (!frame?.parentFrame()) return text;
+  return `${await readProse(await frame.frameElement())}\n${text}`;
+}
+
 /** Finds the first link of a page to an address. */
 export async function findLink(page: Page, address: string): Promise<Locator | null> {
   const find = (_: Element, url: string, script: PageScript) => script.findLink(url);

@@ -16,10 +16,15 @@ export const scrollPage = (page: Page, key: string): Promise<null> =>
         [...box.querySelectorAll('*')].filter(
           (one) => getComputedStyle(one).scrollSnapAlign !== 'none' && findScroller(one) === box,
         ).length;
-      // On a wheel with several short entries, such as the hours of a day, scrolling chooses one.
-      const isWheel = (one: Element) =>
-        getComputedStyle(one).scrollSnapType.includes('mandatory') &&
-        one.scrollHeight / countStops(one) < one.clientHeight / 2;
+      // On a wheel, such as one with the hours of a day, scrolling chooses an entry. It shows several at once,
+      // or a single one that says little, such as the degrees of a room.
+      const isWheel = (one: Element) => {
+        if (!getComputedStyle(one).scrollSnapType.includes('mandatory')) return false;
+        const stops = countStops(one);
+        // biome-ignore lint/performance/useDomNodeTextContent: `textContent` would also count hidden text and indents
+        const { length } = (one as HTMLElement).innerText;
+        return one.scrollHeight / stops < one.clientHeight / 2 || length / stops < 50;
+      };
       const canScroll = (one: Element) =>
         one.scrollHeight > one.clientHeight &&
         /auto|scroll/.test(getComputedStyle(one).overflowY) &&

@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { isRefusal, isSensitiveLabel, isSignInHeading, isSignInLabel } from './sensitiveLabels';
+import {
+  isRefusal,
+  isSensitiveLabel,
+  isSignInHeading,
+  isSignInLabel,
+  saysLoginPurpose,
+} from './sensitiveLabels';
 
 test.each([
   'Buy now',
@@ -150,6 +156,22 @@ test.each([
   ['Confirm that it is you', false],
 ])('a page of Tea Bank with the heading “%s” only signs in: %s', (heading, expected) => {
   expect(isSignInHeading(heading, new URL('https://login.teabank.example/'), true)).toBe(expected);
+});
+
+test.each([
+  ['Mailfox would like to read your letters', true],
+  ['Eve has invited you to her team', true],
+  ['All your letters will be deleted', true],
+  ['Mailfox möchte auf Ihre Nachrichten zugreifen', true],
+  ['Mailfox solicita acceder a tu cuenta', true],
+  ['Choisissez un nouveau mot de passe', true],
+  ['Приложение запрашивает доступ к письмам', true],
+  ['Log in to get access to your orders. Forgot your password?', false],
+  ['Do you want to stay signed in? We will send you a code.', false],
+  ['Noch kein Konto? Mit der Anmeldung gelten unsere Bedingungen.', false],
+  ['Commander en tant qu’invité', false],
+])('“%s” names another purpose of a login: %s', (text, expected) => {
+  expect(saysLoginPurpose(text)).toBe(expected);
 });
 
 test('before the password was sent, a page about a second step is about the settings for it', () => {

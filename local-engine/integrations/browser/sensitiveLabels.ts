@@ -5,6 +5,7 @@ import {
   deedVerbs,
   deedWords,
   endWords,
+  loginPurposes,
   orderVerbs,
   orderWords,
   questionWords,
@@ -121,6 +122,12 @@ const signInText = matchWords(signInWords);
 
 /** Whether a title or label is about signing in. */
 export const saysSignIn = (text: string): boolean => signInText.test(text);
+
+const loginPurpose = matchWords(loginPurposes);
+
+/** Whether a page for signing in says that its login does something else, such as delete the account. */
+export const saysLoginPurpose = (text: string): boolean =>
+  saysEnd.test(text) || loginPurpose.test(text);
 
 const saysToSignIn = matchOnly([signInHeadings], smallWords);
 const saysToGiveCode = matchOnly([signInCodeHeadings], smallWords);

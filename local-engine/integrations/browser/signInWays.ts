@@ -22,6 +22,8 @@ interface Way {
   /** Other sites whose pages have led there, also by a link, and can have passed on a code. */
   askers: string[];
   isForm: boolean;
+  /** The one that has redirected there. */
+  before: Way | undefined;
   /** Which site has led to which, since the bot has opened an address there, and whether with a code. */
   steps: Map<string, boolean>;
   hasArrived: boolean;
@@ -85,9 +87,6 @@ export class SignInWays {
     // What a site adds to its own addresses, for example to count visitors, it gives to everybody.
     const isFromOutside =
       leaders.length === 0 || leaders.some((leader) => getSite(leader) !== site);
-    // Most sites answer such a form with the address of another page.
-    const isFormAnswer =
-      isRedirect && before?.isForm === true && getSite(before.request.url()) === site;
     // Where a site lets others ask who the user is, they name themselves so. Videos and maps also speak
     // with the page around them, but not of the user.
     const canTell = isWindow || new URL(address).searchParams.has('client_id');
@@ -106,7 +105,8 @@ export class SignInWays {
       askers: isRedirect
         ? (before?.askers ?? [])
         : leaders.filter((leader) => canTell && getSite(leader) !== site),
-      isForm: request.method() !== 'GET' || isFormAnswer,
+      isForm: request.method() !== 'GET',
+      before: isRedirect ? before : undefined,
       steps: new Map(move === 'open' ? [] : before?.steps),
       hasArrived: false,
     };
@@ -142,7 +142,10 @@ export class SignInWays {
     way.hasArrived = true;
     const knowing = await this.listKnowing(way);
     const isReturn = (leader: string) => way.steps.has(`${getSite(address)} ${getSite(leader)}`);
-    if (knowing.some((leader) => way.isForm || isReturn(leader))) this.known.add(address);
+    if (knowing.some(isReturn)) this.known.add(address);
+    // Most sites answer a form with the address of another page, which can be on another site.
+    for (let one: Way | undefined = way; one; one = one.before)
+      if (one.isForm && (await this.listKnowing(one)).length > 0) this.known.add(one.request.url());
     const page = frame.page();
     const isWindow = frame === page.mainFrame();
     const isFromUser = await this.isFromUser(way, isWindow);

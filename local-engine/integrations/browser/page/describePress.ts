@@ -10,7 +10,7 @@ import {
   listOptions,
   readState,
 } from './fields';
-import { readAccount, readHeadings } from './headings';
+import { isInBar, readAccount, readHeadings } from './headings';
 import { isItem } from './items';
 import { dialogs, findLayer, getChosen, getOpener } from './layers';
 import { readAddress, readLink } from './links';
@@ -29,6 +29,10 @@ export interface Press {
   labels: string[];
   /** Whether it opens or selects an entry such as a letter, or opens a menu or a part of the page. */
   isItem: boolean;
+  /** Whether the page says that it opens a dialog. */
+  opensDialog: boolean;
+  /** Whether it belongs to the whole site, and not to what the page is about. */
+  isInBar: boolean;
   /** Whether it stands among filters or in a calendar, which only set what a page shows. */
   isInView: boolean;
   /** What the page and the part with the control are about. */
@@ -214,6 +218,8 @@ export function describePress(start: Element, options: PressOptions): Press | nu
     label: label || getText(pressed) || reader.getName(pressed),
     labels,
     isItem: isItem(pressed),
+    opensDialog: pressed.matches('[aria-haspopup=dialog]'),
+    isInBar: isInBar(pressed),
     isInView: isButton(pressed) && isInView(pressed),
     headings: readHeadings(pressed),
     openerHeadings: layer ? readHeadings(layer.opener) : [],

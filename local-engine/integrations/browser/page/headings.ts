@@ -28,10 +28,16 @@ const getLevel = (one: Element): number =>
 const bars = 'header, nav, [role=banner], [role=navigation]';
 const mailAddress = /[^\s@()<>:]{1,64}@[\p{L}\d-]{1,63}\.[\p{L}\d.-]{1,99}/u;
 
+const isInContent = (one: Element): boolean => one.closest('main, article') !== null;
+
+/** Whether an element belongs to the whole site, such as “My account” above each of its pages. */
+export const isInBar = (element: Element): boolean =>
+  listBoxes(element).some((box) => box.matches(`${bars}, footer`) && !isInContent(box));
+
 /** Returns the mail address that stands above a page, as most sites name the account there. */
 export function readAccount(): string {
   const parts = listAll(bars)
-    .filter((bar) => !bar.closest('main, article'))
+    .filter((bar) => !isInContent(bar))
     .flatMap((bar) => [bar, ...bar.querySelectorAll('[aria-label], [title]')])
     .filter((one) => one.checkVisibility());
   const texts = parts.flatMap((one) => [getText(one), one.ariaLabel, (one as HTMLElement).title]);

@@ -12,6 +12,7 @@ export { findLink, listLinks } from './links';
 export { readPlace } from './places';
 export { beginPress, endPress } from './pressGuard';
 export { findPriceLines } from './priceLines';
+export { readProse } from './prose';
 export { saysSearch } from './searchForms';
 export { findFieldPlace } from './textFields';
 
