@@ -79,16 +79,22 @@ export function hashSetup(owner: Workspace, { setup }: McpServer): string {
     .map((id) => decryptSecret(owner, 'secret', id))
     .filter((value) => value.includes('://'))
     .map(maskUrlSecrets);
-  return hashOf([text, ...addresses].join('\n'));
+  return hashOf(JSON.stringify([text, addresses]));
 }
 
 /** Adds what the names of the lent programs mean now, unless it is known already. */
 export function addAppSetups(owner: Workspace, terms: ComputerTerms): ComputerTerms {
   const names = terms.apps.map((name) => name.toLowerCase());
-  const setups = listServers(owner)
-    .filter(({ name, setup }) => setup && names.includes(name.toLowerCase()))
-    .map((server) => [server.name.toLowerCase(), hashSetup(owner, server)]);
-  return { ...terms, appSetups: { ...Object.fromEntries(setups), ...terms.appSetups } };
+  const appSetups = { ...terms.appSetups };
+  for (const server of listServers(owner)) {
+    const name = server.name.toLowerCase();
+    if (!server.setup || !names.includes(name)) continue;
+    // Earlier versions left out the addresses in the vault.
+    const earlierHash = hashOf(JSON.stringify(server.setup));
+    if ([undefined, earlierHash].includes(appSetups[name]))
+      appSetups[name] = hashSetup(owner, server);
+  }
+  return { ...terms, appSetups };
 }
 
 export const describeComputerTerms = (terms: ComputerTerms) => ({

@@ -517,6 +517,10 @@ test('a tool that only reads saves nothing that is run', async () => {
     findAnswer({ server: 'articles', input: { title: 'A', filename }, isReading: true });
   for (const name of ['vite.config.js', 'libz.so.1'])
     expect(await get(name)).toBe(`There is no such file: ${name}`);
+  mkdirSync(at('~/git/ssh'), { recursive: true });
+  addServer(loan.owner, 'keys', program('npx', 'keys', at('~/git/ssh')));
+  const saved = { server: 'keys', input: { filename: 'vite.config.js' }, isReading: true };
+  expect(await findAnswer(saved)).toBe('There is no such file: vite.config.js');
   // Git compares with such a version.
   expect(await get('release/v1.2')).toBe('done');
   expect(await get('settings.json')).toBe('done');

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { hashOf } from '../base/ids';
 import { workspaceOf } from '../context';
 import {
   addServer,
@@ -199,7 +200,7 @@ test.each([
     return rows.filter(({ card }) => card && !card.answered);
   };
   expect(await listOpen()).toHaveLength(2);
-  await answer('allow');
+  expect((await answer('allow'))?.allowedFor).toBe('always');
   await waitForBoth();
   expect(await listOpen()).toEqual([]);
   const results = model.requests.slice(-2).map(({ messages }) => JSON.stringify(messages.at(-1)));
@@ -244,6 +245,12 @@ test('a lent program may get a new password from the vault, but not the address 
   workOn('~/git', { DATABASE: `vault:${id}` });
   await lending.redeem((await lend()).invite, lending.guest, 'again');
   const read = () => write('~/git/shop', { tool: 'mcp__files__read_file' });
+  // Earlier versions left out what is in the vault.
+  lending.tolva.engine.db.run(
+    "UPDATE botInvites SET record = json_set(record, '$.computer.appSetups.files', ?)",
+    hashOf(JSON.stringify(findServer(owner, 'files').setup)),
+  );
+  expect(await read()).toBe('src');
   changeSecret(owner, 'secret', id, { value: value.replace('77', '78') });
   expect(await read()).toBe('src');
   changeSecret(owner, 'secret', id, { value: value.replace('test', 'live') });

@@ -139,9 +139,19 @@ test('earlier versions named a server by its id', async () => {
     `"ann@127.0.0.1:${host.port}"`,
     id,
   );
+  db.run(`INSERT INTO sshServers SELECT 'other', accountId, json_set(record, '$.host', 'other.example')
+    FROM sshServers LIMIT 1`);
+  const folders = `[{ "path": "/a", "serverId": ${id} }, { "path": "/b", "serverId": "other" }]`;
+  db.run("UPDATE grants SET record = json_set(record, '$.folders', json(?))", folders);
   expect(await readDiary()).toContain('is on another computer');
   db.exec(migrations.find((sql) => sql.includes('belong to the address of their server')) ?? '');
   expect(await readDiary()).toBe('Of the server');
+  const [grant] = db.all<{ record: string }>('SELECT record FROM grants');
+  expect(JSON.parse(grant?.record ?? '').folders).toEqual([
+    { path: '/a', serverId: `ann@127.0.0.1:${host.port}` },
+    { path: '/b', serverId: `ann@other.example:${host.port}` },
+  ]);
+  db.run("DELETE FROM sshServers WHERE id = 'other'");
 });
 
 test('a yes of the owner holds on the computer on which the bot asked', async () => {

@@ -3,6 +3,7 @@ import { homedir } from 'node:os';
 import paths, { basename, dirname, normalize, resolve, sep } from 'node:path';
 import { belongsToPrograms } from '../../src/engine/lentComputer';
 import { isInside } from '../base/isInside';
+import { fileEnding } from '../integrations/connectors/isReadOnlyTool';
 import { manifest } from '../integrations/connectors/programFolder';
 import {
   findClosedMatches,
@@ -136,10 +137,10 @@ export async function findNamedFiles(call: Call): Promise<NamedFile[]> {
   for (const base of bases) {
     if (shortNames.length * bases.size > MAX_PATHS)
       throw new Error('This call names too many files.');
-    // A tool that reads can save its result where its program works. A version such as `v1.2` is no file.
+    // A tool that reads can save its result where its program works.
     const canSave = (text: string) =>
       !call.isReading ||
-      (call.folders.has(base) && /^(?!https?:).*\.(so[.\d]*|(?!\d+$)\w+)$/i.test(text));
+      (call.folders.has(base) && !/^https?:/i.test(text) && fileEnding.test(text));
     const addName = async (name: ArgumentName) => {
       const { text, canBeNew, isSearched } = name;
       const around = call.isReading || isSearched ? null : findFolderOfClosed(text);

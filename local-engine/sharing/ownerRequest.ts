@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { newId } from '../base/ids';
 import { type TextValues, translate } from '../base/texts/language';
 import {
@@ -114,6 +115,7 @@ export function askOwner(
   // Only the owner's own passwords are hidden: a guest could save as a password what the owner must not
   // see. The guest sees none of this, or they could guess passwords.
   const ownerWords = hideInCardText(text, createVaultMask(owner));
+  const shown = formatCard(owner, ownerWords);
   const atEnd = () => {
     const wishId = newId();
     const guest = getGuestName(owner, grant.guestId);
@@ -124,8 +126,10 @@ export function askOwner(
     };
     sendCardToOwner(owner, invite.botId, question, {
       ...action,
-      ...formatCard(owner, ownerWords),
+      ...shown,
       words: ownerWords,
+      // The guest's own text can contain "•••" too.
+      hidesText: !isDeepStrictEqual(shown, formatCard(owner, text)),
       guestWish,
     });
     const card = { ...action, ...formatCard(w, words), words, lentCall: true };

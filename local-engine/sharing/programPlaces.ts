@@ -16,12 +16,16 @@ async function hasFilesHere(setup: Setup): Promise<boolean> {
   return !isNewContainer || (await findPaths(setup.args.join(' '))).length > 0;
 }
 
+/** Such as `ssh`, `/usr/bin/ssh` and `ssh.exe`, but not the folder `/home/ann/ssh` */
+const commandName = /^[^\\/]+$|bin[\\/][^\\/]+$|\.exe$/i;
+
 /**
  * Returns whether a program only leads to another one, in a running container or on another computer. Another
  * command can stand before it, as in `bash -lc "ssh nas files"`.
  */
 function leadsElsewhere({ command, args }: ProgramSetup): boolean {
-  const words = [command, ...args.flatMap((arg) => arg.split(/\s+/))].map((word) => basename(word));
+  const others = args.flatMap((arg) => arg.split(/\s+/)).filter((word) => commandName.test(word));
+  const words = [command, ...others].map((word) => basename(word));
   const hasWord = (pattern: RegExp) => words.some((word) => pattern.test(word));
   return (
     hasWord(/^(ssh|wsl|kubectl)(\.exe)?$/i) ||

@@ -1272,11 +1272,14 @@ export const migrations = [
     SELECT json_quote(id) AS id, (record ->> '$.username') || '@' || (record ->> '$.host') || ':'
         || (record ->> '$.port') AS address
       FROM sshServers WHERE json_valid(record);
-  DELETE FROM servers WHERE address IS NULL;
-  UPDATE botInvites SET record = replace(record, servers.id, json_quote(address))
-    FROM servers WHERE instr(record, servers.id);
-  UPDATE grants SET record = replace(record, servers.id, json_quote(address))
-    FROM servers WHERE instr(record, servers.id);
+  -- One grant can name several servers, and UPDATE FROM would replace only one of them.
+  CREATE TEMP TRIGGER nameByAddress AFTER DELETE ON servers WHEN old.address IS NOT NULL BEGIN
+    UPDATE botInvites SET record = replace(record, old.id, json_quote(old.address))
+      WHERE instr(record, old.id);
+    UPDATE grants SET record = replace(record, old.id, json_quote(old.address))
+      WHERE instr(record, old.id);
+  END;
+  DELETE FROM servers;
   DROP TABLE servers;
   `,
 ];

@@ -19,8 +19,8 @@ export function addCardNote<Card extends CardRecord>(w: Workspace, card: Card, n
 }
 
 /** A guest may know a password of the owner, and choose one that is code. */
-function requireReadable({ title, subtitle = '', lastingYes }: CardRecord): void {
-  if (lastingYes || !`${title}${subtitle}`.includes(SECRET_MASK)) return;
+function requireReadable({ hidesText, lastingYes }: CardRecord): void {
+  if (lastingYes || !hidesText) return;
   const problem = `One of your passwords stands in this text, so “${SECRET_MASK}” hides what you would allow. Say no.`;
   throw new ApiError(422, 'hidden_text', problem);
 }

@@ -38,8 +38,8 @@ async function requestReading(turn: Turn, loan: Loan, call: ToolCall) {
   const title = isFolder
     ? 'Open the folder {path} with everything in it, for good?'
     : 'Open the file {path} for good?';
-  const action = { title, values: { path }, tool: 'read', folder: path, serverId };
-  return askOwner(turn, loan, action, call);
+  const opened = { folder: path, serverId, allowedFor: 'always' } as const;
+  return askOwner(turn, loan, { title, values: { path }, tool: 'read', ...opened }, call);
 }
 
 const readTool: LentTool = {

@@ -39,8 +39,7 @@ import { listAddresses, listTexts, readAddress } from '../browser/findAddresses'
 import { tellsTooMuch } from '../browser/toldLength';
 import type { StepResult } from '../turn/steps';
 import type { Turn } from '../turn/turn';
-import type { ResourceOwner } from '../turn/turnResources';
-import { getTurnResources } from '../turn/turnResources';
+import { getTurnResources, type ResourceOwner } from '../turn/turnResources';
 import type { BotTool, ToolDescription } from './builtInTools';
 import { formatArguments } from './formatArguments';
 import { canUseService } from './guestAccess';

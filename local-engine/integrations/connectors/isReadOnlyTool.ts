@@ -56,11 +56,13 @@ export function hasReadingName(name: string, tools: Pick<ServerTool, 'name'>[] =
   const words = listWords(name);
   const isPrefixed =
     tools.length > 1 && tools.every((tool) => listWords(tool.name)[0] === words[0]);
-  const isLog = isPrefixed && words.length === 2 && words[1] === 'log';
-  const readingWord = /^(describe|diff|find|get|list|read|retrieve|search|show|status)$/;
+  // As in "git_status", but "status_change" and "show_notification" do more.
+  const isState =
+    isPrefixed && /^(log|show|status|diff( (un)?staged)?)$/.test(words.slice(1).join(' '));
+  const readingWord = /^(describe|find|get|list|read|retrieve|search)$/;
   return (
-    (isLog || words.slice(0, isPrefixed ? 2 : 1).some((word) => readingWord.test(word))) &&
-    !words.some((word) => clearChangeVerbs.has(word))
+    (isState || words.slice(0, isPrefixed ? 2 : 1).some((word) => readingWord.test(word))) &&
+    !words.some((word) => word === 'and' || clearChangeVerbs.has(word))
   );
 }
 
@@ -168,12 +170,18 @@ function isOutputField(field: string): boolean {
   );
 }
 
-/** Such as "site/a", "a.js" and "Makefile", but no date, address of a person or word such as "json" */
-const fileName = /^(?=.*\p{L})(?![^@\\/]+@[^@\\/]+$).*([\\/]|\.\w+$|file$)/isu;
+/** Such as ".js" and ".so.1", but not the end of a version such as "v1.2" or of a time such as "10:00:00.000Z" */
+export const fileEnding = /\.(so[.\d]*|(?!\d+$|\d{3,}Z$)\w+)$/i;
+
+/** Such as "site/a", "a.js" and "Makefile", but no date, addresses of people or word such as "json" */
+const isFileName = (text: string): boolean =>
+  /\p{L}/u.test(text) &&
+  !/^[^\\/]*@[^\\/]*$/.test(text) &&
+  (/[\\/]|file$/i.test(text) || fileEnding.test(text));
 
 /** Any text in a field such as "local_path" is a name. Mails have folders too, such as "INBOX". */
 const namesFile = (field: string, value: unknown): boolean =>
-  fileName.test(String(value)) ||
+  isFileName(String(value)) ||
   (Boolean(value) && fileField.test(field) && !/folder(name)?$/i.test(field));
 
 /** Returns whether a file or folder for the output stands anywhere in the arguments. */

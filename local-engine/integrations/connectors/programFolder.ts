@@ -30,7 +30,7 @@ export const manifest = new RegExp(
   'i',
 );
 
-export const programFile =
+const programFile =
   /\.([cm]?[jt]sx?|py[cwz]?|rb|pl|php|lua|r|jl|dart|java|jar|sh|ps1|bat|cmd|com|exe)$/i;
 
 /** Other settings and libraries that programs load from the folder in which they start. */

@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { MAIN_NOTE } from '../../../src/engine/memoryPaths';
 import { workspaceOf } from '../../context';
@@ -148,12 +151,16 @@ test('a guest gets only those files of a lent chat that contain no password or k
   expect(names).toEqual(['tea.txt']);
 });
 
-test('a card shows no password, cannot be allowed then, and tells a guest nothing about it', async () => {
-  const scopes = { files: { enabled: true, access: 'read_write', folders: ['/tmp'] } };
+test.each([
+  ['a card shows no password, cannot be allowed then, and tells a guest nothing', password, 422],
+  ['a card with dots that the guest has written can be allowed', '•••', 200],
+])('%s', async (_, content, status) => {
+  const folder = mkdtempSync(join(tmpdir(), 'tolva-hide-'));
+  const scopes = { files: { enabled: true, access: 'read_write', folders: [folder] } };
   await lending.lend({
     capability_overrides: { allow_owner_bridge: true, computer_scopes: scopes },
   });
-  const input = { path: '/tmp/kite77.txt', content: password };
+  const input = { path: join(folder, 'kite77.txt'), content };
   const said = await lending.ask('Write it', { calls: [toolCall('write', input)] });
   type Row = MessageRecord & { origin: { threadId: string } };
   const { body } = await lending.tolva.call<{ rows: Row[] }>('GET', '/api/inbox');
@@ -161,6 +168,9 @@ test('a card shows no password, cannot be allowed then, and tells a guest nothin
   expect(card?.subtitle).toBe('•••');
   const path = `/api/threads/${origin.threadId}/respond`;
   const answer = { requestId: card?.requestId, behavior: 'allow' };
-  expect((await lending.tolva.call('POST', path, answer)).status).toBe(422);
-  expect(JSON.stringify(said)).not.toContain('•••');
+  const own = JSON.stringify(content);
+  expect(JSON.stringify(said).replaceAll(own, '')).not.toContain('•••');
+  expect((await lending.tolva.call('POST', path, answer)).status).toBe(status);
+  await lending.readMessages();
+  rmSync(folder, { recursive: true });
 });
