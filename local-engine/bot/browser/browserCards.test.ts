@@ -984,6 +984,19 @@ test('a bot leaves a page with a text that only it has written', () =>
     expect(page.url()).toBe(bot.urlOf('/tea'));
   }));
 
+test('a bot leaves a page with texts in which a person has only looked around', () =>
+  bots.use(async (bot) => {
+    await bot.visit({
+      '/': '<h1>Profile</h1><input aria-label="Name" value="Anna">',
+      '/tea': 'Tea',
+    });
+    await bot.act([open('/')]);
+    const page = await bot.getPage();
+    await page.getByText('Profile').click();
+    await bot.act([read, open('/tea')]);
+    expect(page.url()).toBe(bot.urlOf('/tea'));
+  }));
+
 test('a press that only shows something does not discard a text of a person', () =>
   bots.use(async (bot) => {
     const ask = '<script>onbeforeunload = (event) => event.preventDefault()</script>';

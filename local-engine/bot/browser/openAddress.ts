@@ -3,6 +3,7 @@ import { decodeAddress, listWay, readAddressText } from '../../integrations/brow
 import { isForOneReader } from '../../integrations/browser/codes';
 import { openPage, parseAddress } from '../../integrations/browser/openPage';
 import { changesByAddress, findLink, isSerious } from '../../integrations/browser/press';
+import { removeHash } from '../../integrations/browser/site';
 import type { Tab } from '../../integrations/browser/tab';
 import { readDrawn } from '../../integrations/browser/whileThere';
 import type { ToolCall } from '../../wire';
@@ -33,8 +34,6 @@ const findOpenLink = async (tab: Tab | undefined, url: string) =>
 const isOwnAddress = async (turn: Turn, url: string): Promise<boolean> =>
   (await findOwnAddresses(turn, [url])).length > 0;
 
-const removeHash = (url: string): string => url.replace(/#.*/, '');
-
 const differsOnlyInHash = (one: string, other: string): boolean =>
   one !== other && removeHash(one) === removeHash(other);
 
@@ -42,11 +41,10 @@ const differsOnlyInHash = (one: string, other: string): boolean =>
 async function readEarlierLink(turn: Turn, url: string): Promise<PageStep> {
   const { readLinks } = getBrowser(turn);
   // With another "#…", the site gets the same request.
-  const link = readLinks.find(url) ?? readLinks.find(removeHash(url));
+  const { link, name: label = url } = readLinks.find(url) ?? readLinks.find(removeHash(url)) ?? {};
   const receivers = listWay(url);
   const isDeed =
     link && isSerious({ ...link, link: url, form: null }, await isUserKnown(turn, receivers));
-  const label = link?.labels[0] ?? url;
   return {
     deed: isDeed ? 'serious' : link?.isScripted ? 'press' : 'read',
     receivers,

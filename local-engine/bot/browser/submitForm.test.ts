@@ -40,6 +40,7 @@ test.concurrent.for([
     'Dinner',
     "this.insertAdjacentHTML('afterend', '<p>Draft saved</p>')",
   ],
+  ['a price has the same digit', 'Tickets for 100 €', '1', ''],
 ])('a form is sent with one yes although %s', ([, label = '', value = '', script]) =>
   bots.use(async (bot) => {
     const form = `<label>${label} <input onblur="${script}"></label><input aria-label="Subject">`;

@@ -123,21 +123,30 @@ const getAbove = ({ presses }: PageStep, { place }: StepFacts): Reading => ({
 /** The numbers of a page can count what is written. */
 const counting = { isCounter: () => true };
 
-const withoutWritten = ({ text, at }: Reading, { fields }: FormTargets): Reading => ({
-  text: fields.reduce((words, { value }) => words.replace(value, ''), text),
-  at,
-});
+/** Removes what was filled in. What stood there before has not come from that: "100 €" can also hold a "1". */
+function withoutWritten({ text, at }: Reading, before: Reading, { fields }: FormTargets): Reading {
+  const earlier = new Set(before.text.split('\n'));
+  const lines = text
+    .split('\n')
+    .map((line) =>
+      earlier.has(line)
+        ? line
+        : fields.reduce((words, { value }) => words.replace(value, ''), line),
+    );
+  return { text: lines.join('\n'), at };
+}
 
 /** Whether a form is still about the same. A letter can take its title from what is written in it. */
 const isSameTopic = (before: Reading, now: Reading, form: FormTargets): boolean =>
-  holdsTexts(now, before, counting) || holdsTexts(before, withoutWritten(now, form), counting);
+  holdsTexts(now, before, counting) ||
+  holdsTexts(before, withoutWritten(now, before, form), counting);
 
 /**
  * Whether a page says something about what was filled in that no card has shown, such as a fee or whose
  * account it is. Else only sums matter, because it also says that a draft was saved.
  */
 function saysMore(before: StepFacts, now: StepFacts, form: FormTargets): boolean {
-  const { text, at } = withoutWritten(now.place, form);
+  const { text, at } = withoutWritten(now.place, before.place, form);
   const lines = text.split('\n').filter((line) => now.isSerious || has(line, amount));
   return !holdsTexts(before.place, { text: lines.join('\n'), at }, counting);
 }

@@ -66,7 +66,7 @@ const listOthers = async (turn: Turn, { page, url }: Tab): Promise<string[]> =>
 /** Whether a page holds a text of a person, who may want to go on with it. */
 export const holdsDraft = async (turn: Turn, tab: Tab): Promise<boolean> =>
   // A page that does not answer may hold one.
-  tab.isUsed && (await listOthers(turn, tab).catch(() => null))?.length !== 0;
+  tab.hasDraft && (await listOthers(turn, tab).catch(() => null))?.length !== 0;
 
 /** Whether a page holds a text that stood on no card, as one of a person. */
 export async function holdsOthersText(

@@ -249,9 +249,11 @@ export class BotBrowser implements BrowserListener, ViewersListener {
   /** Where a person has control, they may sign in, also in a frame. */
   onPress(address: string, tab: Tab): void {
     if (this.control.isHeld) this.knownSites.add(address);
-    if (this.control.isBotActive) return;
-    tab.isUsed = true;
-    this.browser?.outdateOthers(tab);
+    if (!this.control.isBotActive) this.browser?.outdateOthers(tab);
+  }
+
+  onWrite(tab: Tab): void {
+    if (!this.control.isBotActive) tab.hasDraft = true;
   }
 
   onViewerLeft(id: string): void {

@@ -13,6 +13,7 @@ test.each<[before: string, minutes: number, now: string, isSame: boolean]>([
   ['Reserved for 9 min', 2, 'Reserved for 7 min', true],
   ['2 min', 3, '5 min', true],
   ['Anna: active now', 2, 'Anna: active 2m ago', true],
+  ['Anna: last seen 5 min', 2, 'Anna: online', true],
   ['Clock 22:00', 8, 'Clock 22:08', true],
   ['Clock 10:00', 8, 'Clock 10:08', true],
   ['Next free appointment 14:00', 30, 'Next free appointment 14:30', false],
@@ -78,6 +79,7 @@ test.each([
   ['1 € = 1.0843 $', '1 € = 1.0851 $', true],
   ['1 € = 1.0843 $', '1 € = 1.1843 $', false],
   ['1 € = 1.0843 $', '1 € = 10.843 $', false],
+  ['1 share = $1.21', '1 share = $1,204', false],
   ['Rate for 42 s', 'Rate for 9 s', true],
 ])('of a price that moves all the time, “%s” covers “%s”: %s', (before, now, isSame) => {
   const [earlier, reading] = [before, now].map((text) => ({ text, at: start }));

@@ -59,11 +59,14 @@ const joinSums = (text: string): string =>
 /** By how much a price that moves all the time may differ from the one that somebody has read. */
 const MAX_MOVE = 0.01;
 
-/** Whether a sum is about as high as another one. Only the last mark in a number begins its cents. */
+/**
+ * Whether a sum is about as high as another one. Only the last mark in a number begins its cents, unless three
+ * digits follow, as in "1,204".
+ */
 function isNear(word: string, other: string): boolean {
   const [before = [], now = []] = [word, other].map((one) =>
     one.match(/\d[\d.,'’]*/g)?.map((number) => {
-      const [, whole = number, cents = ''] = /^(.*)[.,](\d+)/.exec(number) ?? [];
+      const [, whole = number, cents = ''] = /^(.*)[.,](\d{1,2}|\d{4,})\D*$/.exec(number) ?? [];
       return Number(`${whole.replace(/\D/g, '')}.${cents}`);
     }),
   );
@@ -74,7 +77,7 @@ function isNear(word: string, other: string): boolean {
 const NOW = `~0/${SECOND}`;
 
 /** The parts of a time, as `splitWords()` leaves them, such as "2027-01-05 at 14:05". */
-const timePart = '(?:~\\d+/\\d+|\\d\\d?:\\d\\d|\\d{4}-\\d\\d-\\d\\d|at|um|a las|à|в)';
+const timePart = '(?:~\\d+/\\d+-?|\\d\\d?:\\d\\d|\\d{4}-\\d\\d-\\d\\d|at|um|a las|à|в)';
 /** Such as "online" and "last seen 5 minutes ago". */
 const presence = new RegExp(
   `(?<!\\p{L})(?:${toPattern(absenceWords)}(?:\\s+${timePart}(?!\\S))+|${toPattern(presenceWords)}(?!\\p{L}))`,

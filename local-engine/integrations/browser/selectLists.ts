@@ -27,6 +27,7 @@ export class SelectLists {
     private readonly onListChange: (list: SelectList | null) => void,
     private readonly onTextFieldClick: (field: TextField) => void,
     private readonly onPress: (address: string) => void,
+    private readonly onWrite: () => void,
     private readonly onWindowOpen: () => void,
   ) {}
 
@@ -74,6 +75,10 @@ export class SelectLists {
     const list = JSON.parse(payload);
     if (list?.pressedIn) {
       this.onPress(list.pressedIn);
+      return;
+    }
+    if (list?.isWriting) {
+      this.onWrite();
       return;
     }
     if (list?.takesText) {

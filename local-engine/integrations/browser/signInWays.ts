@@ -4,12 +4,10 @@ import { isForOneReader } from './codes';
 import { evaluateIsolated } from './evaluateIsolated';
 import type { KnownSites } from './knownSites';
 import { PAGE_TIMEOUT_MS } from './readPage';
-import { getSite } from './site';
+import { getSite, removeHash } from './site';
 
 /** How a bot moves a page itself: it opens an address or goes back, or it follows a link. */
 type Move = 'open' | 'link';
-
-const removeHash = (address: string): string => address.replace(/#.*/, '');
 
 /** How a page has come into a window or frame. */
 interface Way {

@@ -7,6 +7,9 @@ export const getHost = (address: string): string => {
   return URL.canParse(url) ? new URL(url).hostname.replace(/^\[|\]$/g, '') : '';
 };
 
+/** Returns what a site gets of an address. */
+export const removeHash = (address: string): string => address.replace(/#.*/, '');
+
 /** Returns what one owner has of the web, such as `shop.co.uk` or `anna.github.io`. */
 export function getSite(address: string): string {
   const host = getHost(address);

@@ -25,6 +25,8 @@ export interface TabListener {
   onLinksRead(links: PageLink[]): Promise<void>;
   /** Called when a bot or a person has pressed something in a page or frame with this address. */
   onPress(address: string, tab: Tab): void;
+  /** Called when a bot or a person has written something in a page. */
+  onWrite(tab: Tab): void;
   /**
    * Called when tabs were opened or closed, another tab is shown, or a title or address has
    * changed.
@@ -100,8 +102,8 @@ export class Tab {
   filledLogin: FilledLogin | null = null;
   /** The part of a login that the bot has just sent, after which the site may ask for the next. */
   sentLoginPart: LoginPart | undefined;
-  /** Whether a person has pressed something in this document. */
-  isUsed = false;
+  /** Whether a person has written something in this document. */
+  hasDraft = false;
   /** Whether its site may have changed what it shows, as by "Add to basket" in another tab. */
   isOutdated = false;
   /** How many windows the page has asked for that have not opened yet. */
@@ -125,6 +127,7 @@ export class Tab {
         list ? listener.emit('selectPopup', list) : listener.emit('selectPopupClosed', {}),
       (field) => listener.emit('textField', field),
       (address) => listener.onPress(address, this),
+      () => listener.onWrite(this),
       () => {
         this.awaitedWindows += 1;
       },
@@ -147,7 +150,7 @@ export class Tab {
       tab.filledLogin = null;
       tab.agreed = null;
       tab.pressed = '';
-      tab.isUsed = false;
+      tab.hasDraft = false;
       tab.isOutdated = false;
     });
     page.on('popup', () => {

@@ -1,7 +1,7 @@
 // Runs in every page, in an isolated world that the page cannot see. The browser draws the open
 // list of a `<select>` outside the page, so pictures of the page lack it: its options are sent to
 // the viewer instead. Clicked text fields are reported too, so that the viewer can open the
-// keyboard of a phone, and in which frames somebody presses something.
+// keyboard of a phone, in which frames somebody presses something, and when somebody writes.
 let open = null;
 
 const isList = (field) =>
@@ -74,6 +74,14 @@ for (const type of ['mousedown', 'keydown'])
     },
     true,
   );
+
+addEventListener(
+  'input',
+  (event) => {
+    if (event.isTrusted) tolvaList(JSON.stringify({ isWriting: true }));
+  },
+  true,
+);
 
 globalThis.chooseOption = (index) => {
   const field = open;

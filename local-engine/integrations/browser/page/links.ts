@@ -9,7 +9,7 @@ const asksFirst = ({ attributes }: Element): boolean =>
   [...attributes].some(({ name, value }) => /confirm/i.test(name === 'onclick' ? value : name));
 
 /** Whether a link does more than lead to its address. */
-export const isScripted = (link: Element): boolean => link.matches(methods) || asksFirst(link);
+const isScripted = (link: Element): boolean => link.matches(methods) || asksFirst(link);
 
 /** Returns the address of a link that needs no script, else an empty text. */
 export function readLink(pressed: Element): string {

@@ -47,9 +47,10 @@ const isFloating = (one: Element): boolean =>
 
 /** Whether a page only says it by the way. "3 selected" beside a button says what that does. */
 function isByTheWay(one: Element, control: Element): boolean {
+  if (!one.matches(announcements)) return false;
   const box = getParent(one);
   const isBeside = box !== null && isInside(control, box) && !box.querySelector(headingTags);
-  return one.matches(announcements) && !isBeside && isFloating(one);
+  return !isBeside && isFloating(one);
 }
 
 /** Reads what stands at the same height, because a row can consist of parts of several tables. */
