@@ -131,13 +131,13 @@ export const makeBrowserTool = ({
         const { active } = browser;
         const options = { signal, timeout: ACTION_TIMEOUT };
         // A basket or a request can have changed on its server since. Who comes back to its page can see an
-        // old one.
-        const isOld =
-          page && (active.isOutdated || turn.w.clock.now() - page.readAt > MAX_PAGE_AGE_MS);
+        // old one. What somebody has filled in there would be lost, so only an old order is worth that.
+        const isOld = page && turn.w.clock.now() - page.readAt > MAX_PAGE_AGE_MS;
+        const canDiffer = page && (page.isBuying || page.isSerious) && (isOld || active.isOutdated);
         if (
-          isOld &&
+          canDiffer &&
           !active.dialog &&
-          (page.isBuying || (page.isSerious && (await isUntouched(active))))
+          ((isOld && page.isBuying) || (await isUntouched(active)))
         )
           await reloadPage(active, options);
         const { documentId, dialog } = active;
