@@ -965,6 +965,7 @@ test.each([
     });
     await bot.act([open('/'), open('/letter')]);
     const page = await bot.getPage();
+    await bot.takeOver();
     await page.getByRole('textbox').click();
     await page.keyboard.type('Dear Anna');
     await bot.act([read, step]);

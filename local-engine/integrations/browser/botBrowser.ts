@@ -253,7 +253,7 @@ export class BotBrowser implements BrowserListener, ViewersListener {
   }
 
   onWrite(tab: Tab): void {
-    if (!this.control.isBotActive) tab.hasDraft = true;
+    if (this.control.isHeld) tab.hasDraft = true;
   }
 
   onViewerLeft(id: string): void {
