@@ -248,8 +248,9 @@ export class BotBrowser implements BrowserListener, ViewersListener {
 
   /** Where a person has control, they may sign in, also in a frame. */
   onPress(address: string, tab: Tab): void {
-    if (this.control.isHeld) this.knownSites.add(address);
-    if (!this.control.isBotActive) this.browser?.outdateOthers(tab);
+    if (!this.control.isHeld) return;
+    this.knownSites.add(address);
+    this.browser?.outdateOthers(tab);
   }
 
   onWrite(tab: Tab): void {
