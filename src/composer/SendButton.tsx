@@ -55,6 +55,8 @@ export function SendButton({ parts, gate }: { parts: ComposerParts; gate: SendGa
       aria-label={t('Отправить сообщение')}
       title={isAllowed ? undefined : t('Напишите сообщение или прикрепите файл, чтобы отправить.')}
       disabled={!isAllowed}
+      // A disabled button gets no other event of a press, such as the second one of a double click.
+      onPointerDown={isAllowed ? undefined : preventFocusLoss}
       onMouseDown={preventFocusLoss}
     >
       {isSending && !isOffline && !hasContent ? <Spinner /> : <ArrowUp aria-hidden="true" />}

@@ -55,9 +55,10 @@ export const deviceStorage = openStorage(
 export const tabStorage = openStorage(() => window.sessionStorage);
 
 const pageId = Math.random().toString(36).slice(2);
+let editCount = 0;
 
 /**
- * Beside each copy of a draft stands which pages have typed in it, and when last. This tells the
+ * Beside each copy of a draft stands which pages have typed in it, and the number of their last edit. This tells the
  * same text in several tabs from one that was typed independently.
  */
 export const editsKey = (key: string) => `${key}.edits`;
@@ -84,7 +85,8 @@ export const draftStorage = {
   /** While localStorage has no space for the value, `shortened` outlives the tab. */
   write(key: string, value: string, shortened = value): void {
     const before = JSON.parse(readOwnEdits(key) || '{}');
-    const edits = JSON.stringify({ ...before, [pageId]: Date.now() });
+    editCount += 1;
+    const edits = JSON.stringify({ ...before, [pageId]: editCount });
     ownEdits.set(key, edits);
     for (const storage of [tabStorage, deviceStorage]) storage.write(editsKey(key), edits);
     const isInTab = tabStorage.write(key, value);

@@ -196,6 +196,7 @@ test('a page with unsaved text is only left if the user agrees', async () => {
     });
     await viewer.act({ type: 'dialog', accept });
     expect((await leaving).status).toBe(200);
+    await viewer.next('control', (control) => control.dialog === null);
   };
   await leave(false);
   await leave(true);
