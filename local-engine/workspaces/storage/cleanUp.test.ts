@@ -241,9 +241,16 @@ test('packs old routine runs and restores them unchanged', async () => {
   expect(packedLogs?.bytes).toBeLessThan(shown.bytes / 2);
   const [name = ''] = readdirSync(inFolder('.trash'));
   const packed = readFileSync(inFolder('.trash', name));
-  writeFileSync(inFolder('.trash', name), gzipSync(JSON.stringify([['runs', []]])));
-  await cleanUp('restore');
-  expect(readdirSync(inFolder('.trash'))).toEqual([name]);
+  const replace = async (parts: unknown) => {
+    writeFileSync(inFolder('.trash', name), gzipSync(JSON.stringify(parts)));
+    await cleanUp('restore');
+    expect(readdirSync(inFolder('.trash'))).toEqual([name]);
+  };
+  await replace([['runs', []]]);
+  // Earlier versions stored no hash of the file.
+  tolva.engine.db.run("UPDATE setAside SET record = '{}'");
+  await replace([['memories', [{ accountId: 'local' }]]]);
+  await replace([['threads', [{ id: newId(), accountId: 'other' }]]]);
   writeFileSync(inFolder('.trash', name), packed);
   expect(await cleanUp('restore')).toMatchObject({ state: 'completed' });
   expect(read()).toEqual(before);

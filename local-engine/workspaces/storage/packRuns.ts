@@ -85,12 +85,16 @@ function insertRows(db: Database, table: string, rows: Row[]): void {
 async function unpackBundle(w: Workspace, { id, record }: SetAsideItem): Promise<void> {
   const path = getTrashPath(w, id);
   const content = readFileSync(path);
+  const parts: TableRows[] = JSON.parse(gunzipSync(content).toString('utf8'));
+  const columns = new Map(listThreadTables(w.db).map(({ name, column }) => [name, column]));
+  const tables = ['runs', 'threads', ...columns.keys()];
+  const isOwn = ([table, rows]: TableRows) =>
+    rows.every(({ accountId }) => accountId === w.accountId && tables.includes(table));
   // The rows are stored as they are, so nobody may put a file of their own in this place. Earlier versions
   // stored no hash.
   const { hash = hashOf(content) }: { hash?: string } = JSON.parse(record);
-  if (hash !== hashOf(content)) throw new Error(`The packed runs ${id} have changed.`);
-  const parts: TableRows[] = JSON.parse(gunzipSync(content).toString('utf8'));
-  const columns = new Map(listThreadTables(w.db).map(({ name, column }) => [name, column]));
+  if (hash !== hashOf(content) || !parts.every(isOwn))
+    throw new Error(`The packed runs ${id} have changed.`);
   const threadOf = (table: string, row: Row) =>
     String(row[table === 'threads' ? 'id' : (columns.get(table) ?? 'threadId')] ?? '');
   const threads = [
