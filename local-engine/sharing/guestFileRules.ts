@@ -18,8 +18,7 @@ import { isPasswordFile } from './secretFiles';
 //    installed packages and Tolva itself.
 // 3. The owner is asked about each change in a lent folder that contains the home folder, and about what
 //    moves a folder around closed files.
-// 4. Everywhere else a trusted guest writes documents without a question, except in projects. The owner
-//    says once whether this guest may also write there, and programs, in a lent folder.
+// 4. Everywhere else the owner says once for good whether a trusted guest may write in a lent folder.
 //
 // `lentPrograms.ts` applies the first two rules to what a guest asks a lent program for.
 
