@@ -8,8 +8,10 @@ const allowedCreations = /^(temp|temporary|table|view|index|unique)$/i;
  * Functions and tables of SQLite that reach files, other databases or internals. SQL has no way
  * to abbreviate or compose a name, so a search of the text finds them in any kind of quotes.
  */
-const forbiddenNames =
-  /\b(readfile|writefile|fsdir|load_extension|sha3_query|fts3_tokenizer|carray|sqlite_dbpage|sqlite_stmt|sqlite_crypt|sqlite_log|sqlite3mc\w*|libsql_\w*|pragma_\w+|tolva_\w*)\b/i;
+export const unsafeNames =
+  /\b(readfile|writefile|fsdir|load_extension|sha3_query|fts3_tokenizer|carray|sqlite_dbpage|sqlite_stmt|sqlite_crypt|sqlite_log|sqlite3mc\w*|libsql_\w*|pragma_\w+)\b/i;
+/** The tables that Tolva keeps beside those of the bot. */
+const ownNames = /\btolva_\w*/i;
 
 export class InvalidSqlError extends Error {}
 
@@ -37,7 +39,7 @@ export function removesData(sql: string, result: unknown): boolean {
 
 /** Throws unless the text is a single statement that uses only the bot's own tables. */
 export function checkSql(sql: string): void {
-  const found = forbiddenNames.exec(sql);
+  const found = unsafeNames.exec(sql) ?? ownNames.exec(sql);
   if (found) throw new InvalidSqlError(`"${found[0]}" cannot be used here.`);
   const words = tokenize(sql);
   const end = words.indexOf(';');

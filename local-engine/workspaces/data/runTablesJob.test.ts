@@ -3,7 +3,7 @@ import { createRequire } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { runTablesJob } from './runTablesJob';
+import { runTablesJob, type TablesContents } from './runTablesJob';
 
 const Driver = createRequire(import.meta.url)('libsql');
 
@@ -22,14 +22,16 @@ afterEach(() => rmSync(folder, { recursive: true }));
 test('restoring tables runs nothing that somebody has written behind their definitions', async () => {
   const run = (to: string, sql: string) =>
     runTablesJob({ accountId: 'a', to, steps: [{ do: 'run', sql }] });
-  const edited = `CREATE TABLE a (b); SELECT writefile('${proof}', 'x');--`;
+  const edited = 'CREATE TABLE a (b); CREATE TABLE c (d);--';
   const original = `CREATE TABLE a (b /*${'-'.repeat(edited.length)}*/)`;
   await run(before, original);
   const bytes = readFileSync(before, 'latin1');
   writeFileSync(before, bytes.replace(original, edited.padEnd(original.length, '-')), 'latin1');
-  const steps = [{ do: 'restore', before, keeps: false } as const];
-  expect(await runTablesJob({ accountId: 'a', to: after, steps })).toEqual([['a']]);
-  expect(existsSync(proof)).toBe(false);
+  const restore = { do: 'restore', before, keeps: false } as const;
+  const steps = [restore, { do: 'describe' } as const];
+  const [restored, contents] = await runTablesJob({ accountId: 'a', to: after, steps });
+  expect(restored).toEqual(['a']);
+  expect((contents as TablesContents).tables.map(({ name }) => name)).toEqual(['a']);
 });
 
 const writeProof = () => `writefile('${proof}', 'x')`;
@@ -46,6 +48,7 @@ test.each<[what: string, sql: () => string[]]>([
     'a vector index',
     () => ['CREATE TABLE a (b F32_BLOB(1))', 'CREATE INDEX i ON a (libsql_vector_idx(b))'],
   ],
+  ['a condition that writes a file', () => [`CREATE TABLE a (b CHECK (${writeProof()}))`]],
 ])('tables with %s, which no bot can create, are not opened', async (_, list) => {
   const db = new Driver(before);
   for (const sql of list()) db.prepare(sql).run();
