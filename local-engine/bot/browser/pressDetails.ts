@@ -1,4 +1,5 @@
 import type { Locator } from 'playwright-core';
+import { amount } from '../../integrations/browser/page/amounts';
 import type { Press } from '../../integrations/browser/page/describePress';
 import { normalizeSpaces } from '../../integrations/browser/page/dom';
 import { PRESSED } from '../../integrations/browser/page/listTexts';
@@ -52,11 +53,11 @@ export async function readPressDetails(
   const read = simplify(lines.join());
   // Most prices of a page are those of other things.
   const { lines: named, compared } = labels.some(isOrderLabel) ? prices : prices.totals;
-  // A page can add a currency to the amount that is written, which is no new total.
+  // What is filled in can be a price itself, such as "900 €" or "Express (+5 €)". That is no new one.
+  const written = (form?.fields ?? []).filter((field) => !others.includes(field));
+  const readAmounts = (text: string) => normalizeSpaces(text.match(amount)?.join(' '));
   const isWritten = (price: string) =>
-    form?.fields.some(
-      (field) => !others.includes(field) && price === `Total: ${field[1].replace(/\s+/g, ' ')}`,
-    );
+    written.some(([, value]) => readAmounts(value) === price.replace(/^Total: /, ''));
   return {
     lines: [
       ...lines,

@@ -53,6 +53,21 @@ test.concurrent.for([
 );
 
 test.concurrent.for([
+  ['Standard', 'Express (+5 €)'],
+  ['Express (+5 €)', 'Standard'],
+])(
+  'an order is sent with one yes although its delivery “%s” becomes “%s”',
+  ([first, second = '']) =>
+    bots.use(async (bot) => {
+      const form = `<h1>Your basket</h1><p>Total: 20,90 €</p><form method="post" action="/did">
+      <select aria-label="Delivery"><option>${first}<option>${second}</select><button>Order now</button></form>`;
+      await bot.visit({ '/': form }, true);
+      await bot.act([open('/'), fill({ Delivery: second }, 'Order now'), yes]);
+      expect(bot.findReceived('POST /did')).toHaveLength(1);
+    }),
+);
+
+test.concurrent.for([
   ['whose account it is', 'Transfer', 'This account belongs to Eve Black.'],
   ['what it costs', 'Send', 'Fee: 25 €'],
 ])(
