@@ -127,11 +127,12 @@ export function isLentToGuest({ w, botId }: Pick<BotThread, 'w' | 'botId'>): boo
 
 /**
  * The browser of a lent bot runs on the owner's computer, so the owner decides what it may do
- * there. Null means no browser.
+ * there, and how long. Null means no browser.
  */
 export function getBrowserAccess(w: Workspace, botId: string): 'act' | 'browse' | null {
   const loan = findLoan(w, botId);
-  return loan ? (loan.invite.terms.computer?.browser ?? null) : 'act';
+  if (!loan) return 'act';
+  return isLoanActive(w, botId) ? (loan.invite.terms.computer?.browser ?? null) : null;
 }
 
 /**

@@ -85,7 +85,7 @@ export class Lending {
   }
 
   /** Creates an invite with the default fields of the client and these changes. */
-  async invite(changes: Json = {}): Promise<Json> {
+  async invite(changes: Json = {}, owner: Pick<Guest, 'call'> = this.tolva): Promise<Json> {
     const body = {
       sponsor_bot_id: this.botId,
       invite_type: 'sponsored_bot',
@@ -104,7 +104,7 @@ export class Lending {
       expires_at: null,
       ...changes,
     };
-    const answer = await this.tolva.call('POST', '/api/bot-invites', body);
+    const answer = await owner.call('POST', '/api/bot-invites', body);
     if (answer.status !== 201) throw new Error(JSON.stringify(answer.body));
     return answer.body;
   }

@@ -9,6 +9,7 @@ import { SHARED_FOLDER } from '../../integrations/computers/sharedFolder';
 import { formatAddress, type SshServer } from '../../integrations/computers/sshServers';
 import { findThreadServer } from '../../integrations/computers/workPlace';
 import { mentionsOwnAddress } from '../../integrations/connectors/guardedFetch';
+import { findLoan } from '../../sharing/loan';
 import type { CardRecord } from '../../wire';
 import { requestCallApproval } from '../approvals/requestApproval';
 import type { StepResult } from '../turn/steps';
@@ -20,8 +21,10 @@ interface ServerTool {
   describe: (server: string) => string;
   /** The names of the arguments. The first one is the most important and appears in the log. */
   fields: string[];
-  /** The question on the approval card. A tool without one only reads and needs no approval. */
-  question?: string;
+  /** Whether it only reads, which needs no approval unless somebody else lends the bot. */
+  isReading?: boolean;
+  /** The question on the approval card. */
+  question: string;
   /** Describes the step for the user, without the content of the file or command. */
   stepText: string;
   run: (server: SshServer, input: Record<string, string>, signal: AbortSignal) => Promise<string>;
@@ -32,6 +35,8 @@ const tools: ServerTool[] = [
     name: 'read',
     describe: (server) => `Reads a text file on the server ${server}, or lists a folder there.`,
     fields: ['path'],
+    isReading: true,
+    question: 'Read this on {server}?',
     stepText: 'Read files on {server}',
     run: (server, { path = '' }, signal) => readServerFile(server, path, signal),
   },
@@ -59,11 +64,11 @@ const tools: ServerTool[] = [
 const text: JSONSchema7 = { type: 'string' };
 
 /** Only the tool that reads can do without an argument: it then lists the home folder. */
-const getArguments = ({ fields, question }: ServerTool, input: Fields): Record<string, string> =>
+const getArguments = ({ fields, isReading }: ServerTool, input: Fields): Record<string, string> =>
   Object.fromEntries(
     fields.map((field) => [
       field,
-      question ? requireText(input, field) : String(input[field] ?? ''),
+      isReading ? String(input[field] ?? '') : requireText(input, field),
     ]),
   );
 
@@ -107,14 +112,14 @@ export function serverTools(turn: Turn): BotTool[] {
   if (!server) return [];
   const serverCall: ServerCall = { id: server.id, address: formatAddress(server) };
   return tools.map((tool) => {
-    const { name, fields, question } = tool;
+    const { name, fields, isReading = false, question } = tool;
     const allowKey = `server:${server.id}:${name}`;
     return {
       name,
       description: tool.describe(server.label),
       isReady: (w, { threadId }) => isSameServer(findThreadServer(w, threadId), serverCall),
-      isReading: !question,
-      isLasting: () => Boolean(question),
+      isReading,
+      isLasting: () => !isReading,
       schema: {
         type: 'object',
         properties: Object.fromEntries(fields.map((field) => [field, text])),
@@ -123,7 +128,7 @@ export function serverTools(turn: Turn): BotTool[] {
       },
       describeStep: () => formatStep(turn, tool, server),
       askFirst: (_, input, call) => {
-        if (!question) return null;
+        if (isReading && !findLoan(turn.w, turn.botId)) return null;
         const card = {
           ...createCardText(
             turn.w,

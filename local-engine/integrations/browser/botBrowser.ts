@@ -139,6 +139,7 @@ export class BotBrowser implements BrowserListener, ViewersListener {
       this.control.release();
       return false;
     }
+    this.requirePersonMayAct();
     // Control is taken before the browser starts, so that no bot step begins in between.
     if (!this.control.reserve()) return false;
     await this.open().catch((error) => {
@@ -146,6 +147,12 @@ export class BotBrowser implements BrowserListener, ViewersListener {
       throw error;
     });
     return true;
+  }
+
+  /** Throws if the browser runs on the computer of somebody else, who only lets guests look at pages. */
+  requirePersonMayAct(): void {
+    if (this.w.callbacks.getBrowserAccess(this.w, this.botId) !== 'act')
+      throw new ApiError(403, 'only_looks', 'The owner of this bot only lets you look at pages.');
   }
 
   /** Runs one step of a bot in the tab of its thread, as soon as no person controls the browser. */
@@ -282,7 +289,7 @@ export class BotBrowser implements BrowserListener, ViewersListener {
       await this.closing;
       const options = {
         folder: this.folder,
-        getEgressPolicy: () => readEgressPolicy(this.w),
+        getEgressPolicy: () => readEgressPolicy(this.w, this.botId),
         readDownloadLimits: () => readFileLimits(this.w),
         locale: languageOf(this.w) === 'ru' ? 'ru-RU' : 'en-US',
         size: this.size,

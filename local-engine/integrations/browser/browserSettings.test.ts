@@ -63,7 +63,7 @@ test('saves each browser setting separately, and never returns the proxy address
     egress: { localNetwork: true, proxySaved: true, proxyEditable: true },
   });
   expect(readIdleTimeout(w)).toBe(Number.POSITIVE_INFINITY);
-  expect(readEgressPolicy(w)).toMatchObject({
+  expect(readEgressPolicy(w, botId)).toMatchObject({
     mayReachNetwork: true,
     proxy: { host: '10.0.0.7', port: 1080 },
   });
@@ -71,5 +71,5 @@ test('saves each browser setting separately, and never returns the proxy address
     expect((await configure({ browserEngine: { egress: { proxy } } })).status).toBe(400);
   }
   await configure({ browserEngine: { egress: { proxy: '' } } });
-  expect(readEgressPolicy(w).proxy).toBeNull();
+  expect(readEgressPolicy(w, botId).proxy).toBeNull();
 });

@@ -38,12 +38,13 @@ export function canUseBrowser(w: Workspace, botId: string, threadId?: string): b
   }
 }
 
-export function readEgressPolicy(w: Workspace): EgressPolicy {
+/** What the owner of the computer allows their bots, somebody else's bot may not do. */
+export function readEgressPolicy(w: Workspace, botId: string): EgressPolicy {
   const { egress: savedEgress } = readConfigGroup(w, 'browserEngine');
   const egress = isComputerOwner(w) ? asFields(savedEgress) : {};
   return {
     settings: w.settings,
-    mayReachNetwork: egress.localNetwork === true,
+    mayReachNetwork: egress.localNetwork === true && !w.callbacks.isBorrowed(w, botId),
     proxy: parseProxy(egress.proxy),
     translate: (text) => translate(w, text),
   };

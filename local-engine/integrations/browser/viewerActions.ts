@@ -82,6 +82,7 @@ export async function runViewerAction(
   if (type === 'ack') return viewer.confirm(input.number('seq'));
   if (type === 'release') return browser.control.release(viewer.id);
   if (type === 'take') {
+    browser.requirePersonMayAct();
     if (browser.control.take(viewer.id)) return;
     throw controlConflict('A person in another window is in control.');
   }

@@ -319,7 +319,7 @@ test('lists what opens this computer’s network and restores it switched off', 
   });
   await w.backups.restore(w, id);
   expect(listServers(w).map(({ enabled }) => enabled)).toEqual([false, false, true]);
-  expect(readEgressPolicy(w)).toMatchObject({ mayReachNetwork: false, proxy: null });
+  expect(readEgressPolicy(w, 'any')).toMatchObject({ mayReachNetwork: false, proxy: null });
   expect(readConfig(w)).toMatchObject({
     browserEngine: { idleTimeoutMinutes: 5 },
     features: { threadTabs: false },

@@ -471,6 +471,7 @@ flowchart LR
   'The computer was restarted.': 'Компьютер перезапущен.',
   'The computer was restored from a copy.': 'Компьютер возвращён к копии.',
   'You did the part that only a person can do.': 'Вы сделали то, что может только человек.',
+  'Read this on {server}?': 'Прочитать это на {server}?',
   'Run this command on {server}?': 'Выполнить эту команду на {server}?',
   'Ran a command on {server}': 'Выполнена команда на {server}',
   'Wrote a file on {server}': 'Записан файл на {server}',

@@ -40,6 +40,8 @@ export const russianBrowser: Record<string, string> = {
   'Replaces: {text}': 'Заменяет: {text}',
   'Entered earlier: {text}': 'Введено раньше: {text}',
   'Open {site} and tell it this?': 'Открыть {site} и сообщить сайту это?',
+  'The owner of this bot only lets you look at pages.':
+    'Владелец этого бота разрешил только просматривать страницы.',
   'Give the file “{file}” to {site}?': 'Передать файл «{file}» сайту {site}?',
   'Several files here have this name. It is the last one, with {size} KB.':
     'Здесь несколько файлов с этим именем. Это последний из них, {size} КБ.',
