@@ -30,6 +30,7 @@ afterAll(() => server.close());
 const createPolicy = (way: Partial<EgressPolicy>, ownPort = 1): EgressPolicy => ({
   settings: { port: ownPort, hosts: ['tolva.example'] } as unknown as Settings,
   mayReachNetwork: true,
+  canAllowNetwork: true,
   proxy: null,
   translate: String,
   ...way,
@@ -53,6 +54,8 @@ test('the setting opens other ports of this computer, but never a host name of t
   (await connectToHost('localhost', port, createPolicy({}))).destroy();
   const closed = createPolicy({ mayReachNetwork: false });
   await expect(connectToHost('localhost', port, closed)).rejects.toThrow('own network');
+  const lent = createPolicy({ mayReachNetwork: false, canAllowNetwork: false });
+  await expect(connectToHost('localhost', port, lent)).rejects.toThrow('Only their own bots');
   await expect(connectToHost('tolva.example', 443, createPolicy({}))).rejects.toThrow(
     'Tolva itself',
   );

@@ -12,9 +12,14 @@ const ENGINE_IS_BLOCKED = 'No page may reach Tolva itself.';
 export const LOCAL_NETWORK_IS_BLOCKED =
   'This address is on your own network. To open it, allow “Local network access” under Settings → All settings → Computers and browser.';
 
+const NETWORK_IS_CLOSED =
+  'This address is on the network of the computer’s owner. Only their own bots can open it.';
+
 export interface EgressPolicy {
   settings: Settings;
   mayReachNetwork: boolean;
+  /** Whether the user could allow this for the bot. */
+  canAllowNetwork: boolean;
   /** The user's SOCKS proxy. */
   proxy: { host: string; port: number } | null;
   translate: (text: string) => string;
@@ -35,7 +40,7 @@ function isOwnInterface(address: string): boolean {
 async function resolveAllowed(
   host: string,
   port: number,
-  { settings, mayReachNetwork }: EgressPolicy,
+  { settings, mayReachNetwork, canAllowNetwork }: EgressPolicy,
 ) {
   const name = isIP(host) === 6 ? `[${host}]` : host;
   if (isOwnAddress(settings, `http://${name}:${port}`))
@@ -45,7 +50,7 @@ async function resolveAllowed(
     if (port === settings.port && isOwnInterface(address))
       throw new AddressBlockedError(ENGINE_IS_BLOCKED);
     if (!mayReachNetwork && isLocalAddress(address)) {
-      throw new AddressBlockedError(LOCAL_NETWORK_IS_BLOCKED);
+      throw new AddressBlockedError(canAllowNetwork ? LOCAL_NETWORK_IS_BLOCKED : NETWORK_IS_CLOSED);
     }
   }
   return found;

@@ -42,9 +42,11 @@ export function canUseBrowser(w: Workspace, botId: string, threadId?: string): b
 export function readEgressPolicy(w: Workspace, botId: string): EgressPolicy {
   const { egress: savedEgress } = readConfigGroup(w, 'browserEngine');
   const egress = isComputerOwner(w) ? asFields(savedEgress) : {};
+  const canAllowNetwork = isComputerOwner(w) && !w.callbacks.isBorrowed(w, botId);
   return {
     settings: w.settings,
-    mayReachNetwork: egress.localNetwork === true && !w.callbacks.isBorrowed(w, botId),
+    mayReachNetwork: egress.localNetwork === true && canAllowNetwork,
+    canAllowNetwork,
     proxy: parseProxy(egress.proxy),
     translate: (text) => translate(w, text),
   };

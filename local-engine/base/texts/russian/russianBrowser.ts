@@ -67,6 +67,8 @@ export const russianBrowser: Record<string, string> = {
   'No page may reach Tolva itself.': 'Ни одна страница не может обратиться к самому Tolva.',
   'This address is on your own network. To open it, allow “Local network access” under Settings → All settings → Computers and browser.':
     'Этот адрес находится в вашей сети. Чтобы открыть его, разрешите «Доступ к локальной сети»: Настройки → Все настройки → Компьютеры и браузер.',
+  'This address is on the network of the computer’s owner. Only their own bots can open it.':
+    'Этот адрес находится в сети владельца компьютера. Открыть его могут только его собственные боты.',
   'Open these settings': 'Открыть эти настройки',
   'There is no site with this name.': 'Сайта с таким именем нет.',
   'This computer has no connection to the internet.': 'Этот компьютер не подключён к интернету.',
