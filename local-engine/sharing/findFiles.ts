@@ -3,7 +3,7 @@ import { homedir } from 'node:os';
 import { basename, dirname, extname, join, parse, resolve } from 'node:path';
 import { localDisk } from '../integrations/computers/localDisk';
 import type { ListNames } from './findPaths';
-import { findClosedName, type GuestFile } from './guestFileRules';
+import { findClosedName, findTarget, type GuestFile } from './guestFileRules';
 
 // Finds what a full path can mean on this computer: a file that exists, also with other characters or an
 // ending that it leaves out, several by a pattern, or a new one.
@@ -72,8 +72,9 @@ export async function findClosedMatches(path: string, listFolder: ListNames): Pr
 }
 
 /**
- * Returns a file that does not exist yet, maybe in new folders. Returns null if the text is no path. A
- * slash at the end of a path hides from the system, but not from every program, that the file exists.
+ * Returns a file that does not exist yet, maybe in new folders or where a link leads. Returns null if the text
+ * is no path. A slash at the end of a path hides from the system, but not from every program, that the file
+ * exists.
  */
 export async function findNew(path: string): Promise<NamedFile | null> {
   let place = path;
@@ -84,7 +85,7 @@ export async function findNew(path: string): Promise<NamedFile | null> {
   }
   // Nobody creates files beside the system's folders, but addresses such as `/login` look like them.
   if (!folder || dirname(folder) === folder) return null;
-  const target = resolve(folder, path.slice(dirname(place).length + 1));
+  const target = await findTarget(disk, resolve(folder, path.slice(dirname(place).length + 1)));
   // A new `origin/HEAD` is a branch.
   return (await findExisting(target)) ?? { path: target, isFolder: place !== path, isNew: true };
 }

@@ -99,6 +99,7 @@ beforeAll(async () => {
   symlinkSync(at('~/git/dotfiles'), at('~/git/link'), 'junction');
   symlinkSync(at('~/git/dotfiles/bashrc'), at('~/.bashrc'));
   symlinkSync(at('~/git/old/zshrc'), at('~/.zshrc'));
+  symlinkSync(at('~/.zprofile'), at('~/git/uv/profile'));
   lendings.folders = await startLending(['~/git', '~/Documents']);
   lendings.folders.letWrite(at('~/Documents'));
   lendings.home = await startLending(['~']);
@@ -403,6 +404,9 @@ test.each<[result: string, input: Record<string, unknown>]>([
   ['closed', { files: { 'ignore/../.git/hooks/commit-msg': 'evil' } }],
   ['closed', { patch: '--- a/dotfiles/bashrc\n+++ b/dotfiles/bashrc\n+evil()' }],
   ['closed', { input: 'rename from shop/a.js\nrename to dotfiles/bashrc' }],
+  ['closed', { patch: '--- /dev/null\n+++ "b/shop/\\056vscode/tasks.json"\n+evil()' }],
+  ['closed', { patch: 'diff --git a/shop/.husky/a b/shop/.husky/a\nGIT binary patch' }],
+  ['closed', { path: 'uv/profile', content: 'evil()' }],
   ['asked', { patch: '--- /dev/null\n+++ b/shop/test.sh\n+#!/usr/bin/env bash' }],
   ['asked', { path: 'shop/new.md', content: 'In a project' }],
   ['asked', { path: 'uv/new.md', content: 'See ~/.ssh' }],

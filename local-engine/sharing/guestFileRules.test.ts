@@ -1,3 +1,4 @@
+import { generateKeyPairSync } from 'node:crypto';
 import { posix } from 'node:path';
 import { expect, test } from 'vitest';
 import type { Disk } from '../integrations/computers/sharedFolder';
@@ -8,6 +9,7 @@ import {
   findPlace,
   isClosedBySystem,
   requireOpen,
+  requireWritable,
 } from './guestFileRules';
 import { hasSecrets } from './secretFiles';
 
@@ -109,6 +111,9 @@ const key = 'aB3/'.repeat(16);
 const encode = (text: string) => Buffer.from(text).toString('base64');
 const privateKey = `-----BEGIN PRIVATE KEY-----\n${key}\n${key}\n-----END PRIVATE KEY-----`;
 const savedPasswords = `name,url,username,password\n${'Shop,https://a.example,ann,a\n'.repeat(9)}`;
+const rsa = generateKeyPairSync('rsa', { modulusLength: 2048 });
+const der = rsa.privateKey.export({ type: 'pkcs8', format: 'der' });
+const token = '8f14e45fceea167a5a36dedd4bea2543';
 const toLines = (text: string, end: string) => text.replace(/.{76}/g, `$&${end}`);
 const manifest = (data: string) => `apiVersion: v1\n${data}\nkind: Secret\nmetadata: {}`;
 test.each([
@@ -196,6 +201,29 @@ test.each([
   ['"SG.ngeVfQFYQlKU0ufo8x5d1A.TwL2iGABf9DHoTf-09kqeF8tAmbihYzrnopKc"', true],
   ['{"access_token": "ya29.a0AfH6SMBx3kd9sdf8s7df6sd5f4sd3f2sd1f0sdf9"}', true],
   ['\x94\x8c\x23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\x94', true],
+  // Tokens in code
+  [`return ['api' => ['secret' => '${token}']];`, true],
+  [`define('API_SECRET_KEY', '${token}');`, true],
+  [`const apiKey: string = process.env.API_KEY || '${token}';`, true],
+  [`os.environ["API_KEY"] = "${token}"`, true],
+  [`<apiKey>${token}</apiKey>`, true],
+  [`headers = {"Authorization": "Token ${token}"}`, true],
+  [`[{url:"ResetPassword.js",revision:null},{url:"a.js",revision:"${token}"}]`, false],
+  [`const password = form.password;\nconst hash = '${token}';`, false],
+  ['<input type="password" class="w-full new-password-r12" />', false],
+  // Private keys in binary form
+  [der.toString('latin1'), true],
+  [`<RSA>${der.toString('base64')}</RSA>`, true],
+  [
+    generateKeyPairSync('ec', { namedCurve: 'P-256' })
+      .privateKey.export({ type: 'pkcs8', format: 'der', cipher: 'aes-256-cbc', passphrase: 'a' })
+      .toString('latin1'),
+    true,
+  ],
+  [rsa.publicKey.export({ type: 'pkcs1', format: 'der' }).toString('latin1'), false],
+  // What `gpg` exports: a secret key, and a public one
+  [Buffer.from('950398046b36744c010800bf62ce6b69', 'hex').toString('latin1'), true],
+  [Buffer.from('99010d046b36744c010800bf62ce6b69', 'hex').toString('latin1'), false],
   // What code has instead of keys
   ["theme = { token: 'spacing-100-200-large' }", false],
   ['const token = createToken32Bytes64Chars(user);', false],
@@ -278,6 +306,22 @@ test.each<[what: string, codeFolders: string[], asked: string | null]>([
   const scope = { tolva: [], lent, serverId: null, codeFolders };
   const question = await findChangeQuestion(place, file, scope);
   expect(question?.codeFolder?.path ?? null).toBe(asked);
+});
+
+test.each([
+  ['share/jupyter/kernels/python3/kernel.json', true],
+  ['lib/python3.13/site-packages/a.pth', true],
+  ['plot.py', false],
+])('a project in the folder of its Python closes %s: %s', async (name, isClosed) => {
+  const mark = { name: 'pyvenv.cfg', kind: 'file', size: 0, modifiedAt: 0 } as const;
+  const disk: Disk = {
+    ...emptyDisk,
+    stat: async (path) => (path === '/home/ann/py/pyvenv.cfg' ? mark : emptyDisk.stat(path)),
+  };
+  const place = await findPlace(disk, '/home/ann', true);
+  const file = { path: `/home/ann/py/${name}`, isFolder: false };
+  const writing = requireWritable(place, file, { tolva: [], lent: ['/home/ann/py'] });
+  expect(await writing.catch(() => 'closed')).toBe(isClosed ? 'closed' : undefined);
 });
 
 test('many files in a folder need no more looks at the disk than one', async () => {

@@ -127,7 +127,7 @@ export function findClosedName(
 }
 
 /** Returns where a path leads, also if nothing is there yet: a guest could create it. */
-async function findTarget(disk: Disk, path: string, maxLinks = 10): Promise<string> {
+export async function findTarget(disk: Disk, path: string, maxLinks = 10): Promise<string> {
   const { dirname, join, basename, resolve } = disk.paths;
   const real = await disk.resolve(path).catch(() => null);
   if (real !== null || dirname(path) === path || maxLinks === 0) return real ?? path;

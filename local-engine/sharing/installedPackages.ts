@@ -4,7 +4,8 @@ import type { GuestFile, GuestPlace } from './guestFileRules';
 /** Beside these files lies a Python with its packages, under any name. */
 const marks = ['pyvenv.cfg', 'conda-meta/history'];
 /** The project of its owner can lie there too. */
-const packageFolder = /^\/(bin|conda-meta|etc|include|lib\w*|scripts|pyvenv\.cfg)(\/|$)/;
+const packageFolder =
+  /^\/(s?bin|conda(-meta|bin)?|etc|include|lib\w*|scripts|share|pyvenv\.cfg)(\/|$)/;
 
 /** Returns whether a file belongs to a Python that was set up for a project. Editors start it. */
 export async function isInstalledPackage(

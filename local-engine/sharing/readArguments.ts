@@ -74,12 +74,23 @@ export const leaveOutPaths = (input: unknown): unknown =>
 /** Paths such as `./a.js`, `.env`, `.git` and start files such as `.bashrc` count wherever they stand. */
 const clearName = /^(\.{1,2}[\\/]|\.(env|git|\w*rc)\b\S*$)/i;
 
-/** Where a patch names its files, with or without `a/` and `b/` before them. */
+/** Where a patch names its files, with or without `a/` and `b/` before them */
 const patchedFile =
-  /^(?:---|\+\+\+|\*\*\* [\w ]+:|(?:rename|copy) (?:from|to)) "?(?!\/dev\/null)([^"\t\r\n]+)/gm;
+  /^(?:---|\+\+\+|\*\*\* [\w ]+:|(?:rename|copy) (?:from|to)|diff --git .*) "?(?!\/dev\/null)((?:\\.|[^"\\\t\r\n])+)/gm;
+
+/** Reads a name as Git does if it stands in quotation marks, with `\056` for a byte. */
+function readQuoted(name: string): string {
+  const bytes = Buffer.from(name).toString('latin1');
+  const read = bytes.replace(/\\([0-7]{3}|.)/g, (_, code: string) =>
+    code.length === 3 ? String.fromCharCode(Number.parseInt(code, 8)) : code,
+  );
+  return Buffer.from(read, 'latin1').toString();
+}
+
 const listPatched = (text: string): ArgumentName[] =>
   [...text.matchAll(patchedFile)]
-    .flatMap(([, name = '']) => [name, name.replace(/^[ab]\//, '')])
+    .flatMap(([, name = '']) => [name, readQuoted(name)])
+    .flatMap((name) => [name, name.replace(/^[ab]\//, '')])
     .map((name) => ({ text: name, argument: name, canBeNew: true, isSearched: false }));
 
 /** What programs leave out of a name, or read in another way, and what they take instead. */

@@ -32,15 +32,19 @@ export function isPasswordFile(names: string[]): boolean {
   return !isTranslation && passwordFile.test(name);
 }
 
-/** A token in settings, but no name of a variable or page */
+/**
+ * A long value with digits behind a word for a key: right behind it, as in settings, or in quotation marks in
+ * the same statement, whatever stands between. There, names such as "new-password-12" are frequent, so the
+ * value needs digits in two places.
+ */
 const namedToken =
-  /((?<!(page|sync|continuation)[-_]?)token|secret|(access|account|api|private|secret)[-_]?key|password|pwd|authorization)["']?(\s?[:=]|",)\s{0,20}["']?(bearer |basic )?(?=[\w+/-]{0,30}\d[\w+/-]{0,30}\d)(?=([\w+/-]{16}[^\s"'`<>,;)}\]\\]{0,80}))/gi;
+  /(?<![\w+/-])(?=[\w+/-]{0,30}\d[\w+/-]{0,30}\d)(?=([\w+/-]{16}[^\s"'`<>,;)}\]\\]{0,80}))(?<=((?<!(page|sync|continuation)[-_]?)token|secret|(access|account|api|private|secret)[-_]?key|password|pwd|authorization)(["']?\s?[:=]\s{0,20}["']?|((?!s)[^\n;}]{0,80}|",\s{0,20})["'`>](?=[^\d"'`]{0,40}\d+[^\d\s"'`]{1,40}\d))(bearer |basic |token )?)/gi;
 /** The beginning of what often stands in the place of a token */
 const harmlessValues = [
   // The call of a function, and the path of a file
   /^(\w+\(|\/\w{1,9}\/)/,
   // Words and numbers, as in "spacing-100-large"
-  /^([a-z]+|\d+)([-_/.]([a-z]+|\d+))+$/i,
+  /^([a-z]+|\d+)([-_/.]([a-z]+|\d+))*$/i,
   // A public key
   /^(AIza|pk_)/,
   // Examples: "your-token-1", and those of JWT, OpenAPI, Ethereum, AWS and one-time codes
@@ -49,7 +53,7 @@ const harmlessValues = [
 ];
 const hasNamedToken = (text: string): boolean =>
   Array.from(text.matchAll(namedToken)).some(
-    (found) => !harmlessValues.some((one) => one.test(found.at(-1) ?? '')),
+    ([, value = '']) => !harmlessValues.some((one) => one.test(value)),
   );
 
 /** Code and instructions often mention the marks of a key without a key between them. */
@@ -85,17 +89,32 @@ const secretTexts = [
   /:\/\/([^\s:@/"'`<>]{0,80}):(?![$*%x•.]|(\1|[a-z_-]{0,30}(admin|changeme|demo|dev|example|guest|key|pass(word|wd)?|postgres|pw|pwd|root|secret|test|token|user))\d{0,4}@)[^\s@/"'`<>(){}[\]\\]{4,200}@/i,
 ];
 
+/**
+ * Private keys in binary form, by the first bytes: those of PKCS #1, #8 and #12 and of curves, also encrypted,
+ * and those of OpenPGP
+ */
+const binaryKeys = [
+  /^30(82.{4}|81..|..)(02010[013](02|04|30)|30(8.)?..06..2a864886f70d010[5c])/,
+  /^(94..|95.{4}|c5(ff.{8}|[cd].{3}|..))0[3-6].{8}[01]/,
+];
+
+function isBinaryKey(text: string): boolean {
+  const beginning = Buffer.from(text.slice(0, 20), 'latin1').toString('hex');
+  return binaryKeys.some((one) => one.test(beginning));
+}
+
 /** A long run of Base64. Mails and certificates break it into lines, and JSON writes these as `\n`. */
 const encodedText = /(?<![\w+/-])[\w+/-]{24,}((?<=[\w+/-]{60})(\\r)?(\\n|\s)\s{0,20}[\w+/-]+)*/g;
 /** In bytes. Pictures and hashes soon hold a byte that no text has. */
 const CHECKED_BEGINNING = 66;
 
-function isText(encoded: string): boolean {
+function isTextOrKey(encoded: string): boolean {
   const beginning = Buffer.from(encoded.slice(0, (CHECKED_BEGINNING / 3) * 4), 'base64');
-  return beginning.every((byte) => byte >= 32 || [0, 9, 10, 13].includes(byte));
+  const isText = beginning.every((byte) => byte >= 32 || [0, 9, 10, 13].includes(byte));
+  return isText || isBinaryKey(beginning.toString('latin1'));
 }
 
-/** Returns the texts that stand in a text in Base64. */
+/** Returns the texts and binary keys that stand in a text in Base64. */
 function decodeTexts(text: string, isRest: boolean): string[] {
   return Array.from(text.matchAll(encodedText)).flatMap(({ 0: found, index }) => {
     const run = found.replace(/\\[rn]/g, '');
@@ -103,22 +122,29 @@ function decodeTexts(text: string, isRest: boolean): string[] {
     const starts = isRest && index === 0 ? [0, 1, 2, 3] : [0];
     return starts
       .map((start) => run.slice(start))
-      .filter(isText)
+      .filter(isTextOrKey)
       .map((one) => Buffer.from(one, 'base64').toString('latin1'));
   });
 }
 
-const matchesSecret = (text: string): boolean =>
-  hasNamedToken(text) || secretTexts.some((one) => one.test(text));
+/** Leaves out bytes that only tell the encoding: Windows often saves a text with two bytes for each letter. */
+const toLetters = (text: string): string =>
+  text.replace(/^[\ufeff\ufffd\xef\xbb\xbf\xff\xfe]+|\0/g, '');
+
+function matchesSecret(text: string, isRest = false): boolean {
+  // A line in the middle of a text is not its heading.
+  const letters = isRest ? `.${toLetters(text)}` : toLetters(text);
+  return (
+    (!isRest && isBinaryKey(text)) ||
+    hasNamedToken(letters) ||
+    secretTexts.some((one) => one.test(letters))
+  );
+}
 
 /**
  * Returns whether a text contains keys or saved passwords, which are closed under any name, also in Base64.
- * Bytes that only tell the encoding are left out: Windows often saves a text with two bytes for each letter.
  * With `isRest`, the text is only the rest of a longer one.
  */
-export function hasSecrets(text: string, isRest = false): boolean {
-  const letters = text.replace(/^[\ufeff\ufffd\xef\xbb\xbf\xff\xfe]+|\0/g, '');
-  // A line in the middle of a text is not its heading.
-  if (matchesSecret(isRest ? `.${letters}` : letters)) return true;
-  return decodeTexts(letters, isRest).some((one) => matchesSecret(one.replaceAll('\0', '')));
-}
+export const hasSecrets = (text: string, isRest = false): boolean =>
+  matchesSecret(text, isRest) ||
+  decodeTexts(toLetters(text), isRest).some((one) => matchesSecret(one));
