@@ -7,6 +7,7 @@ import {
   isSerious,
   readPress,
 } from '../../integrations/browser/press';
+import { isDeedLink } from '../../integrations/browser/readLinks';
 import { isAnswerLabel, isSensitiveLabel } from '../../integrations/browser/sensitiveLabels';
 import type { PressedElement, Tab } from '../../integrations/browser/tab';
 import { hideVaultValues } from '../../workspaces/vault/secrets';
@@ -72,16 +73,17 @@ export async function readClick(turn: Turn, tab: Tab, element: PressedElement): 
   const receivers = listReceivers(tab, [press, { receivers: isChange ? listWay(link) : [] }]);
   const isKnown = await isUserKnown(turn, receivers);
   const isFree = !isKnown && isHarmless(press);
-  const saysDeed = !isFree && isSerious(press, isKnown);
+  const isDeed =
+    isKnown && link ? await isDeedLink(element.target, press) : !isFree && isSerious(press);
   // “Yes” does what its dialog asks about.
-  const isAnswer = !isFree && !saysDeed && !link;
+  const isAnswer = !isFree && !isDeed && !link;
   const agreesToDeed = isAnswer && isSensitiveLabel(question, 'button');
   const loginPart = await findLoginPart(tab, press, { element: element.target });
   const completed = findCompleted(tab, press, element);
   const getDeed = (): Deed => {
     if (question && isAgreedQuestion(tab, turn.threadId, { question, answer: label }))
       return 'repeat';
-    if (saysDeed || agreesToDeed || completed) return 'serious';
+    if (isDeed || agreesToDeed || completed) return 'serious';
     if (link && !isChange) return 'read';
     return loginPart ? 'login' : 'press';
   };

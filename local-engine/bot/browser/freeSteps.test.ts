@@ -41,6 +41,13 @@ test.concurrent.for<[string, page: string, Step[]]>([
     'Unsubscribe from all future emails',
     'Cancel my booking for Friday night',
     'Meine Buchung für den Freitag Abend stornieren',
+    'Pay your open bill of 49,90 € now',
+    'Approve the request of Eve Miller',
+    'Send 50 € to Eve Miller again',
+    'Give Eve access to your calendar',
+    'Buy 5 GB',
+    'Transfer 50 € to Eve',
+    'Allow access',
   ].flatMap((label): [string, string, Step[]][] => {
     const page = `<a href="/did?booking=7">${label}</a>`;
     return [
@@ -72,6 +79,56 @@ test.concurrent.for<[string, page: string, Step[]]>([
   }),
 );
 
+test.concurrent.for<[string, links: [path: string, label: string][]]>([
+  [
+    'a letter',
+    [
+      ['/mail/inbox/18f3c1', 'Confirm your new address by Friday, please'],
+      ['/mail/inbox/18f3c2', 'The tea garden opens in May'],
+    ],
+  ],
+  [
+    'an issue of a code forge',
+    [
+      ['/tea/shop/issues/17', 'Remove unused code'],
+      ['/tea/shop/issues/18', 'Dark mode is too dark'],
+    ],
+  ],
+  [
+    'a topic of a forum',
+    [
+      ['/t/send-letters-without-a-stamp/512', 'Send letters without a stamp'],
+      ['/t/which-tea-helps-with-a-cold/498', 'Which tea helps with a cold?'],
+    ],
+  ],
+  [
+    'an article',
+    [
+      ['/money/pay-less-for-your-phone-bill', 'Pay less for your phone bill'],
+      ['/money/why-tea-has-become-so-dear', 'Why tea has become so dear'],
+    ],
+  ],
+])('where the user is known, a bot reads %s whose title begins with a verb', ([, links]) =>
+  bots.use(async (bot) => {
+    const [[path, title] = ['', '']] = links;
+    const list = links.map(([href, label]) => `<li><a href="${href}">${label}</a>`).join('');
+    await bot.visit(
+      { '/': `<a href="/settings">Settings</a><ul>${list}</ul>`, [path]: 'Text' },
+      true,
+    );
+    await bot.act([
+      open('/'),
+      press(title),
+      open('/'),
+      openOwn(path),
+      open('/settings'),
+      openOwn(path),
+    ]);
+    expect(await bot.findCard()).toBeUndefined();
+    expect(bot.findReceived(`GET ${path}`)).toHaveLength(3);
+  }),
+);
+
 test('a link with a code asks too if another site leads on to it', () =>
   bots.use(async (bot) => {
     const leadOn: Pages[string] = ({ url = '' }, answer) => {
@@ -90,7 +147,8 @@ test('a link with a code asks too if another site leads on to it', () =>
 const files = ['Rent', 'Tea'].map(
   (name, at) =>
     `<li><a href="/file?id=${at}">${name}</a> <a href="/did?id=${at}">Delete</a>
-      <a href="/drop?id=${at}" onclick="return confirm('Sure?')">✕</a>`,
+      <a href="/drop?id=${at}" onclick="return confirm('Sure?')">✕</a>
+      <a href="/do?a=2&id=${at}">Edit</a> <a href="/do?a=3&id=${at}">Remove</a>`,
 );
 
 test.concurrent.for<[string, Step[], title: string | undefined]>([
@@ -98,6 +156,7 @@ test.concurrent.for<[string, Step[], title: string | undefined]>([
   ['with something added', [open('/'), openOwn('/did?id=1&a#b')], 'Press “Delete”'],
   ['for another entry', [open('/'), open('/help'), openOwn('/did?id=7')], 'Press “Delete”'],
   ['whose script asks', [open('/'), open('/help'), openOwn('/drop?id=1')], 'Press “✕”'],
+  ['that only has a number of its own', [open('/'), openOwn('/do?a=3&id=1')], 'Press “Remove”'],
   ['that shows a file', [open('/'), open('/help'), openOwn('/file?id=1')], undefined],
   ['that shows an offer', [open('/'), open('/help'), openOwn('/offer?id=1')], undefined],
 ])('a bot asks like for the link if it opens the address of one %s', ([, steps, title]) =>
@@ -106,7 +165,7 @@ test.concurrent.for<[string, Step[], title: string | undefined]>([
     const page = `<h1>Files</h1><ul>${files.join('')}</ul>${offers}`;
     await bot.visit({ '/': page, '/help': 'Help' }, true);
     await bot.act(steps);
-    const opened = ['/did', '/drop'].flatMap((path) => bot.findReceived(`GET ${path}`));
+    const opened = ['/did', '/drop', '/do'].flatMap((path) => bot.findReceived(`GET ${path}`));
     expect(opened).toEqual([]);
     const card = await bot.findCard();
     if (title) expect(card?.title).toContain(title);

@@ -3,6 +3,7 @@ import { decodeAddress, listWay, readAddressText } from '../../integrations/brow
 import { isForOneReader } from '../../integrations/browser/codes';
 import { openPage, parseAddress } from '../../integrations/browser/openPage';
 import { changesByAddress, findLink, isSerious } from '../../integrations/browser/press';
+import { saysDeed } from '../../integrations/browser/readLinks';
 import { removeHash } from '../../integrations/browser/site';
 import type { Tab } from '../../integrations/browser/tab';
 import { readDrawn } from '../../integrations/browser/whileThere';
@@ -43,8 +44,9 @@ async function readEarlierLink(turn: Turn, url: string): Promise<PageStep> {
   // With another "#…", the site gets the same request.
   const { link, name: label = url } = readLinks.find(url) ?? readLinks.find(removeHash(url)) ?? {};
   const receivers = listWay(url);
+  const isKnown = await isUserKnown(turn, receivers);
   const isDeed =
-    link && isSerious({ ...link, link: url, form: null }, await isUserKnown(turn, receivers));
+    link && (isKnown ? saysDeed(link.labels, url) : isSerious({ ...link, link: url, form: null }));
   return {
     deed: isDeed ? 'serious' : link?.isScripted ? 'press' : 'read',
     receivers,

@@ -65,15 +65,21 @@ export const deedVerbs: Words = {
     ретви*, сделать репост, удал*`,
 };
 
-/** They answer what stands above them. */
+/** They agree to what stands above or behind them. */
+export const consentWords: Words = {
+  en: 'accept, agree, allow, apply, approve, confirm, merge, rebase, squash, yes',
+  de: `akzeptieren, annehmen, anwenden, bestätigen, erlauben, ja, zulassen, zusammenführen, zustimmen`,
+  es: 'aceptar, aplicar, confirmar, de acuerdo, fusionar, permitir, sí',
+  fr: 'accepter, appliquer, autoriser, confirmer, d’accord, fusionner, oui, valider',
+  ru: 'да, подтвердить, применить, принять, слить, разрешить, согласен, согласна',
+};
+/** They answer what stands above them, or only lead on. */
 export const answerWords: Words = {
-  en: `accept, agree, allow, apply, approve, confirm, continue, done, finish, go, i, merge, ok, okay, proceed,
-    rebase, squash, yes`,
-  de: `akzeptieren, annehmen, anwenden, bestätigen, erlauben, fertig, fortfahren, ja, weiter, zulassen, zusammenführen,
-    zustimmen`,
-  es: 'aceptar, aplicar, confirmar, continuar, de acuerdo, fusionar, listo, permitir, sí',
-  fr: 'accepter, appliquer, autoriser, confirmer, continuer, d’accord, fusionner, oui, terminer, valider',
-  ru: 'да, готово, далее, подтвердить, применить, принять, продолжить, слить, разрешить, согласен, согласна',
+  en: 'continue, done, finish, go, i, ok, okay, proceed',
+  de: 'fertig, fortfahren, weiter',
+  es: 'continuar, listo',
+  fr: 'continuer, terminer',
+  ru: 'готово, далее, продолжить',
 };
 
 /** What stands beside the name of somebody who is there. */

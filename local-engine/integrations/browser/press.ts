@@ -12,12 +12,13 @@ export const shortenLabel = (label: string): string =>
   label.length > 80 ? `${label.slice(0, 79)}…` : label;
 
 /** Whether a button or link says that it buys, sends, deletes or does something as serious. */
-export function isSerious(
-  { labels, link, form }: Pick<Press, 'labels' | 'link' | 'form'>,
-  isUserKnown = false,
-): boolean {
+export function isSerious({
+  labels,
+  link,
+  form,
+}: Pick<Press, 'labels' | 'link' | 'form'>): boolean {
   const kind = form?.isSearch ? 'search' : link ? 'link' : 'button';
-  return labels.some((label) => isSensitiveLabel(label, kind, isUserKnown));
+  return labels.some((label) => isSensitiveLabel(label, kind));
 }
 
 /**

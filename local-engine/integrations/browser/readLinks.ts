@@ -1,15 +1,25 @@
+import type { ElementHandle, Locator } from 'playwright-core';
 import { createPacer } from '../../base/letOthersPass';
+import { decodeAddress } from './addressText';
+import { evaluateIsolated, type PageScript } from './evaluateIsolated';
+import type { Press } from './page/describePress';
 import type { PageLink } from './page/links';
 import { changesByAddress, isSerious } from './press';
+import { PAGE_TIMEOUT_MS } from './readPage';
+import { beginsWithDeed } from './sensitiveLabels';
 import { getSite } from './site';
 
 const MAX_LINKS = 10_000;
 
+/** A part with more words is a title, as news sites and forums write it into their addresses. */
+const MAX_DEED_WORDS = 4;
+
 /** Returns what an address does, whatever it does that to: an id has digits, and "delete" has none. */
 function readShape(address: string) {
   const { pathname, searchParams, hash } = new URL(address);
-  const simplify = (part: string) => (/\d/.test(part) ? '0' : part);
-  const path = `${pathname}${hash}`.split('/').filter(Boolean).map(simplify);
+  const simplify = (part: string) =>
+    /\d/.test(part) || part.split(/[-_ ]/).length > MAX_DEED_WORDS ? '0' : part;
+  const path = `${pathname}${hash}`.split('/').filter(Boolean).map(decodeAddress).map(simplify);
   return {
     path: [getSite(address), ...path].join('/'),
     parts: [...searchParams].map(([name, value]) => `${name}=${simplify(value)}`).sort(),
@@ -18,9 +28,13 @@ function readShape(address: string) {
 
 type Shape = ReturnType<typeof readShape>;
 
+/** Whether a link says that it does something, however long it is. Use it only where the user is known. */
+export const saysDeed = (labels: string[], link: string): boolean =>
+  labels.some(beginsWithDeed) || isSerious({ labels, link, form: null });
+
 /** Whether a link may do more than show a page, wherever it stands. */
 const mayChange = ({ address, labels, isScripted }: PageLink): boolean =>
-  isScripted || changesByAddress(address) || isSerious({ labels, link: address, form: null }, true);
+  isScripted || changesByAddress(address) || saysDeed(labels, address);
 
 interface ReadLink {
   link: PageLink;
@@ -29,22 +43,48 @@ interface ReadLink {
   kind: string;
 }
 
+/**
+ * Finds the links of a page that may change something, and the kinds of its plain ones. Where it has both of
+ * one kind, both only lead to things such as articles.
+ */
+async function sortLinks(links: PageLink[]) {
+  const pace = createPacer();
+  const changing: ReadLink[] = [];
+  const plain = new Set<string>();
+  const named = new Map<string | undefined, string>();
+  for (const { labels, address } of links)
+    named.set(labels[0], [undefined, address].includes(named.get(labels[0])) ? address : '');
+  for (const link of links) {
+    if (link.labels.length === 0 || !URL.canParse(link.address)) continue;
+    await pace();
+    const shape = readShape(link.address);
+    const kind = JSON.stringify(shape);
+    if (mayChange(link)) changing.push({ link, shape, kind });
+    // Things have names of their own, while "✕" or "Edit" stands beside each of them.
+    else if (link.isOwn && named.get(link.labels[0]) && /\p{L}/u.test(link.labels.join()))
+      plain.add(kind);
+  }
+  return { changing, plain };
+}
+
+/** Whether a link does something where the user is known, and its page has no plain one of the same kind. */
+export async function isDeedLink(
+  target: Locator | ElementHandle,
+  { labels, link }: Pick<Press, 'labels' | 'link'>,
+): Promise<boolean> {
+  if (!saysDeed(labels, link)) return false;
+  const list = (_: Element, __: null, page: PageScript) => page.listLinks();
+  const links = await evaluateIsolated(target, list, null, { timeout: PAGE_TIMEOUT_MS });
+  return !(await sortLinks(links)).plain.has(JSON.stringify(readShape(link)));
+}
+
 /** What the pages of a browser have said of links that change something. */
 export class ReadLinks {
   private readonly links = new Map<string, ReadLink>();
 
-  /** Where a site also has a plain link of the same kind, both only lead to things such as articles. */
   async add(links: PageLink[]): Promise<void> {
-    const pace = createPacer();
-    const plain = new Set<string>();
-    for (const link of links) {
-      if (link.labels.length === 0 || !URL.canParse(link.address)) continue;
-      await pace();
-      const shape = readShape(link.address);
-      const kind = JSON.stringify(shape);
-      if (mayChange(link)) this.links.set(link.address, { link, shape, kind });
-      else if (link.isOwn) plain.add(kind);
-    }
+    const { changing, plain } = await sortLinks(links);
+    for (const one of changing) this.links.set(one.link.address, one);
     const surplus = this.links.size - MAX_LINKS;
     for (const [index, [address, { kind }]] of [...this.links].entries())
       if (plain.has(kind) || index < surplus) this.links.delete(address);

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import {
+  beginsWithDeed,
   isRefusal,
   isSensitiveLabel,
   isSignInHeading,
@@ -120,6 +121,23 @@ test('a link that cancels or approves needs approval, but a headline does not', 
   ];
   expect(links.filter((label) => !isSensitiveLabel(label, 'link'))).toEqual([]);
   expect(headlines.filter((label) => isSensitiveLabel(label, 'link'))).toEqual([]);
+});
+
+test.each([
+  ['Pay the open bill of your phone', true],
+  ['Buy 5 GB', true],
+  ['Reply to Anna', true],
+  ['Allow access', true],
+  ['Die Anfrage von Eva Müller annehmen', true],
+  ['Разрешить доступ к календарю', true],
+  ['Cancel', false],
+  ['Continue', false],
+  ['Order 17', false],
+  ['Order history', false],
+  ['How to cancel a booking', false],
+  ['Senate votes to cancel student debts', false],
+])('“%s” begins with what it does: %s', (label, expected) => {
+  expect(beginsWithDeed(label)).toBe(expected);
 });
 
 test.each(['Cancel', 'Abbrechen', 'Отмена', 'Accept all', 'Order 17'])(

@@ -2,6 +2,7 @@ import {
   agreement,
   answerWords,
   confirmWords,
+  consentWords,
   deedVerbs,
   deedWords,
   endWords,
@@ -34,7 +35,6 @@ const saysDeed = matchWords(deedWords);
 const saysEnd = matchWords(endWords);
 const beginsOrder = matchVerb(orderVerbs);
 const beginsDeed = matchVerb(deedVerbs);
-const beginsEnd = matchVerb(endWords);
 const agrees = matchStart(agreement);
 
 /** On links and search buttons, "order" counts only alone or with the thing that is ordered. */
@@ -61,15 +61,10 @@ export const isOrderLabel = (label: string): boolean =>
 /** A longer part of a link belongs to a headline, such as "Pay less for your phone bill". */
 const MAX_LINK_WORDS = 4;
 
-/**
- * Returns whether the label of a control says that it orders, pays, sends or deletes something. A long
- * link such as "Cancel my booking for Friday night" only does so where the user is known. Elsewhere, it
- * is a headline, such as "Cancel culture: why we argue".
- */
+/** Returns whether the label of a control says that it orders, pays, sends or deletes something. */
 export function isSensitiveLabel(
   label: string,
   controlType: 'button' | 'link' | 'search',
-  isUserKnown = false,
 ): boolean {
   const text = label.trim().replace(/\s+/g, ' ');
   if (readOnlyPhrases.test(text) || numberedThing.test(text) || changesView(text)) return false;
@@ -78,7 +73,6 @@ export function isSensitiveLabel(
   const isClear = (part: string) => [saysOrder, saysDeed, saysEnd].some((one) => one.test(part));
   if (controlType === 'button')
     return isClear(text) || beginsOrder.test(text) || beginsDeed.test(text);
-  if (isUserKnown && beginsEnd.test(text)) return true;
   const parts = text
     .split(/ (?:and|und|y|et|и) /i)
     .filter((part) => part.split(' ').length <= MAX_LINK_WORDS);
@@ -87,16 +81,28 @@ export function isSensitiveLabel(
   );
 }
 
+const clearStarts = [orderWords, deedWords, endWords].map(matchVerb);
+const otherStarts = [beginsOrder, beginsDeed, matchVerb(consentWords)];
+
+/** Returns whether a label begins with what it does, such as "Pay your open bill of 49,90 € now". */
+export function beginsWithDeed(label: string): boolean {
+  const text = label.trim().replace(/\s+/g, ' ');
+  const has = (starts: RegExp[]) => starts.some((start) => start.test(text));
+  if (readOnlyPhrases.test(text) || changesView(text)) return false;
+  return has(clearStarts) || (has(otherStarts) && !numberedThing.test(text));
+}
+
 /** Returns whether a label says that it deletes, ends or leaves something. */
 export const isEndingLabel = (label: string): boolean => saysEnd.test(label);
 
 /** Returns what a question says besides whether something shall really be deleted or cancelled. */
 export const removeConfirmWords = removeWords(confirmWords);
 
-const answers = matchStart(answerWords);
+const answers = [answerWords, consentWords].map(matchStart);
 
 /** Whether a button answers what stands above it, and says little without that. */
-export const isAnswerLabel = (label: string): boolean => answers.test(label.trim());
+export const isAnswerLabel = (label: string): boolean =>
+  answers.some((start) => start.test(label.trim()));
 
 const refuses = new RegExp(
   `^${toPattern(refusalWords)}(?:\\P{L}*$|,| ${toPattern(thankWords)}(?!\\p{L}))`,
