@@ -59,29 +59,35 @@ function isSameYes(answer: string, label: string): boolean {
   return words !== '' && (rest === '' || `${readWords(label).join(' ')} `.startsWith(`${rest} `));
 }
 
-/** Returns what a question names besides an entry. */
-function readNamed(question: string, entry: string): string[] {
+/** Returns the things that a text names, without what is done with them, and without an entry. */
+function readThings(text: string, entry = ''): string[] {
   const join = (words: string[]) => words.map((word) => `<${word}>`).join('');
-  return readWords(join(readOthers(question)).replaceAll(join(readOthers(entry)), ''));
+  return readWords(join(readOthers(text)).replaceAll(join(readOthers(entry)), '')).filter(
+    (word) => !isEndingLabel(`${word} it`),
+  );
 }
 
 /**
  * Whether a page only asks once more about an agreed press: "Delete this photo for ever?" after
  * "Delete photo". Without the question, the same would already be done. It may only name what stood on
- * the button, and the entry of which the card has spoken. Only deleting and cancelling are asked about like
- * this: after an order or a letter, pages offer something else, or ask who else should get it.
+ * the button, and the entry of which the card has spoken: "Cancel booking 17?" after "Cancel seat" asks for
+ * more. Only deleting and cancelling are asked about like this: after an order or a letter, pages offer
+ * something else, or ask who else should get it.
  */
 export function isAlreadyAgreed(
   { question, answer }: { question: string; answer: string },
   { label, entry }: AgreedPress,
 ): boolean {
-  const known = readWords(label);
+  const [known, asked] = [readWords(label), readThings(question)];
+  const isSameThing =
+    readThings(question, entry).every((word) => known.includes(word)) &&
+    readThings(label, entry).every((word) => asked.includes(word));
   return (
     isEndingLabel(label) &&
     (isDeletion(label) || !isDeletion(question)) &&
     (saysAll(label) || !saysAll(question)) &&
     asksToEnd(question) &&
     isSameYes(answer, label) &&
-    readNamed(question, entry).every((word) => known.includes(word))
+    (asked.length === 0 || isSameThing)
   );
 }

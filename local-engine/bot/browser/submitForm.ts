@@ -164,6 +164,7 @@ export async function submitForm(
   const isStrict = facts.needsYes && step.deed !== 'search';
   const fillIn = async () => {
     for (const [index, field] of form.fields.entries()) {
+      if (await needsYesNow(context)) throw new Error(HAS_MORE);
       const { kind } = step.presses?.[index]?.typedField ?? {};
       await fillField(active, { ...field, kind }, context);
     }
