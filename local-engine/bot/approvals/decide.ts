@@ -48,12 +48,12 @@ export function settleRequest(
     const { card } = message;
     closeRequest(w, request);
     addAnswerDeed(w, threadId, message);
-    if (card?.guestWish) {
-      answerGuest(w, card);
-      return;
-    }
-    if (card?.roomWish) {
-      w.callbacks.applyRoomAnswer(w, card);
+    if (card?.guestWish || card?.roomWish) {
+      if (card.guestWish) answerGuest(w, card);
+      else w.callbacks.applyRoomAnswer(w, card);
+      // The bot goes on somewhere else, so nothing else tells the pages that it no longer waits here.
+      publishInbox(w);
+      publishBot(w, botId, threadId);
       return;
     }
     enqueue(w, { botId, threadId, requestId, text: '' });
