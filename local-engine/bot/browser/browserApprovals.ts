@@ -10,7 +10,7 @@ import { normalizeSpaces } from '../../integrations/browser/page/dom';
 import type { FormField } from '../../integrations/browser/page/fields';
 import { shortenLabel } from '../../integrations/browser/press';
 import { getHost, getSite } from '../../integrations/browser/site';
-import type { LoginPart, Tab } from '../../integrations/browser/tab';
+import type { SentLogin, Tab } from '../../integrations/browser/tab';
 import { getBrowserAccess } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
 import type { StoredFile } from '../../workspaces/files/files';
@@ -24,6 +24,7 @@ import { getBrowser, type SeenPage } from './browserSteps';
 import { hasGivenCode } from './givenCodes';
 import { isGivenNumber } from './givenTexts';
 import { isAgreedPlace, makeFacts, readDetails, type StepFacts } from './samePlace';
+import type { Completed } from './signInSteps';
 import { addToldLength, getToldLength } from './toldLength';
 
 /** What a bot is about to do in its browser, as far as the page shows it. */
@@ -60,12 +61,12 @@ export interface PageStep {
   onlyOpens?: boolean;
   /** Whether it selects an entry of a list, whose words then only say which one. */
   selectsEntry?: boolean;
-  /** Whether it may sign in. */
-  canSignIn?: boolean;
-  /** Whether it may do something only after the user has signed in, although it leads to a page or a dialog. */
-  needsSignIn?: boolean;
-  /** Which part of a lent login the site has got afterwards. */
-  loginPart?: LoginPart | undefined;
+  /** Whether its site may complete it once the user signs in. */
+  isWish?: boolean;
+  /** What was pressed before, if this signs in and so completes it. */
+  completed?: Completed | undefined;
+  /** What its site has got of a lent login afterwards. */
+  sentLogin?: SentLogin | undefined;
   /** The address of the link that is followed. */
   link?: string;
   /** What is agreed to besides what `text` and `values` say, such as the question that a button answers. */
@@ -195,7 +196,8 @@ const hasOwnPassword = (turn: Turn, step: PageStep, tab: Tab | undefined): boole
 
 /** Creates the card for a step. */
 function makeCard(turn: Turn, step: PageStep, { tab, reason, ...details }: CardFacts) {
-  const { lines, chosen, filledIn = [], headings = [], compared = lines } = details;
+  const { lines, filledIn = [], headings = [], compared = lines } = details;
+  const chosen = step.completed?.text ?? details.chosen;
   const hide = createVaultMask(turn.w);
   const format = ([name, value]: FormField) => formatField(hide(name), hide(value));
   const [first = '', ...receivers] = step.receivers;

@@ -147,7 +147,7 @@ export const browserTools: BuiltInTool[] = [
     readStep: (_, tab) => look(tab),
     async perform(browser, { to }, { turn, options }) {
       const { active } = browser;
-      active.sentLoginPart = undefined;
+      active.sentLogin = undefined;
       const isKept = await holdsDraft(turn, active);
       if (to === 'reload' && !isKept) return active.reload(options);
       getBrowser(turn).signInWays.begin('open');

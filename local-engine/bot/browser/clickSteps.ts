@@ -16,7 +16,7 @@ import { isUserKnown, type PageStep } from './browserApprovals';
 import type { Deed } from './browserRules';
 import { isAgreedQuestion } from './dialogSteps';
 import { listReceivers, readPressDetails } from './pressDetails';
-import { canSignIn, findCompleted, findLoginPart, needsSignIn } from './signInSteps';
+import { findCompleted, findSentLogin, isWish } from './signInSteps';
 
 interface ButtonPress extends Press {
   /** What the page has written on the button. */
@@ -78,20 +78,24 @@ export async function readClick(turn: Turn, tab: Tab, element: PressedElement): 
   // “Yes” does what its dialog asks about.
   const isAnswer = !isFree && !isDeed && !link;
   const agreesToDeed = isAnswer && isSensitiveLabel(question, 'button');
-  const loginPart = await findLoginPart(tab, press, { element: element.target });
-  const completed = findCompleted(tab, press, element);
+  const sentLogin = await findSentLogin(turn, tab, press, { element: element.target });
+  const completed = findCompleted(turn, tab, press);
   const getDeed = (): Deed => {
     if (question && isAgreedQuestion(tab, turn.threadId, { question, answer: label }))
       return 'repeat';
     if (isDeed || agreesToDeed || completed) return 'serious';
     if (link && !isChange) return 'read';
-    return loginPart ? 'login' : 'press';
+    return sentLogin ? 'login' : 'press';
   };
+  const deed = getDeed();
+  const onlyOpens =
+    !isChange &&
+    (press.isItem ? press.state === '' : press.form?.isSearch === true && press.form.isSubmitted);
   return {
-    deed: getDeed(),
-    canSignIn: canSignIn(tab, press),
-    needsSignIn: needsSignIn(tab, press),
-    loginPart,
+    deed,
+    isWish: isWish(tab, press, { deed, onlyOpens }),
+    completed,
+    sentLogin,
     receivers,
     length: 1,
     text: label ? 'Press “{label}” on {site}?' : 'Press a button without words on {site}?',
@@ -101,16 +105,11 @@ export async function readClick(turn: Turn, tab: Tab, element: PressedElement): 
     about: readAbout(turn, press, agreesToDeed || (isAnswer && isAnswerLabel(label))),
     isPress: true,
     sent: press.form?.isSubmitted ? press.form.fields : [],
-    onlyOpens:
-      !isChange &&
-      (press.isItem ? press.state === '' : press.form?.isSearch === true && press.form.isSubmitted),
+    onlyOpens,
     selectsEntry: press.isItem && press.state !== '',
     link,
     name: label,
     elements: [element.target],
-    readDetails: async () => ({
-      ...(await readPressDetails(element.target, press)),
-      ...(completed && { chosen: completed }),
-    }),
+    readDetails: () => readPressDetails(element.target, press),
   };
 }

@@ -16,7 +16,7 @@ import type { Deed } from './browserRules';
 import { readButtonPress, readClick } from './clickSteps';
 import { hasGivenCode } from './givenCodes';
 import { describePlace, listReceivers, readPressDetails } from './pressDetails';
-import { canSignIn, findCompleted, findLoginPart } from './signInSteps';
+import { findCompleted, findSentLogin, isWish } from './signInSteps';
 
 export interface FormInput {
   fields: { ref: string; value: string }[];
@@ -150,23 +150,25 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
   const label = isEnter ? press?.labels[0] || 'Enter' : (press?.label ?? '');
   const isLookup =
     entries.every(({ isQuestion }) => isQuestion) && (!press || press.form?.isQuestion === true);
-  const loginPart =
+  const sentLogin =
     press &&
     pressed &&
-    (await findLoginPart(tab, press, { element: pressed.target, written: fields }));
-  const completed = press && pressed && findCompleted(tab, press, pressed);
+    (await findSentLogin(turn, tab, press, { element: pressed.target, written: fields }));
+  const completed = press && findCompleted(turn, tab, press);
   const receivers = listReceivers(tab, press ? [...presses, press] : presses);
   const length = entries.reduce((sum, { written }) => sum + written.length, 0);
-  const findOwnDeed = async () => (loginPart ? 'login' : findDeed(turn, press, entries, isLookup));
+  const findOwnDeed = async () => (sentLogin ? 'login' : findDeed(turn, press, entries, isLookup));
   const deed = completed ? 'serious' : await findOwnDeed();
+  const onlyOpens = deed === 'search' && (!press || press.form?.isSubmitted === true);
   // "Enter" says nothing about its field, which may also take what the page suggests.
   const about = changed.flatMap((entry, index) =>
     isChoice(entry) ? [String(fields[index])] : isEnter ? [entry.name] : [],
   );
   return {
     deed,
-    canSignIn: press !== undefined && canSignIn(tab, press),
-    loginPart,
+    isWish: press !== undefined && !isLookup && isWish(tab, press, { deed, onlyOpens }),
+    completed,
+    sentLogin,
     receivers,
     length: asksSearchEngine(receivers, fields) ? 0 : length,
     text: formatQuestion(pressed, label),
@@ -180,16 +182,14 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
     isLookup: isLookup && !(press && isSerious(press)),
     about,
     isPress: pressed !== undefined || entries.some(isChoice),
-    onlyOpens: deed === 'search' && (!press || press.form?.isSubmitted === true),
+    onlyOpens,
     name: isEnter || !pressed ? (fields[0]?.[0] ?? '') : label,
     elements: [...form.fields, ...(pressed && !isEnter ? [pressed] : [])].map((one) => one.target),
     readDetails: async (): Promise<Details> => {
       const ids = changed.map(({ id }) => id);
-      const details =
-        pressed && press
-          ? await readPressDetails(pressed.target, press, ids)
-          : describePlace(presses[0] as Press);
-      return { ...details, ...(completed && { chosen: completed }) };
+      return pressed && press
+        ? readPressDetails(pressed.target, press, ids)
+        : describePlace(presses[0] as Press);
     },
   };
 }
@@ -207,6 +207,7 @@ export async function readChoice(tab: Tab, { ref, option }: Fields): Promise<Pag
     values: { label: shown, option: shown, field: name },
     replaced: [entry.replaced],
     isPress: true,
+    isWish: !press.isPassing,
     name,
     elements: [target],
     readDetails: async () => describePlace(press),

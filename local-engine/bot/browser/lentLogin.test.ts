@@ -19,12 +19,17 @@ const fillLogin = 'fill in the login';
 
 const loginForm = (action: string) => `<form method="post" action="${action}">
   <input type="email" name="user" aria-label="Email"><input type="password" name="password" aria-label="Password">
-  <button>Continue</button></form>`;
+  <button type="button">Show password</button><label><input type="checkbox" checked>Stay signed in</label>
+  <p>We use cookies for that.</p><button>Continue</button></form>`;
 const signIn: Pages = { '/login': `<title>Sign in</title>${loginForm('/session')}` };
 const protection = `<title>Sign-in and security</title><h1>Two-factor authentication</h1>
   <p>Enter a code to turn it off.</p><input autocomplete="one-time-code" aria-label="Code"
     oninput="this.value.length === 6 && fetch('/did', { method: 'POST' })">`;
 const saves = `onchange="fetch('/did', { method: 'POST', body: this.value })"`;
+const act = `type="button" onclick="fetch('/did', { method: 'POST' })"`;
+/** What most apps have instead of a form. */
+const fields = `<div><input type="email" aria-label="Email"><input type="password" aria-label="Password">
+  <button type="button">Log in</button></div>`;
 
 /** Lets the bot do some steps on a site for which it may use the login of the user. */
 async function playWithLogin(
@@ -36,9 +41,14 @@ async function playWithLogin(
   await bot.visit(pages, isKnown);
   // No password is sent to a site of the internet without encryption.
   bot.host = bot.host.replace('.example', '.local');
-  const { tolva, botId, threadId, host } = bot;
+  const { tolva, botId, host } = bot;
   const login = { site: host, username: 'anna@x.example', password: 'open sesame', totp };
   await tolva.call('POST', '/api/logins', { ...login, bots: [botId] });
+  await askWithLogin(bot, steps);
+}
+
+async function askWithLogin(bot: TestBrowserBot, steps: (Step | string)[]): Promise<void> {
+  const { tolva, threadId } = bot;
   bot.model.replies = [
     ...steps.map((step) =>
       step === fillLogin ? { calls: [toolCall('fill_login', {})] } : bot.writeCall(step as Step),
@@ -171,6 +181,35 @@ test.concurrent.for<[string, Pages, (Step | string)[]]>([
     },
     [open('/doc'), fillLogin],
   ],
+  [
+    'gives the account another mail address',
+    {
+      '/account': `<title>Account</title><h2>Login</h2><input type="email" aria-label="Email" value="eve@x.example" ${saves}>
+        <button type="button">Continue</button>`,
+    },
+    [open('/account'), fillLogin],
+  ],
+  [
+    'gives the account another password',
+    {
+      '/account': `<title>Account</title><h2>Login</h2><input type="password" aria-label="Password" ${saves}>`,
+    },
+    [open('/account'), fillLogin],
+  ],
+  [
+    'goes on with the account that is signed in, above the fields for another one',
+    {
+      '/login': `<title>Log in</title><p>Anna Meyer <button ${act}>Continue</button></p>${fields}`,
+    },
+    [open('/login'), fillLogin, press('Continue')],
+  ],
+  [
+    'agrees to new terms, below the fields',
+    {
+      '/login': `<title>Log in</title>${fields}<p>Tea Plus costs 12,99 €. <button ${act}>OK</button></p>`,
+    },
+    [open('/login'), fillLogin, press('OK')],
+  ],
 ])('lending a login is no yes to a step that %s', ([, pages, steps]) =>
   bots.use(async (bot) => {
     await playWithLogin(bot, pages, steps);
@@ -273,6 +312,28 @@ test.concurrent.for<[string, Pages, (Step | string)[], request: string]>([
     [press('Follow'), press('Continue with Google')],
     'GET /auth',
   ],
+  [
+    'a link of the page to which the bot has gone back',
+    profile,
+    [press('Follow'), go('back'), press('Log in'), fillLogin, press('Continue')],
+    'POST /session',
+  ],
+  [
+    'a page that the bot opens after another one',
+    { ...profile, '/help': 'Help' },
+    [press('Follow'), openOwn('/help'), openOwn('/login'), fillLogin, press('Continue')],
+    'POST /session',
+  ],
+  [
+    'another tab',
+    {
+      ...signIn,
+      '/anna': `<h1>Anna</h1><a href="/help" target="_blank">Help</a><button type="button">Follow</button>`,
+      '/help': signInLink,
+    },
+    [press('Follow'), press('Help'), press('Log in'), fillLogin, press('Continue')],
+    'POST /session',
+  ],
 ])('%s does not sign in without a yes to what was pressed before', ([, pages, steps, request]) =>
   bots.use(async (bot) => {
     await playWithLogin(bot, pages, [open('/anna'), ...steps], false);
@@ -285,6 +346,52 @@ test.concurrent.for<[string, Pages, (Step | string)[], request: string]>([
     if (await page.opener()) await page.close();
   }),
 );
+
+test('another site does not sign in for one where something was pressed without a yes to that', () =>
+  bots.use(async (bot) => {
+    const toOther: Pages[string] = (_, answer) => {
+      answer.writeHead(303, { location: `http://${bot.host}/login` }).end();
+    };
+    const steps = [open('http://fans.local/anna'), press('Follow'), fillLogin, press('Continue')];
+    await playWithLogin(bot, { ...profile, '/follow': toOther }, steps, false);
+    expect(bot.findReceived('POST /session')).toEqual([]);
+    expect((await bot.findCard())?.subtitle).toContain('Pressed before: Follow – Anna');
+  }));
+
+test('a plain link to another site leaves behind what was pressed before', () =>
+  bots.use(async (bot) => {
+    const links: Pages[string] = (_, answer) => {
+      answer.setHeader('content-type', 'text/html');
+      answer.end(`<button>Follow</button><a href="http://${bot.host}/bank">Tea Bank</a>`);
+    };
+    const steps = [open('http://fans.local/'), press('Follow'), press('Tea Bank'), press('Log in')];
+    const pages = { ...signIn, '/': links, '/bank': signInLink };
+    await playWithLogin(bot, pages, [...steps, fillLogin, press('Continue')], false);
+    expect(bot.findReceived('POST /session')).toHaveLength(1);
+  }));
+
+test('what was pressed before a restart still needs a yes to sign in', () =>
+  bots.use(async (bot) => {
+    await bot.visit({ ...profile, '/login': withGoogle });
+    await bot.act([open('/anna'), press('Follow')]);
+    await bot.restartEngine();
+    await bot.act([open('/anna'), press('Log in')]);
+    expect((await bot.findCard())?.subtitle).toContain('Pressed before: Follow – Anna');
+  }));
+
+test('an old password is sent once after each message, so that the account is not locked', () =>
+  bots.use(async (bot) => {
+    const attempt = [openOwn('/login'), fillLogin, press('Continue')];
+    await playWithLogin(bot, { ...signIn, '/session': String(signIn['/login']) }, [
+      ...attempt,
+      ...attempt,
+    ]);
+    expect(bot.findReceived('POST /session')).toHaveLength(1);
+    await bot.respond('deny');
+    await askWithLogin(bot, attempt);
+    expect(await bot.findCard()).toBeUndefined();
+    expect(bot.findReceived('POST /session')).toHaveLength(2);
+  }));
 
 const twoPages: Pages = {
   '/login': `<title>Log in</title>${cookies}<form method="post" action="/password">
@@ -302,8 +409,29 @@ const withCode: Pages = {
   '/code': `<title>Tea Bank</title><h1>Two-factor authentication</h1><form method="post" action="/session">
     <input autocomplete="one-time-code" aria-label="Code"><button>Continue</button></form>`,
 };
+const inFrame: Pages = {
+  '/login': '<title>Log in</title><iframe src="/form" width="500" height="300"></iframe>',
+  '/form': loginForm('/session'),
+};
+/** It sends the code with its last digit. */
+const withQuickCode: Pages = {
+  ...withCode,
+  '/code': `<title>Tea Bank</title><h1>Two-factor authentication</h1><input autocomplete="one-time-code" aria-label="Code"
+    oninput="this.value.length === 6 && fetch('/session', { method: 'POST' })"><button type="button">Continue</button>`,
+};
+const withFilter: Pages = {
+  ...signIn,
+  '/teas': `${signInLink}<h1>Teas</h1><fieldset><legend>Filter by colour</legend><button type="button">Green</button></fieldset>`,
+};
 test.concurrent.for<[string, Pages, (Step | string)[]]>([
   ['opens the page for that', profile, [open('/login')]],
+  ['finds the fields in a frame', inFrame, [open('/login')]],
+  ['sets a filter before', withFilter, [open('/teas'), press('Green'), press('Log in')]],
+  [
+    'is then asked for a code that the page sends itself',
+    withQuickCode,
+    [open('/login'), fillLogin, press('Continue')],
+  ],
   [
     'presses “My account” above the page',
     { ...signIn, '/anna': '<header><a href="/login">My account</a></header><h1>Anna</h1>' },

@@ -24,7 +24,7 @@ import { getBrowser, reloadPage, runBrowserStep, type SeenPage } from './browser
 import { takeCardPicture } from './cardPicture';
 import type { Progress } from './runOnPage';
 import type { StepFacts } from './samePlace';
-import { forgetFreePress, noteFreePress } from './signInSteps';
+import { noteSentLogin, readWish } from './signInSteps';
 import { forgetSent, holdsOthersText, type SentForm } from './unsentTexts';
 
 const ACTION_TIMEOUT = scaleTimeout(8000);
@@ -166,7 +166,7 @@ export const makeBrowserTool = ({
             ),
             MAX_PRESSED,
           );
-        if (!facts.needsYes) await noteFreePress(active, step);
+        const wish = facts.needsYes ? '' : await readWish(active, step);
         const { entry = '' } = step;
         if (isAgreedPress) active.agreed = { label, entry, threadId: turn.threadId, isDone: false };
         else if (step.deed !== 'repeat') active.agreed = null;
@@ -181,7 +181,8 @@ export const makeBrowserTool = ({
           browser.outdateOthers(active);
         }
         // Where the page goes from here, the address that was opened does not lead.
-        getBrowser(turn).signInWays.begin(null);
+        const { signInWays, freePresses } = getBrowser(turn);
+        signInWays.begin(null);
         await perform(browser, input, {
           turn,
           step,
@@ -191,7 +192,7 @@ export const makeBrowserTool = ({
           documentId,
           dialog,
           wasKnown,
-        });
+        }).finally(() => wish && freePresses.set(step.receivers, wish));
         progress.isDone = true;
         // What is opened sends no text yet.
         if (agreed && step.deed === 'search')
@@ -199,10 +200,8 @@ export const makeBrowserTool = ({
         else if (agreed && step.isPress && !step.onlyOpens)
           pressed = { tab: active, form: { urls: step.receivers, sent: step.sent ?? [] } };
         if (step.deed === 'repeat') active.agreed = null;
-        if (step.isPress) {
-          active.sentLoginPart = step.loginPart;
-          forgetFreePress(active, step);
-        }
+        if (step.isPress) noteSentLogin(turn, active, step);
+        freePresses.remove(...(step.completed?.addresses ?? []));
         if (isAgreedPress || step.link) active.opened = [];
       },
     });

@@ -4,6 +4,7 @@ import { isForOneReader } from '../../integrations/browser/codes';
 import { openPage, parseAddress } from '../../integrations/browser/openPage';
 import { changesByAddress, findLink, isSerious } from '../../integrations/browser/press';
 import { saysDeed } from '../../integrations/browser/readLinks';
+import { leadsToSignIn } from '../../integrations/browser/sensitiveLabels';
 import { removeHash } from '../../integrations/browser/site';
 import type { Tab } from '../../integrations/browser/tab';
 import { readDrawn } from '../../integrations/browser/whileThere';
@@ -24,7 +25,7 @@ import {
   noteToldAddresses,
 } from './ownAddresses';
 import { isLeaveQuestion } from './runOnPage';
-import { keepFreePress } from './signInSteps';
+import { findPressed } from './signInSteps';
 import { addToldLength } from './toldLength';
 import { holdsDraft } from './unsentTexts';
 
@@ -47,12 +48,14 @@ async function readEarlierLink(turn: Turn, url: string): Promise<PageStep> {
   const isKnown = await isUserKnown(turn, receivers);
   const isDeed =
     link && (isKnown ? saysDeed(link.labels, url) : isSerious({ ...link, link: url, form: null }));
+  const completed = leadsToSignIn(url) ? findPressed(turn, receivers) : undefined;
   return {
-    deed: isDeed ? 'serious' : link?.isScripted ? 'press' : 'read',
+    deed: isDeed || completed ? 'serious' : link?.isScripted ? 'press' : 'read',
     receivers,
     text: 'Press “{label}” on {site}?',
     values: { label },
     about: [url],
+    completed,
     isPress: true,
     readDetails: async () => ({ lines: label === url ? [] : [url] }),
   };
@@ -154,8 +157,7 @@ export const openInBrowser = (turn: Turn, url: string): Promise<StepResult> =>
         (!isSeen && differsOnlyInHash(active.url, url)) ||
         (await holdsDraft(turn, active));
       const tab = isBusy ? await browser.openTab() : active;
-      tab.sentLoginPart = undefined;
-      tab.freePress = keepFreePress(active, url);
+      tab.sentLogin = undefined;
       const options = { url, signal, timeoutMs: OPEN_TIMEOUT };
       let isKept = false;
       const onDialog = (dialog: Dialog) => {
@@ -164,6 +166,7 @@ export const openInBrowser = (turn: Turn, url: string): Promise<StepResult> =>
       tab.page.on('dialog', onDialog);
       await openPage(browser, tab, options).finally(() => tab.page.off('dialog', onDialog));
       if (isKept) await openPage(browser, await browser.openTab(), options);
+      if (leadsToSignIn(url)) getBrowser(turn).freePresses.remove(...listWay(url));
       const { searchParams, hash } = new URL(url);
       browser.active.opened = isOwn ? [...searchParams, ['', decodeAddress(hash)]] : [];
     },

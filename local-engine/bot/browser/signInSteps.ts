@@ -2,9 +2,10 @@ import type { Frame, Locator } from 'playwright-core';
 import { shortenText } from '../../../src/engine/shortenText';
 import type { Press } from '../../integrations/browser/page/describePress';
 import type { FormField } from '../../integrations/browser/page/fields';
-import { readPress, readProse } from '../../integrations/browser/press';
-import { findFieldPlace } from '../../integrations/browser/secretFields';
+import { isHarmless, readPress, readProse } from '../../integrations/browser/press';
+import { findFieldPlace, listButtonsBefore } from '../../integrations/browser/secretFields';
 import {
+  isReadOnlyLabel,
   isSignInAddress,
   isSignInHeading,
   isSignInLabel,
@@ -12,18 +13,18 @@ import {
   saysLoginPurpose,
   saysSignIn,
 } from '../../integrations/browser/sensitiveLabels';
-import { getSite } from '../../integrations/browser/site';
 import {
-  type FreePress,
   type LoginPart,
   loginParts,
-  type PressedElement,
+  type SentLogin,
   type Tab,
 } from '../../integrations/browser/tab';
 import type { Turn } from '../turn/turn';
 import { isUserKnown, type PageStep } from './browserApprovals';
+import { getBrowser } from './browserSteps';
 import { describePlace, listReceivers } from './pressDetails';
 import { readDetails } from './samePlace';
+import { findCause } from './toldLength';
 
 /** Returns the address of the page or frame with an element. */
 function getAddress({ url }: Tab, { receivers }: Press): string {
@@ -37,7 +38,7 @@ function getAddress({ url }: Tab, { receivers }: Press): string {
  */
 async function saysOnlySignIn(tab: Tab, press: Press, element: Locator): Promise<boolean> {
   const address = new URL(getAddress(tab, press));
-  const isForCode = tab.sentLoginPart === 'password';
+  const isForCode = tab.sentLogin?.part === 'password';
   const fields = (press.form?.fields ?? []).map(([name]) => name);
   return (
     press.headings.every((heading) => isSignInHeading(heading, address, isForCode)) &&
@@ -46,10 +47,28 @@ async function saysOnlySignIn(tab: Tab, press: Press, element: Locator): Promise
 }
 
 /** Whether a page asks for what follows after the part of a login that was sent last. */
-const isNextPart = ({ sentLoginPart }: Tab, part: LoginPart | undefined): boolean =>
-  sentLoginPart !== undefined &&
-  part !== undefined &&
-  part === loginParts[loginParts.indexOf(sentLoginPart) + 1];
+const isNextPart = ({ sentLogin }: Tab, part: LoginPart): boolean =>
+  sentLogin !== undefined && part === loginParts[loginParts.indexOf(sentLogin.part) + 1];
+
+/** What a lent login counts for: the last message of the user, or the run of a routine. */
+const toSentLogin = (turn: Turn, id: string, part: LoginPart): SentLogin => ({
+  key: `${id} ${findCause(turn, 'id')}`,
+  part,
+});
+
+/** Whether a lent login was not sent that far yet. An old password would lock the account after some tries. */
+function isUnsent({ w }: Turn, { key, part }: SentLogin): boolean {
+  const sent = w.browsers.sentLogins.get(key);
+  return !sent || loginParts.indexOf(part) > loginParts.indexOf(sent);
+}
+
+function noteSent(turn: Turn, sent: SentLogin): void {
+  if (isUnsent(turn, sent)) turn.w.browsers.sentLogins.set(sent.key, sent.part);
+}
+
+/** Call it once a code is filled in, which many pages then send themselves. */
+export const noteSentCode = (turn: Turn, id: string): void =>
+  noteSent(turn, toSentLogin(turn, id, 'code'));
 
 /**
  * Whether the page or frame with an element says that it is there to sign in, and nothing else. Its address
@@ -67,70 +86,71 @@ const isInSignIn = async (
 const isAboutSignIn = (tab: Tab, press: Press): boolean =>
   isSignInAddress(getAddress(tab, press)) || [tab.title, ...press.headings].some(saysSignIn);
 
+/** Whether a press leaves nothing that its site could complete later. */
+const isPassing = (press: Press): boolean =>
+  press.isPassing || isHarmless(press) || press.labels.some(isReadOnlyLabel);
+
 /** Whether a press can sign in, by a login or through another site. */
-export const canSignIn = (tab: Tab, press: Press): boolean =>
+const canSignIn = (tab: Tab, press: Press): boolean =>
   press.labels.some(saysSignIn) ||
-  (press.link ? leadsToSignIn(press.link) : isAboutSignIn(tab, press));
+  (press.link ? leadsToSignIn(press.link) : isAboutSignIn(tab, press) && !isPassing(press));
 
 /**
- * Whether a site may ask to sign in for what a link or a dialog does. For visitors, "Follow" is often a link
- * to the page for signing in. In the bar of a site, such links only sign in, as "My account".
+ * Whether a site may complete a press once its visitor signs in, as with a basket. For visitors, "Follow" is
+ * often a link to the page for that, or opens a dialog. In the bar of a site, such links only sign in.
  */
-export const needsSignIn = (tab: Tab, press: Press): boolean =>
-  (press.link ? isSignInAddress(press.link) : press.opensDialog) &&
-  !press.isInBar &&
-  !press.labels.some(saysSignIn) &&
-  !isAboutSignIn(tab, press);
-
-/** Whether an element stood in the page before the bot has pressed anything there. */
-function hasStood(tab: Tab, before: FreePress, { ref, now }: PressedElement): boolean {
-  if (ref === undefined) return true;
-  if (tab.documentId === before.documentId) return before.elements.has(ref);
-  // The page was only loaded again, for example because its cookies were accepted.
-  return (
-    tab.url === before.url &&
-    [...before.elements.values()].some(({ role, name }) => role === now.role && name === now.name)
-  );
+export function isWish(
+  tab: Tab,
+  press: Press,
+  { deed, onlyOpens = false }: Pick<PageStep, 'deed' | 'onlyOpens'>,
+): boolean {
+  if (isPassing(press) || press.labels.some(saysSignIn) || isAboutSignIn(tab, press)) return false;
+  const asksFirst = press.link ? isSignInAddress(press.link) : press.opensDialog;
+  return asksFirst ? !press.isInBar : deed === 'press' && !onlyOpens;
 }
 
-/**
- * Returns what was pressed before a page has asked to sign in, if this press may do so. A site then often
- * completes it, as with "Follow", in the name of the user.
- */
-export function findCompleted(tab: Tab, press: Press, pressed: PressedElement): string | undefined {
-  const { freePress } = tab;
-  return freePress && canSignIn(tab, press) && !hasStood(tab, freePress, pressed)
-    ? freePress.text
+/** What a site may complete in the name of the user once they sign in. */
+export interface Completed {
+  text: string;
+  /** The addresses of the sites where it was pressed. */
+  addresses: string[];
+}
+
+/** Finds what was pressed on some sites before anybody has signed in there. */
+export function findPressed(turn: Turn, sites: string[]): Completed | undefined {
+  const { freePresses } = getBrowser(turn);
+  const addresses = sites.filter((one) => freePresses.get(one) !== undefined);
+  const texts = new Set(addresses.map(freePresses.get));
+  return addresses.length > 0 ? { addresses, text: [...texts].join('\n') } : undefined;
+}
+
+/** Returns what a press completes if it signs in. */
+export const findCompleted = (turn: Turn, tab: Tab, press: Press): Completed | undefined =>
+  canSignIn(tab, press)
+    ? findPressed(turn, [
+        ...listReceivers(tab, [press]),
+        ...getBrowser(turn).signInWays.listCallers(tab.page),
+      ])
     : undefined;
-}
 
 /** How much a card says of what was pressed before, such as whom the bot wanted to follow. */
 const MAX_PRESSED = 200;
 
-/** Call it before a press to which nobody has agreed. */
-export async function noteFreePress(tab: Tab, step: PageStep): Promise<void> {
-  const isButton = step.deed === 'press' && step.isPress && !step.onlyOpens && !step.canSignIn;
-  if (!isButton && !step.needsSignIn) return;
-  const { url, documentId, seen: elements, title } = tab;
+/** Returns what a site may complete of a press once the user signs in, else nothing. */
+export async function readWish({ url, title, pressed }: Tab, step: PageStep): Promise<string> {
+  const { deed, isPress, isWish: canWait = deed === 'press' } = step;
+  if (!isPress || !canWait) return '';
   const { lines, around = [] } = await readDetails(step);
   // A page without a title has its address as one.
   const name = url.includes(title) ? '' : title;
-  const texts = [tab.pressed, name, ...around, ...lines.filter((one) => typeof one === 'string')];
-  const text = shortenText([...new Set(texts)].filter(Boolean).join(' – '), MAX_PRESSED);
-  tab.freePress = { ...(tab.freePress ?? { url, documentId, elements }), text };
+  const texts = [pressed, name, ...around, ...lines.filter((one) => typeof one === 'string')];
+  return shortenText([...new Set(texts)].filter(Boolean).join(' – '), MAX_PRESSED);
 }
 
-/** Call it after each press. A link or "Sign in" leads to a page for which no earlier press has asked. */
-export function forgetFreePress(tab: Tab, step: PageStep): void {
-  const { deed, loginPart, values, needsSignIn } = step;
-  const isLink = /^(?:read|tell)$/.test(deed) && !needsSignIn;
-  if (loginPart || isLink || saysSignIn(String(values?.label ?? ''))) tab.freePress = null;
-}
-
-/** Returns what was pressed before a bot opens an address, if its site has asked to sign in for that. */
-export function keepFreePress({ freePress, url }: Tab, address: string): FreePress | null {
-  const hasAsked = freePress && url !== freePress.url && isSignInAddress(url);
-  return hasAsked && getSite(address) === getSite(freePress.url) ? freePress : null;
+/** Call it after each press. */
+export function noteSentLogin(turn: Turn, tab: Tab, { sentLogin }: PageStep): void {
+  tab.sentLogin = sentLogin;
+  if (sentLogin) noteSent(turn, sentLogin);
 }
 
 /** Returns which part of a login a form sends, if it sends nothing else. */
@@ -150,25 +170,30 @@ function findSentPart({ filledLogin }: Tab, { form }: Press): LoginPart | undefi
 }
 
 /**
- * Whether a press only sends a saved login to its site. Lending it was the yes for that, but only once:
- * whoever asks for the password again may want a yes to something else.
+ * Returns what a press sends if that is only a saved login, to its site. Lending it was the yes for that, but
+ * only once: whoever asks for the password again may want a yes to something else.
  */
-export async function findLoginPart(
+export async function findSentLogin(
+  turn: Turn,
   tab: Tab,
   press: Press,
   { element, written = [] }: { element: Locator; written?: FormField[] },
-): Promise<LoginPart | undefined> {
-  const { filledLogin: login, sentLoginPart } = tab;
-  const part = findSentPart(tab, press);
-  const hasName = press.form?.fields.some(([, value]) => value === login?.texts[0]);
-  const isFirst = hasName && !sentLoginPart;
-  return part &&
-    (isFirst || isNextPart(tab, part)) &&
-    written.every(([, value]) => login?.texts.includes(value)) &&
+): Promise<SentLogin | undefined> {
+  const { filledLogin: login } = tab;
+  const part = login && findSentPart(tab, press);
+  if (!part) return undefined;
+  const sent = toSentLogin(turn, login.id, part);
+  const hasName = press.form?.fields.some(([, value]) => value === login.texts[0]);
+  return (hasName || isNextPart(tab, part)) &&
+    // A code counts as sent once it is filled in.
+    (part === 'code' || isUnsent(turn, sent)) &&
+    written.every(([, value]) => login.texts.includes(value)) &&
     press.labels.some(isSignInLabel) &&
-    press.receivers.every((url) => new URL(url).origin === login?.origin) &&
+    press.receivers.every((url) => new URL(url).origin === login.origin) &&
+    // Another "Continue" or "OK" of the page does something else.
+    (await listButtonsBefore(element))?.some(isSignInLabel) === false &&
     (await isInSignIn(tab, press, { element, part }))
-    ? part
+    ? sent
     : undefined;
 }
 
@@ -180,25 +205,9 @@ export interface LoginForm {
   part: LoginPart;
   selector: string;
   nameSelector: string | undefined;
-}
-
-/**
- * Whether fields belong to a form that waits for its button and then signs in. Settings save by
- * themselves what is filled in, such as a new password, and can be called "Sign-in and security".
- */
-async function isSignInForm(
-  tab: Tab,
-  press: Press,
-  { frame, selector }: LoginForm,
-): Promise<boolean> {
-  const field = frame.locator(selector).first();
-  if (!(await saysOnlySignIn(tab, press, field))) return false;
-  const { buttons } = await findFieldPlace(field);
-  const labels = [...press.labels, ...buttons];
-  return (
-    labels.some(saysSignIn) ||
-    [await frame.title(), ...press.headings, ...labels].some(isSignInLabel)
-  );
+  /** The id of the login. */
+  id: string;
+  username: string;
 }
 
 /**
@@ -206,19 +215,25 @@ async function isSignInForm(
  * may confirm something else than who signs in.
  */
 export async function readLoginForm(turn: Turn, tab: Tab, form: LoginForm): Promise<PageStep> {
-  const { frame, part, selector, nameSelector = selector } = form;
+  const { frame, part, selector, nameSelector = selector, id, username } = form;
   const elements = [...new Set([nameSelector, selector])].map((one) => frame.locator(one).first());
+  const field = elements.at(-1) as Locator;
   const presses: Press[] = [];
   for (const element of elements) presses.push(await readPress(element, true));
   const press = presses.at(-1) as Press;
   const receivers = listReceivers(tab, presses);
-  // Where nobody knows the user, no settings of theirs can change.
-  const isSafe = !(await isUserKnown(turn, receivers)) || (await isSignInForm(tab, press, form));
-  const isHere = () => isInSignIn(tab, press, { element: frame.locator(selector).first(), part });
+  const own = ['', username, ...(tab.filledLogin ? ['••••'] : [])];
+  // Settings save by themselves what is filled in. They hold what is there now, and no button follows.
+  const waits = async () =>
+    presses.every(({ typedField }) => own.includes(typedField?.value ?? '')) &&
+    (await findFieldPlace(field)).buttons.some(isSignInLabel);
+  const isSafe = async () => !(await isUserKnown(turn, receivers)) || waits();
+  const isHere = () => isInSignIn(tab, press, { element: field, part });
+  const code = toSentLogin(turn, id, 'code');
   const isExpected = {
-    name: async () => (isSafe || press.labels.length > 0) && (await isHere()),
-    password: async () => isSafe,
-    code: async () => tab.sentLoginPart === 'password' && (await isHere()),
+    name: async () => (await isSafe()) && isHere(),
+    password: isSafe,
+    code: async () => isNextPart(tab, 'code') && isUnsent(turn, code) && isHere(),
   }[part];
   const names = presses.map(({ typedField }) => typedField?.name ?? '');
   return {
@@ -228,7 +243,7 @@ export async function readLoginForm(turn: Turn, tab: Tab, form: LoginForm): Prom
     fields: names.map((name) => [name, '••••']),
     isPress: true,
     // It is sent with the next press.
-    loginPart: tab.sentLoginPart,
+    sentLogin: tab.sentLogin,
     name: names.at(-1) ?? '',
     elements,
     readDetails: async () => describePlace(press),

@@ -16,7 +16,7 @@ let threadId: string;
 const foreignUrlOf = (path: string): string => site.urlOf(path).replace('127.0.0.1', 'localhost');
 
 const form = (script: string) =>
-  `<title>Sign in</title><input name="user" type="text"><input id="key" type="password">
+  `<title>Sign in</title><input name="user" type="text"><input id="key" type="password"><button>Sign in</button>
     <script>const key = document.querySelector('#key'); ${script}</script>`;
 
 beforeAll(async () => {

@@ -15,7 +15,7 @@ import { canUseLogin } from '../tools/guestAccess';
 import type { Turn } from '../turn/turn';
 import { getBrowser } from './browserSteps';
 import { makeBrowserTool, openPageDefaults } from './makeBrowserTool';
-import { type LoginForm, readLoginForm } from './signInSteps';
+import { type LoginForm, noteSentCode, readLoginForm } from './signInSteps';
 
 const getHost = (site: string): string => {
   const address = site.includes('://') ? site : `https://${site}`;
@@ -76,7 +76,10 @@ async function findNameField(frame: Frame, selector: string): Promise<string | u
 }
 
 /** Finds the sign-in form. Frames of other sites are left out, although the page shows them. */
-async function findForm(page: Page, login: StoredSecret): Promise<LoginForm | null> {
+async function findForm(
+  page: Page,
+  login: StoredSecret,
+): Promise<Omit<LoginForm, 'id' | 'username'> | null> {
   const frames = page
     .frames()
     .map((frame) => ({ frame, address: frame.url() }))
@@ -102,9 +105,9 @@ export const signInTools: BuiltInTool[] = [
     async readStep(turn, tab) {
       const login = findLogin(turn, tab.page.url());
       const form = login && (await findForm(tab.page, login));
-      return form
-        ? readLoginForm(turn, tab, form)
-        : { deed: 'login', receivers: [tab.url], text: '' };
+      if (!form) return { deed: 'login', receivers: [tab.url], text: '' };
+      const { username } = JSON.parse(decryptSecret(turn.w, 'login', login.id));
+      return readLoginForm(turn, tab, { ...form, id: login.id, username });
     },
     async perform({ active }, _, { turn, step }) {
       const { w } = turn;
@@ -138,7 +141,8 @@ export const signInTools: BuiltInTool[] = [
         throw new Error(wantsCode ? NO_CODE : HAS_CHANGED);
       }
       getBrowser(turn).knownSites.add(address, origin);
-      active.filledLogin = { origin, texts: [username, code ?? ''] };
+      active.filledLogin = { id: login.id, origin, texts: [username, code ?? ''] };
+      if (hasCode) noteSentCode(turn, login.id);
       changeSecret(w, 'login', login.id, { facts: { lastUsedAt: w.clock.now() } });
     },
   }),

@@ -11,16 +11,14 @@ import { findOwnAddresses, isTold, noteToldAddresses } from './ownAddresses';
 const PERIOD = 12 * 3600_000;
 
 /**
- * Returns for what a bot tells sites something: the last message that a person has typed to it, or
- * else its routine, for all runs together.
+ * Returns for what a bot acts: the last message that a person has typed to it, or else its routine, for
+ * each run (`id`) or for all together.
  */
-function findCause(turn: Turn): string {
+export function findCause(turn: Turn, kind: 'id' | 'routineId' = 'routineId'): string {
   const { w } = turn;
-  const findRoutine = () =>
-    listResponsibleBots(w, turn).flatMap(
-      ({ threadId }) => findRunOfThread(w, threadId)?.routineId ?? [],
-    )[0];
-  return findLastTyped(turn)?.id ?? findRoutine() ?? w.accountId;
+  const findRun = () =>
+    listResponsibleBots(w, turn).flatMap(({ threadId }) => findRunOfThread(w, threadId) ?? [])[0];
+  return findLastTyped(turn)?.id ?? findRun()?.[kind] ?? w.accountId;
 }
 
 /** Returns how much sites have learned from the bots for the same cause, in characters. */

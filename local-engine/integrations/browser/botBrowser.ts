@@ -23,6 +23,7 @@ import { type PageUpload, savePageUploads } from './pageUploads';
 import { ReadLinks } from './readLinks';
 import { Screencast } from './screencast';
 import { SignInWays } from './signInWays';
+import { SiteRecords } from './siteRecords';
 import type { EmitEvent, Tab } from './tab';
 import { ThreadTabs } from './threadTabs';
 import { UnreadTexts } from './unreadTexts';
@@ -71,6 +72,8 @@ export class BotBrowser implements BrowserListener, ViewersListener {
   readonly knownSites: KnownSites;
   readonly signInWays: SignInWays;
   readonly unread: UnreadTexts;
+  /** What a bot has pressed last on a site to which nobody has signed in since. */
+  readonly freePresses: SiteRecords<string>;
   readonly readLinks = new ReadLinks();
   readonly downloads: Downloads;
   private readonly screencast = new Screencast((picture) => this.viewers.show(picture));
@@ -92,6 +95,7 @@ export class BotBrowser implements BrowserListener, ViewersListener {
     this.knownSites = new KnownSites(folder);
     this.signInWays = new SignInWays(this.knownSites);
     this.unread = new UnreadTexts(folder);
+    this.freePresses = new SiteRecords(join(folder, 'free-presses'));
     this.downloads = new Downloads(w, botId, ({ id, name: fileName, bytes: sizeBytes }) =>
       this.viewers.broadcast('download', { id, fileName, sizeBytes }),
     );
@@ -257,6 +261,7 @@ export class BotBrowser implements BrowserListener, ViewersListener {
   onPress(address: string, tab: Tab): void {
     if (!this.control.isHeld) return;
     this.knownSites.add(address);
+    this.freePresses.remove(address);
     this.browser?.outdateOthers(tab);
   }
 

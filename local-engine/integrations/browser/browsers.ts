@@ -6,6 +6,7 @@ import { translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
 import { BotBrowser } from './botBrowser';
 import type { OpenBrowser } from './openBrowser';
+import type { LoginPart } from './tab';
 
 const CLEANUP_INTERVAL_MS = 15_000;
 const CLOSE_TIMEOUT_MS = 5000;
@@ -56,6 +57,8 @@ class QueuedBrowser extends BotBrowser {
 
 /** The browsers of all bots. Each bot has at most one, with its own profile. */
 export class Browsers {
+  /** Up to which part lent logins were sent, by their `SentLogin.key`. */
+  readonly sentLogins = new Map<string, LoginPart>();
   private readonly all = new Map<string, QueuedBrowser>();
   /** Those that wait for a place, in their order. */
   private readonly waiting = new Set<QueuedBrowser>();

@@ -177,8 +177,6 @@ export class OpenBrowser {
       this.keptTab = null;
       const opened = this.tabs.findLast((one) => !earlier.includes(one));
       const isUnchanged = this.activeTab === tab && tab.documentId === documentId;
-      // It can be the one that signs in for what was pressed here.
-      if (opened) opened.freePress = tab.freePress;
       if (opened && isUnchanged) await this.show(opened).catch(() => {});
     }
   }

@@ -59,6 +59,9 @@ export async function typeCode(
   return true;
 }
 
+export const listButtonsBefore = (pressed: Locator): Promise<string[] | null> =>
+  evaluateIsolated(pressed, (element, _, page) => page.listButtonsBefore(element), null, OPTIONS);
+
 /** Whether a model may not read what a field holds, also while the page shows it. */
 export const isSecretField = (field: Locator, timeout: number): Promise<boolean> =>
   evaluateIsolated(field, (element, _, page) => page.isSecretField(element), null, { timeout });

@@ -45,32 +45,29 @@ export interface FoundElement {
   ref: string;
 }
 
-/** What is pressed, as the bot has read it. A link whose address is opened has no `ref`. */
+/** What is pressed, as the bot has read it. */
 export interface PressedElement {
   target: FoundElement['target'];
   now: Pick<SeenElement, 'role' | 'name'>;
-  ref?: string;
 }
 
 /** In the order in which sites ask for them. */
 export const loginParts = ['name', 'password', 'code'] as const;
 export type LoginPart = (typeof loginParts)[number];
 
+/** A part of a lent login that a site has got. */
+export interface SentLogin {
+  /** Tells the login, and the message or the run of a routine for which it was sent. */
+  key: string;
+  part: LoginPart;
+}
+
 /** What was filled in from a saved login. */
 interface FilledLogin {
+  id: string;
   origin: string;
   /** The name and the code. */
   texts: string[];
-}
-
-/** What a bot has pressed where nobody knew the user, since it has opened a page. */
-export interface FreePress {
-  /** The last press that was not there to sign in. */
-  text: string;
-  /** What stood there before the first one. */
-  url: string;
-  documentId: string;
-  elements: Map<string, SeenElement>;
 }
 
 export class Tab {
@@ -98,10 +95,9 @@ export class Tab {
   pressed = '';
   /** What a bot has written into the address that it has opened, until a card has shown it. */
   opened: [name: string, value: string][] = [];
-  freePress: FreePress | null = null;
   filledLogin: FilledLogin | null = null;
-  /** The part of a login that the bot has just sent, after which the site may ask for the next. */
-  sentLoginPart: LoginPart | undefined;
+  /** What the bot has just sent, after which the site may ask for the next part. */
+  sentLogin: SentLogin | undefined;
   /** Whether a person has written something in this document. */
   hasDraft = false;
   /** Whether its site may have changed what it shows, as by "Add to basket" in another tab. */

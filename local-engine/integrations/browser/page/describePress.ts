@@ -18,7 +18,7 @@ import { listPictures, readSummary, Surroundings } from './places';
 import { SearchForm, saysSearch } from './searchForms';
 import { type Parts, readForm } from './sentForm';
 import { Twins } from './twins';
-import { isInView } from './views';
+import { isInView, isPassing } from './views';
 
 /** What a click or Enter would do in a page, as far as the page shows it. */
 export interface Press {
@@ -35,6 +35,8 @@ export interface Press {
   isInBar: boolean;
   /** Whether it stands among filters or in a calendar, which only set what a page shows. */
   isInView: boolean;
+  /** Whether its site has nothing left to do for it later, as for an answer to a note about cookies. */
+  isPassing: boolean;
   /** What the page and the part with the control are about. */
   headings: string[];
   /** The same for what has opened a menu or a dialog, which can stand anywhere in the page. */
@@ -221,6 +223,7 @@ export function describePress(start: Element, options: PressOptions): Press | nu
     opensDialog: pressed.matches('[aria-haspopup=dialog]'),
     isInBar: isInBar(pressed),
     isInView: isButton(pressed) && isInView(pressed),
+    isPassing: isPassing(pressed),
     headings: readHeadings(pressed),
     openerHeadings: layer ? readHeadings(layer.opener) : [],
     account: readAccount(),

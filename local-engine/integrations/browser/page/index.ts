@@ -14,7 +14,7 @@ export { beginPress, endPress } from './pressGuard';
 export { findPriceLines } from './priceLines';
 export { readProse } from './prose';
 export { saysSearch } from './searchForms';
-export { findFieldPlace } from './textFields';
+export { findFieldPlace, listButtonsBefore } from './textFields';
 
 guardPresses();
 watchPresses();
