@@ -174,6 +174,11 @@ test.concurrent.for<[string, page: string, Step]>([
     `<h1>Chat</h1><p>With Eve Black</p><iframe srcdoc="${`<ul><li>Passport.pdf ${button('Attach')}<li>Tea.pdf ${button('Open')}</ul>`.replaceAll('"', '&quot;')}"></iframe>`,
     press('Attach'),
   ],
+  [
+    'who is rated, and not the other stars',
+    `<h1>Your ride</h1><p>With Eve Black</p><div>${draw((count) => `<button type="button" role="radio" aria-checked="false" aria-label="${count} stars">★</button>`, ['1', '2', '3'])}</div>`,
+    press('2 stars'),
+  ],
 ])('a card names %s', ([, page, step]) =>
   bots.use(async (bot) => {
     await bot.visit({ '/': page }, true);
@@ -282,12 +287,17 @@ test.concurrent.for<[string, page: string, (ref: string) => Step]>([
     (ref) => choose(ref, 'Owner'),
   ],
   ['ticks', listFields('<input type="checkbox" aria-label="Pays">'), press],
+  [
+    'tips',
+    `<fieldset><legend>Tip</legend>${draw((sum) => `<label><input type="radio" name="tip"> ${sum}</label>`, ['1 €', '2 €'])}</fieldset>`,
+    press,
+  ],
   ['fields', listFields('<input aria-label="Amount">'), (ref) => type(ref, '50')],
 ])('the cards of two %s differ in a list made of plain boxes', ([, page, use]) =>
   bots.use(async (bot) => {
     await bot.visit({ '/': page }, true);
     await bot.act([open('/')]);
-    const refs = [...bot.lastResult.matchAll(/\[(\w+) \w+ "(?:Role|Pays|Amount)"/g)];
+    const refs = [...bot.lastResult.matchAll(/\[(\w+) \w+ "(?:Role|Pays|Amount|\d €)"/g)];
     const cards: unknown[] = [];
     for (const [, ref = ''] of refs) {
       await bot.act([use(ref)]);

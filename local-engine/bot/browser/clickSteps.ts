@@ -41,7 +41,7 @@ export async function readButtonPress({
   const labels = isButton ? [...new Set([words, ...press.labels])] : press.labels;
   const isTick = /^(?:checkbox|radio|switch)$/.test(role);
   // "✕" says less than "Delete photo", which stands behind it, and "5" less than "5 January".
-  const label = [...(isTick ? [words] : []), ...labels].find((one) => /\p{L}{2}/u.test(one));
+  const label = (isTick && words) || labels.find((one) => /\p{L}{2}/u.test(one));
   return {
     ...press,
     labels,

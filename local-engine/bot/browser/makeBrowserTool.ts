@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { shortenText } from '../../../src/engine/shortenText';
 import type { Fields } from '../../base/http/input';
 import { hashOf } from '../../base/ids';
@@ -90,6 +91,23 @@ async function isUntouched({ page }: Tab): Promise<boolean> {
   return !(await Promise.all(answers)).includes(false);
 }
 
+const IS_DISABLED =
+  'Nothing was done: this cannot be pressed now. The page may first need something else, such as a choice or a text.';
+
+/** How long a page may keep a button disabled, for example while it saves something. */
+const DISABLED_MS = scaleTimeout(2000);
+
+/** Throws if a press cannot reach its button, so that nobody is asked about it. */
+async function requireEnabled({ isPress, fields, elements }: PageStep): Promise<void> {
+  const [pressed] = isPress && !fields ? (elements ?? []) : [];
+  const isEnabled = () => pressed?.isEnabled({ timeout: DISABLED_MS }).catch(() => true) ?? true;
+  const deadline = performance.now() + DISABLED_MS;
+  while (!(await isEnabled())) {
+    if (performance.now() > deadline) throw new Error(IS_DISABLED);
+    await wait(100);
+  }
+}
+
 /** What `isLasting()` has read for `askFirst()`, because reading a large page takes long. */
 const steps = new WeakMap<Fields, PageStep | undefined>();
 
@@ -117,6 +135,7 @@ export const makeBrowserTool = ({
       const drawn = step ?? (await readStep(turn, tab, input));
       step = undefined;
       const question = await requestStepApproval(turn, drawn, call);
+      if (question) await requireEnabled(drawn);
       return question && { ...question, cardPicture: await takeCardPicture(turn, drawn) };
     });
   },
@@ -162,7 +181,7 @@ export const makeBrowserTool = ({
           active.pressed = shortenText(
             hideVaultValues(
               turn.w,
-              [label, facts.place.text.replaceAll(PRESSED, '')].filter(Boolean).join(' – '),
+              [label, facts.place.text.replaceAll(PRESSED, '').trim()].filter(Boolean).join(' – '),
             ),
             MAX_PRESSED,
           );

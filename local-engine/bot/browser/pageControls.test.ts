@@ -31,6 +31,12 @@ test.concurrent.for<[name: string, page: string, Step[], request: string]>([
     'POST /did',
   ],
   [
+    'a seat that its page calls a cell',
+    `<div role="grid"><div role="row"><button type="button" role="gridcell" aria-label="Seat 12A" onclick="${did}">A</button></div></div>`,
+    [press('Seat 12A')],
+    'POST /did A',
+  ],
+  [
     'a size whose label is all that is drawn',
     `<fieldset><legend>Size</legend><input type="radio" id="small" style="display: none" onchange="fetch('/did', { method: 'POST' })"><label for="small">Small</label></fieldset>`,
     [press('Small')],

@@ -1,10 +1,12 @@
 import type { Locator } from 'playwright-core';
-import { amount } from '../../integrations/browser/page/amounts';
+import { amount, has } from '../../integrations/browser/page/amounts';
 import type { Press } from '../../integrations/browser/page/describePress';
 import { normalizeSpaces } from '../../integrations/browser/page/dom';
+import type { FormField } from '../../integrations/browser/page/fields';
 import { PRESSED } from '../../integrations/browser/page/listTexts';
 import { mayOrder } from '../../integrations/browser/press';
 import { readPrices } from '../../integrations/browser/prices';
+import { parseAmount, saysTotal } from '../../integrations/browser/selectPrices';
 import { isOrderLabel } from '../../integrations/browser/sensitiveLabels';
 import type { Tab } from '../../integrations/browser/tab';
 import type { Details } from './browserApprovals';
@@ -33,6 +35,16 @@ export function describePlace(
   };
 }
 
+/** Removes sums that were written in a form, as "Amount: 50". Its button can say them too, as in "Send 50 €". */
+export function withoutSums(text: string, written: FormField[]): string {
+  const sums = written.filter(([name, value]) => saysTotal(name) && /\d/.test(value));
+  const isWritten = (sum: string) =>
+    sums.some(([, value]) =>
+      has(value, amount) ? value === sum : parseAmount(value) === parseAmount(sum),
+    );
+  return normalizeSpaces(text.replace(amount, (sum) => (isWritten(sum) ? '' : sum)));
+}
+
 const simplify = (text: string): string => text.replace(/[^\p{L}\p{N}]/gu, '');
 
 /** Reads what a card says about a press: its place, prices and the rest of its form. */
@@ -42,7 +54,7 @@ export async function readPressDetails(
   writtenIds: string[] = [],
 ): Promise<Details> {
   const { labels, form, state, leadsTo } = press;
-  const prices = await readPrices(target, mayOrder(press));
+  const prices = await readPrices(target, mayOrder(press), writtenIds);
   const others = (form?.fields ?? []).filter(
     (_, index) => !writtenIds.includes(form?.ids[index] ?? ''),
   );
@@ -53,11 +65,7 @@ export async function readPressDetails(
   const read = simplify(lines.join());
   // Most prices of a page are those of other things.
   const { lines: named, compared } = labels.some(isOrderLabel) ? prices : prices.totals;
-  // What is filled in can be a price itself, such as "900 €" or "Express (+5 €)". That is no new one.
   const written = (form?.fields ?? []).filter((field) => !others.includes(field));
-  const readAmounts = (text: string) => normalizeSpaces(text.match(amount)?.join(' '));
-  const isWritten = (price: string) =>
-    written.some(([, value]) => readAmounts(value) === price.replace(/^Total: /, ''));
   return {
     lines: [
       ...lines,
@@ -69,7 +77,7 @@ export async function readPressDetails(
     // Their numbers may be a clock, or how much was found.
     headings: press.headings.map((one) => normalizeSpaces(one.replace(/\d[\d.,]*/g, ''))),
     compared: [
-      compared.filter((price) => !isWritten(price)),
+      compared.filter((price) => !/^(?:Total:)?$/.test(withoutSums(price, written))),
       others,
       state,
       press.account,

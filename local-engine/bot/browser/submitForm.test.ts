@@ -41,6 +41,18 @@ test.concurrent.for([
     "this.insertAdjacentHTML('afterend', '<p>Draft saved</p>')",
   ],
   ['a price has the same digit', 'Tickets for 100 €', '1', ''],
+  [
+    'a receiver stands below its label',
+    'To',
+    'tom@berg.example',
+    "if (this.value) this.labels[0].insertAdjacentHTML('afterend', '<ul><li>' + this.value + '</ul>'); this.value = ''",
+  ],
+  [
+    'its button then names the amount',
+    'Amount',
+    '900',
+    "document.querySelector('button').textContent = 'Continue with 900,00 €'",
+  ],
 ])('a form is sent with one yes although %s', ([, label = '', value = '', script]) =>
   bots.use(async (bot) => {
     const form = `<label>${label} <input onblur="${script}"></label><input aria-label="Subject">`;
@@ -121,6 +133,11 @@ test.concurrent.for<[string, page: string, Step]>([
     'choose an option whose words stand in several groups',
     `<select aria-label="Time" onchange="${tell('this.value')}"><option>Choose<optgroup label="Monday"><option>10:00</optgroup><optgroup label="Tuesday"><option>10:00</optgroup></select>`,
     choose('Time', '10:00'),
+  ],
+  [
+    'pay for a choice that costs more once it is made',
+    `<label><input type="radio" onchange="this.nextSibling.data = '250 €'">25 €</label><button type="button" onclick="${tell("''")}">Donate</button>`,
+    fill({ '25 €': 'on' }, 'Donate'),
   ],
   [
     'save the start of a text that is too long',

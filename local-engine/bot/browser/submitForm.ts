@@ -19,6 +19,7 @@ import {
 } from './formSteps';
 import { holdsText } from './holdsText';
 import type { StepContext } from './makeBrowserTool';
+import { withoutSums } from './pressDetails';
 import { needsYesNow, pressOrFollow, pressUnchanged } from './pressElement';
 import { readFacts, type StepFacts } from './samePlace';
 
@@ -97,14 +98,19 @@ async function fillField(
 
 const isEmpty = (field: Element): boolean => (field as HTMLInputElement).value === '';
 
+/** Returns the prices that a tick names. */
+const readPrice = (press: Press | undefined): string =>
+  `${press?.typedField?.name} ${press?.typedField?.option}`.match(amount)?.join() ?? '';
+
 /** Whether a page has left what was filled in as it was, or put it beside the field as a receiver. */
 async function holdsValue(
   { target, value }: FormTargets['fields'][number],
-  press: Press | undefined,
+  [before, press]: (Press | undefined)[],
   { options }: StepContext,
 ): Promise<boolean> {
   const { kind, value: held = '' } = press?.typedField ?? {};
-  if (kind === 'tick') return isOn(value) === (held !== '');
+  if (kind === 'tick')
+    return isOn(value) === (held !== '') && readPrice(before) === readPrice(press);
   if (held !== '' || !value)
     return held === '••••' || holdsText(held, (press && findOption(press, value)?.name) ?? value);
   const showsBeside = (one: Element, text: string, page: PageScript) => page.showsBeside(one, text);
@@ -182,11 +188,16 @@ export async function submitForm(
   await (step.deed === 'search' ? fillIn() : letReact(active.page, leave));
   const filled = await readForm(context.turn, active, form);
   const now = await readFacts(filled, facts.needsYes);
-  const isSame = filled.values?.label === step.values?.label && now.exact === facts.exact;
+  const [label, labelNow] = [step, filled].map(({ values }) =>
+    withoutSums(String(values?.label ?? ''), step.fields ?? []),
+  );
+  const isSame = labelNow === label && now.exact === facts.exact;
   const isAbout = !isStrict || isSameTopic(getAbove(step, facts), getAbove(filled, now), form);
   const hasMore = isStrict && saysMore(facts, now, form);
   const areHeld = await Promise.all(
-    form.fields.map((field, index) => holdsValue(field, filled.presses?.[index], context)),
+    form.fields.map((field, index) =>
+      holdsValue(field, [step.presses?.[index], filled.presses?.[index]], context),
+    ),
   );
   if (!isSame || !isAbout || hasMore || areHeld.includes(false)) throw new Error(HAS_MORE);
   if (!form.isEnter) {

@@ -6,15 +6,19 @@ import { whileThere } from './whileThere';
 
 /**
  * Returns the prices that belong to a button. If it may order something, they can stand anywhere in
- * the page, else only in its form or section.
+ * the page, else only in its form or section. Those in the fields that are filled in are left out.
  */
-export async function readPrices(control: Locator, mayOrder: boolean): Promise<Prices> {
+export async function readPrices(
+  control: Locator,
+  mayOrder: boolean,
+  writtenIds: string[] = [],
+): Promise<Prices> {
   const options = { timeout: PAGE_TIMEOUT_MS };
   const read = (target: Locator | ElementHandle) =>
     evaluateIsolated(
       target,
-      (element, orders, page) => page.findPriceLines(element, orders),
-      mayOrder,
+      (element, given, page) => page.findPriceLines(element, given),
+      { mayOrder, writtenIds },
       options,
     );
   let lines = await whileThere(control, read(control));

@@ -64,7 +64,7 @@ const otherSumWords = matchWholeWords(`
 const otherSums = new RegExp(`${otherSumWords}|割引|优惠|할인`, 'iu');
 
 /** Reads "1.000,50 €" and "1,000.50 €" alike: one or two digits at the end are cents. */
-function parseAmount(amount: string): number {
+export function parseAmount(amount: string): number {
   const [digits = '0'] = /\d(?:.*\d)?/.exec(amount) ?? [];
   const [, cents = ''] = /[.,٫](\d{1,2})$/.exec(digits) ?? [];
   return Number(digits.replace(/\D/g, '')) / 10 ** cents.length;

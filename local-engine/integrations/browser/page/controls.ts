@@ -138,6 +138,8 @@ export const getOptionName = (one: Element): string =>
 /** Says what an element is where its page does not, since else a bot could not name and use it. */
 export function addRoles(): void {
   for (const one of listAll('optgroup > option')) one.ariaLabel = getOptionName(one);
+  // The days of a calendar and the seats of a hall are often cells, which the tree takes for texts.
+  for (const one of listAll('button[role=gridcell]')) (one as HTMLElement).style.cursor = 'pointer';
   for (const one of listAll('summary, label, [contenteditable]')) {
     if (one.hasAttribute('role')) continue;
     if (one.matches('summary') || isDrawnLabel(one)) one.role = 'button';

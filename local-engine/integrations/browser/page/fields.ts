@@ -142,6 +142,25 @@ export const watchFields = (): void =>
     true,
   );
 
+/** Tells fields apart, also those of several frames. The buttons of a group are one. */
+export function getFieldId(one: HTMLInputElement, all: HTMLInputElement[]): string {
+  const { ownerDocument: page } = one;
+  const fields = all.filter(({ ownerDocument }) => ownerDocument === page);
+  const id = isRadio(one)
+    ? `${[...page.forms].indexOf(one.form as HTMLFormElement)} ${one.name}`
+    : fields.indexOf(one);
+  return `${page.defaultView?.performance.timeOrigin} ${id}`;
+}
+
+/** Lists fields with these ids. Ticks come with their labels, which say what is chosen. */
+export function listWithLabels(ids: string[]): Set<Node> {
+  const all = ids.length > 0 ? listFields() : [];
+  const found = all.filter((one) => ids.includes(getFieldId(one, all)));
+  return new Set(
+    found.flatMap((one) => [one, ...(getKind(one) === 'tick' ? (one.labels ?? []) : [])]),
+  );
+}
+
 /** Reads the fields of a page as their user knows them. */
 export class FieldReader {
   private readonly names: string[];
@@ -157,7 +176,7 @@ export class FieldReader {
     if (isRadio(one)) {
       const group = one.closest('fieldset, [role=radiogroup]');
       const legend = group?.querySelector(':scope > legend') ?? null;
-      return getText(legend) || group?.ariaLabel || one.name;
+      return getText(legend) || group?.ariaLabel || (group && listLabelledBy(group)[0]) || one.name;
     }
     const name = getOwnName(one);
     // Each entry of a list can have a field of this name, such as "Quantity".
@@ -168,15 +187,7 @@ export class FieldReader {
     return words ? `${words} – ${name}` : name;
   }
 
-  /** Tells fields apart, also those of several frames. The buttons of a group are one. */
-  getId = (one: HTMLInputElement): string => {
-    const { ownerDocument: page } = one;
-    const fields = this.all.filter(({ ownerDocument }) => ownerDocument === page);
-    const id = isRadio(one)
-      ? `${[...page.forms].indexOf(one.form as HTMLFormElement)} ${one.name}`
-      : fields.indexOf(one);
-    return `${page.defaultView?.performance.timeOrigin} ${id}`;
-  };
+  getId = (one: HTMLInputElement): string => getFieldId(one, this.all);
 
   /** Returns what a radio button chooses. */
   getOption = (one: HTMLInputElement): string => (isRadio(one) ? getOwnName(one) : '');

@@ -42,16 +42,21 @@ export function fillElement(
   return true;
 }
 
-/**
- * Whether just this text stands in the nearest box around a field that has any words. "Ben" can have
- * become somebody of that name.
- */
-export function showsBeside(field: Element, text: string): boolean {
-  const box = listBoxes(field).find(getText);
-  const texts = box && document.createTreeWalker(box, NodeFilter.SHOW_TEXT);
-  while (texts?.nextNode())
+function holdsText(box: Element, text: string): boolean {
+  const texts = document.createTreeWalker(box, NodeFilter.SHOW_TEXT);
+  while (texts.nextNode())
     if (normalizeSpaces(texts.currentNode.nodeValue) === normalizeSpaces(text)) return true;
   return false;
+}
+
+/**
+ * Whether just this text stands in the nearest box around a field that has any words, or beside it if that
+ * is only its label. "Ben" can have become somebody of that name.
+ */
+export function showsBeside(field: Element, text: string): boolean {
+  const box = listBoxes(field).find(getText) ?? field;
+  const beside = box.matches('label') ? [box.previousElementSibling, box.nextElementSibling] : [];
+  return [box, ...beside].some((one) => one !== null && holdsText(one, text));
 }
 
 /**

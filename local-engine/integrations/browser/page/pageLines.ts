@@ -18,7 +18,10 @@ function listChildren(node: Node): Node[] {
 export class LineReader {
   private readonly texts = new Map<Node, string>();
 
-  constructor(private readonly start: Element) {}
+  constructor(
+    private readonly start: Element,
+    private readonly leftOut = new Set<Node>(),
+  ) {}
 
   list(node: Node): string[] {
     const lines: string[] = [];
@@ -45,7 +48,7 @@ export class LineReader {
 
   private readText(node: Node): string {
     if (node instanceof Text) return node.data.replace(/\s+/g, ' ');
-    if (!(node instanceof Element)) return '';
+    if (!(node instanceof Element) || this.leftOut.has(node)) return '';
     const style = getComputedStyle(node);
     const { display, visibility, fontSize, verticalAlign } = style;
     if (display === 'none') return '';

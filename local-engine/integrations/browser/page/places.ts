@@ -53,7 +53,10 @@ function isByTheWay(one: Element, control: Element): boolean {
   return !isBeside && isFloating(one);
 }
 
-/** Reads what stands at the same height, because a row can consist of parts of several tables. */
+/**
+ * Reads what stands at the same height, because a row can consist of parts of several tables. Other buttons,
+ * such as the next seats or stars, say nothing about one.
+ */
 function readRow(control: Element): string {
   const { top, bottom } = control.getBoundingClientRect();
   const middle = (top + bottom) / 2;
@@ -61,7 +64,8 @@ function readRow(control: Element): string {
     const box = one.getBoundingClientRect();
     return one.childElementCount === 0 && box.top < middle && box.bottom > middle;
   };
-  const row = listAll('*').filter((one) => isInRow(one) && !isInside(one, control));
+  const isOther = (one: Element) => isInside(one, control) || one.closest('button, [role=button]');
+  const row = listAll('*').filter((one) => isInRow(one) && !isOther(one));
   return normalizeSpaces(row.map(getText).join(' '));
 }
 

@@ -1,6 +1,7 @@
 import type { PriceLine } from '../selectPrices';
 import { amount, currency, has } from './amounts';
 import { getParent, isInside, listBoxes } from './dom';
+import { listWithLabels } from './fields';
 import { frameMark, LineReader } from './pageLines';
 
 const controls = 'a, button, input, [role=button]';
@@ -11,8 +12,14 @@ function listPriceBoxes(control: Element): Element[] {
   return form && !isInside(control, form) ? [form, ...listBoxes(form)] : listBoxes(control);
 }
 
-/** Lists the lines with prices around a button, and says where they stand. */
-export function findPriceLines(element: Element, mayOrder: boolean): PriceLine[] {
+/**
+ * Lists the lines with prices around a button, and says where they stand. Fields that are filled in say
+ * themselves what they hold.
+ */
+export function findPriceLines(
+  element: Element,
+  { mayOrder, writtenIds }: { mayOrder: boolean; writtenIds: string[] },
+): PriceLine[] {
   const control = element.closest(controls) ?? element;
   const boxes = listPriceBoxes(control);
   // A message is not about the prices of the whole page.
@@ -20,7 +27,7 @@ export function findPriceLines(element: Element, mayOrder: boolean): PriceLine[]
   const whole = boxes.findLast((box) => mayOrder || Element.prototype.matches.call(box, sections));
   if (!whole) return [];
 
-  const reader = new LineReader(element);
+  const reader = new LineReader(element, listWithLabels(writtenIds));
   const lines = reader.list(whole);
   const frame = lines.indexOf(frameMark);
   if (frame >= 0) lines.splice(frame, 1);
