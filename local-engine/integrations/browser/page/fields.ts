@@ -143,7 +143,7 @@ export const watchFields = (): void =>
   );
 
 /** Tells fields apart, also those of several frames. The buttons of a group are one. */
-export function getFieldId(one: HTMLInputElement, all: HTMLInputElement[]): string {
+function getFieldId(one: HTMLInputElement, all: HTMLInputElement[]): string {
   const { ownerDocument: page } = one;
   const fields = all.filter(({ ownerDocument }) => ownerDocument === page);
   const id = isRadio(one)
