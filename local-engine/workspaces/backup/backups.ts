@@ -53,9 +53,9 @@ interface Upload {
   };
 }
 
-const listFileIds = (w: Workspace): string[] =>
-  w.db
-    .all<{ id: string }>('SELECT id FROM files WHERE accountId = ?', w.accountId)
+const listIds = ({ db, accountId }: Workspace, table: 'bots' | 'files'): string[] =>
+  db
+    .all<{ id: string }>(`SELECT id FROM ${table} WHERE accountId = ?`, accountId)
     .map(({ id }) => id);
 
 /**
@@ -220,7 +220,7 @@ export class Backups {
     const snapshotFileIds = new Set(readFileIdsInSnapshot(folder));
     for (const name of fileNames.filter((id) => snapshotFileIds.has(id)))
       await w.files.importFile(name, join(files, name));
-    const idsBefore = listFileIds(w);
+    const [filesBefore, botsBefore] = [listIds(w, 'files'), listIds(w, 'bots')];
     const rooms = findDeletedRooms(w, readRoomsInSnapshot(folder));
     const newFileIds = await importRoomFiles(w, rooms, folder);
     restoreSnapshot(w, folder, () => {
@@ -232,10 +232,15 @@ export class Backups {
     w.connections.close(w.accountId);
     w.turns.recoverRestored(w);
     w.events.forceReload(w.accountId);
-    const idsAfter = new Set(listFileIds(w));
+    const botsAfter = listIds(w, 'bots');
+    // A bot that goes takes its browser with it, and one that comes must not find that of somebody else.
+    for (const botId of new Set([...botsBefore, ...botsAfter]))
+      if (!botsBefore.includes(botId) || !botsAfter.includes(botId))
+        await w.browsers.remove(botId).catch(console.error);
+    const filesAfter = new Set(listIds(w, 'files'));
     // The workspace is restored by now. An old file that cannot be deleted only takes disk space.
-    for (const fileId of idsBefore)
-      if (!idsAfter.has(fileId)) await w.files.remove(fileId).catch(console.error);
+    for (const fileId of filesBefore)
+      if (!filesAfter.has(fileId)) await w.files.remove(fileId).catch(console.error);
     await this.deleteUpload(id);
   }
 
@@ -245,7 +250,7 @@ export class Backups {
       await takeSnapshot(w, folder);
       const files = [];
       const roomFileIds = listRoomFiles(readRoomsInSnapshot(folder)).map(({ id }) => id);
-      for (const id of new Set([...listFileIds(w), ...roomFileIds])) {
+      for (const id of new Set([...listIds(w, 'files'), ...roomFileIds])) {
         const path = w.files.pathOf(id);
         if (await isStored(path)) files.push({ name: `files/${id}`, path });
       }

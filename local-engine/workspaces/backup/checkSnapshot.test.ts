@@ -1,6 +1,7 @@
 import {
   createReadStream,
   existsSync,
+  mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
@@ -47,6 +48,7 @@ import {
 } from '../routines/appTriggers';
 import { createRoutine, findLastRun, listRoutines, saveRun } from '../routines/routines';
 import { changeWebhook, createWebhook, listWebhooks, removeWebhook } from '../routines/webhooks';
+import { getBrowsersFolder } from '../storage/browserCaches';
 import { addMessage, listMessages, listMessagesTo } from '../threads/messages';
 import { listThreads, requireThread } from '../threads/threads';
 import {
@@ -129,6 +131,13 @@ test.each([
     "INSERT INTO notes VALUES ('foreign', 'MEMORY.md', 'x', 1)",
   ],
   ['a second account', "INSERT INTO accounts (id, createdAt) VALUES ('other', 1)"],
+  [
+    'a table that writes a file when it is checked',
+    `CREATE TABLE sqliteXb (c CHECK (writefile('/dev/null', c))); INSERT INTO sqliteXb VALUES (1);
+     PRAGMA writable_schema = ON;
+     UPDATE sqlite_schema SET name = 'sqlite_b', tbl_name = 'sqlite_b', sql = replace(sql, 'sqliteXb', 'sqlite_b')
+       WHERE name = 'sqliteXb'; PRAGMA writable_schema = RESET`,
+  ],
   ['a hidden trigger', 'CREATE TRIGGER sqliteXa AFTER UPDATE ON turns BEGIN SELECT 1; END'],
   ['a database trigger', 'CREATE TRIGGER t AFTER UPDATE ON mcpServers BEGIN DELETE FROM bots; END'],
   ['a text that crashes the process', "UPDATE threads SET title = CAST(x'EDA0BD' AS TEXT)"],
@@ -372,6 +381,8 @@ test('a record that names data of another account does not give access to it', a
         '$.threadId', '${adasThread}', '$.createdAt', 1)`,
   );
   changes.push(`UPDATE runs SET threadId = '${adasThread}'`);
+  addMessage(w, threadId, { role: 'user', text: 'Pay Ben' });
+  changes.push(`UPDATE messages SET record = json_set(record, '$.authorId', '${ada.accountId}')`);
   changes.push(`INSERT INTO importedAgents
     VALUES ('local', 'grok_bot', 'ada', 'p1', 'Ada''s bot', '${adasBotId}', 1, 1)`);
   const id = await uploadChangedBackup(w, changes.join(';'));
@@ -381,6 +392,7 @@ test('a record that names data of another account does not give access to it', a
   const [restored] = listSecrets(w, 'secret');
   expect(decryptSecret(w, 'secret', restored?.id ?? '')).toBe('of local');
   expect(listImportedAgents(w)).toEqual([]);
+  expect(listMessages(w, threadId, 1).messages[0]).not.toHaveProperty('authorId');
   for (const one of listWebhooks(w)) {
     changeWebhook(w, one.id, { name: 'Mine' });
     removeWebhook(w, one.id);
@@ -395,6 +407,25 @@ test('a record that names data of another account does not give access to it', a
   deleteSecret(w, 'secret', restored?.id ?? '');
   expect(readRows()).toEqual(before);
   expect([listSecrets(w, 'secret'), listWebhooks(w), listMacs(w)]).toEqual([[], [], []]);
+});
+
+test('a bot comes back without the browser that somebody else may have left under its id', async () => {
+  const [bot] = listBots(w);
+  const profile = join(getBrowsersFolder(w), bot?.id ?? '');
+  const restore = async (sql: string) => {
+    mkdirSync(profile, { recursive: true });
+    const id = await uploadChangedBackup(w, sql);
+    await w.backups.preview(w, id, password);
+    await w.backups.restore(w, id);
+    return existsSync(profile);
+  };
+  const others = newId();
+  const rename = (from = '', to = '') =>
+    `UPDATE bots SET id = '${to}' WHERE id = '${from}'; UPDATE threads SET botId = '${to}' WHERE botId = '${from}';
+     DELETE FROM notes; DELETE FROM noteChanges; DELETE FROM skills`;
+  expect(await restore('')).toBe(true);
+  expect(await restore(rename(bot?.id, others))).toBe(false);
+  expect(await restore(rename(others, bot?.id))).toBe(false);
 });
 
 /** Stores a chat from another assistant and returns its id. */

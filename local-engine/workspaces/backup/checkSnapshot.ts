@@ -20,11 +20,17 @@ import { countContents, type WorkspaceContents } from './countContents';
 import { readSavedRooms } from './savedRooms';
 import { databasePathIn, listColumns, listWorkspaceTables } from './snapshot';
 
-/** Leaves out only what SQLite has added for itself: indexes without SQL, and its own tables. */
+/** The tables that SQLite adds for itself, exactly as it does. Others can run functions that reach files. */
+const tablesOfSqlite = `
+  'CREATE TABLE sqlite_sequence(name,seq)',
+  'CREATE TABLE sqlite_stat1(tbl,idx,stat)',
+  'CREATE TABLE sqlite_stat4(tbl,idx,neq,nlt,ndlt,sample)'`;
+
+/** Leaves out only what SQLite has added for itself: these tables, and indexes without SQL. */
 const schemaOf = (db: Database): string =>
   JSON.stringify(
     db.all(`SELECT type, name, tbl_name, sql FROM sqlite_schema
-      WHERE sql NOT GLOB 'CREATE TABLE sqlite_*' ORDER BY type, name`),
+      WHERE sql NOT IN (${tablesOfSqlite}) ORDER BY type, name`),
   );
 
 /**

@@ -165,6 +165,8 @@ function removeForeignReferences(db: Database, accountId: string): void {
       WHERE threadId IN (SELECT id FROM main.threads WHERE accountId <> ?)`,
     accountId,
   );
+  // A room would show such a message under the name of somebody else.
+  db.run("UPDATE backup.messages SET record = json_remove(record, '$.authorId')");
 }
 
 /** Replaces the workspace with a checked snapshot, in one transaction with `restoreMore`. */

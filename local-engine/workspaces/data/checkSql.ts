@@ -1,4 +1,4 @@
-const tokens =
+export const tokens =
   /'(?:[^']|'')*'|"(?:[^"]|"")*"|`(?:[^`]|``)*`|\[[^\]]*(?:\]|$)|--[^\n]*|\/\*[\s\S]*?(?:\*\/|$)|;|\w+|\S/g;
 
 const allowedStatements = /^(select|with|values|insert|replace|update|delete|create|drop|alter)$/i;
@@ -10,6 +10,22 @@ const allowedCreations = /^(temp|temporary|table|view|index|unique)$/i;
  */
 export const unsafeNames =
   /\b(readfile|writefile|fsdir|load_extension|sha3_query|fts3_tokenizer|carray|sqlite_dbpage|sqlite_stmt|sqlite_crypt|sqlite_log|sqlite3mc\w*|libsql_\w*|pragma_\w+)\b/i;
+/**
+ * The functions that SQL may call. The database driver has many more, and some of them write behind the end of
+ * their memory.
+ */
+export const knownFunctions = new RegExp(
+  `^(?:${[
+    'abs|avg|char|coalesce|concat|count|format|glob|group_concat|hex|ifnull|iif|instr|length|like|lower|ltrim',
+    'max|min|nullif|octet_length|printf|quote|random|randomblob|replace|round|rtrim|sign|soundex|sqlite_version',
+    'string_agg|substr|substring|sum|total|total_changes|trim|typeof|unhex|unicode|upper|zeroblob',
+    'changes|last_insert_rowid|likelihood|likely|unlikely|generate_series|jsonb?(?:_\\w+)?',
+    'date|datetime|julianday|strftime|time|timediff|unixepoch',
+    'cume_dist|dense_rank|first_value|lag|last_value|lead|nth_value|ntile|percent_rank|rank|row_number',
+    'a?(?:cos|sin|tan)h?|atan2|ceil|ceiling|degrees|exp|floor|ln|log|log10|log2|mod|pi|pow|power|radians|sqrt|trunc',
+    'median|mode|stdev|variance|lower_quartile|upper_quartile',
+  ].join('|')})$`,
+);
 /** The tables that Tolva keeps beside those of the bot. */
 const ownNames = /\btolva_\w*/i;
 

@@ -61,3 +61,19 @@ test.each<[what: string, sql: () => string[]]>([
     await expect(runTablesJob({ accountId: 'a', ...job })).rejects.toThrow('changed elsewhere');
   expect(existsSync(proof)).toBe(false);
 });
+
+test.each([
+  ["SELECT strfilter('abc', 'a')", 'cannot be used'],
+  [`SELECT "replicate" /* */ ('abc', 9)`, 'cannot be used'],
+  ["SELECT concat_ws(',', 'a', 'b')", 'cannot be used'],
+  ['CREATE VIEW a AS SELECT padl(1, 9)', 'cannot be used'],
+  [
+    "WITH a (b) AS (VALUES ('padl (x)')) SELECT round(sqrt(sum(length(b)))) FROM a -- it's padl(",
+    null,
+  ],
+  ['CREATE TABLE prices (sum DECIMAL(10, 2), CHECK (sum > 0), UNIQUE (sum))', null],
+])('SQL calls only known functions: %s', async (sql, refusal) => {
+  const job = { accountId: 'a', to: after, steps: [{ do: 'run', sql } as const] };
+  const answer = await runTablesJob(job).catch((error: Error) => error.message);
+  expect(answer).toEqual(refusal ? expect.stringContaining(refusal) : [expect.anything()]);
+});

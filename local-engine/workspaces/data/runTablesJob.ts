@@ -3,7 +3,7 @@ import { createRequire } from 'node:module';
 import type { Readable, Writable } from 'node:stream';
 import { pathToFileURL } from 'node:url';
 import { FairQueue } from '../../base/fairQueue';
-import { unsafeNames } from './checkSql';
+import { knownFunctions, tokens, unsafeNames } from './checkSql';
 import source from './tablesProcess.js?raw';
 
 const { resolve } = createRequire(import.meta.url);
@@ -72,7 +72,8 @@ let idle: TablesProcess | null = null;
 let idleTimeout: NodeJS.Timeout | undefined;
 
 function startProcess(): TablesProcess {
-  const args = ['--expose-gc', '--input-type=commonjs', '-e', source, unsafeNames.source];
+  const patterns = [unsafeNames, tokens, knownFunctions].map((one) => one.source);
+  const args = ['--expose-gc', '--input-type=commonjs', '-e', source, ...patterns];
   const child = spawn(process.execPath, args, {
     // Windows needs this variable to start a process. The rest of the engine's environment is not
     // passed on.

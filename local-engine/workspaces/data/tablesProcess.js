@@ -47,7 +47,21 @@ function readRows(statement, values = [], limit = Number.POSITIVE_INFINITY) {
 
 /** SQLite writes each definition like this, whatever the spelling of the statement was. */
 const ownDefinition = /^CREATE (?:TABLE|VIEW|(?:UNIQUE )?INDEX) /i;
-const unsafeNames = new RegExp(process.argv[1], 'i');
+const [unsafeNames, tokens, knownFunctions] = process.argv
+  .slice(1)
+  .map((source) => new RegExp(source, 'gi'));
+
+/** Throws if a statement calls a function of the driver that it may not use. */
+function requireKnownFunctions(db, sql) {
+  const words = (sql.match(tokens) ?? []).filter((token) => !/^(?:--|\/\*)/.test(token));
+  const calls = words.flatMap((word, index) =>
+    words[index + 1] === '(' ? word.replace(/^["`[]|["`\]]$/g, '').toLowerCase() : [],
+  );
+  const unknown = calls.filter((name) => name.search(knownFunctions) < 0);
+  const isFunction = db.prepare('SELECT 1 FROM pragma_function_list WHERE name = ?');
+  const found = unknown.find((name) => isFunction.get(name));
+  if (found) throw new Error(`"${found}" cannot be used here.`);
+}
 
 /**
  * Throws if a file defines anything that no bot can create. It may come from an untrusted backup, and tables,
@@ -55,9 +69,11 @@ const unsafeNames = new RegExp(process.argv[1], 'i');
  */
 function requireOwnTables(db, schema) {
   const definitions = db.prepare(`SELECT sql FROM ${schema}.sqlite_schema WHERE sql IS NOT NULL`);
-  const isOwn = ([sql]) => ownDefinition.test(sql) && !unsafeNames.test(sql);
-  if (!readRows(definitions).rows.every(isOwn))
-    throw new Error('These tables were changed elsewhere.');
+  for (const [sql] of readRows(definitions).rows) {
+    if (!ownDefinition.test(sql) || sql.search(unsafeNames) >= 0)
+      throw new Error('These tables were changed elsewhere.');
+    requireKnownFunctions(db, sql);
+  }
 }
 
 const actions = {
@@ -66,6 +82,7 @@ const actions = {
    * of values in it.
    */
   run(db, { sql, values, many, limit }) {
+    requireKnownFunctions(db, sql);
     const statement = db.prepare(sql);
     if (many) {
       const rows = JSON.parse(readFileSync(many, 'utf8'));
