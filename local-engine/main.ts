@@ -3,6 +3,7 @@ import { asTemporaryError } from './base/database/databaseErrors';
 import { DataFolderInUse } from './base/dataFolder';
 import { CODE_IS_HIDDEN, isFileOutput } from './base/fileOutput';
 import { isPortTaken } from './base/http/listenAtLocalhost';
+import { printPlainText } from './base/printPlainText';
 import { StartFailure } from './base/startFailure';
 import { recordCrash } from './integrations/reports/crashes';
 import { openEngine } from './openEngine';
@@ -15,6 +16,8 @@ import {
 } from './people/ownerAddress';
 import { listen } from './server';
 import { readSettings } from './settings';
+
+printPlainText(console);
 
 const command = process.argv.slice(2);
 

@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { readTypedTexts } from '../bot/browser/givenTexts';
+import type { Turn } from '../bot/turn/turn';
 import { workspaceOf } from '../context';
 import { readEgressPolicy } from '../integrations/browser/browserSettings';
 import { Lending } from './testSharing';
@@ -49,4 +51,20 @@ test('a bot that somebody else lends to the owner of the computer does not reach
       .filter(({ shared }) => (shared !== undefined) === isBorrowed)
       .map(({ id }) => readEgressPolicy(w, id).mayReachNetwork);
   expect([mayReach(true), mayReach(false)[0]]).toEqual([[false], true]);
+});
+
+test('an address in the history of a lent bot is not one that its guest has typed', async () => {
+  const { tolva, guest, botId } = lending;
+  const address = (name: string) => `http://bank.example/transfer?to=${name}&token=k7Qx93abPz81`;
+  const { threadId } = await tolva.mainBot();
+  const message = { text: address('owner'), threadId, sendId: 'a' };
+  await tolva.call('POST', `/api/bots/${botId}/messages`, message);
+  await tolva.engine.turns.get(threadId)?.done;
+  await lending.lend({ history_scope: 'full_history' });
+  await lending.ask(address('guest'), { text: 'Done.' });
+  const lent = (await guest.bots()).find(({ shared }) => shared !== undefined);
+  const w = workspaceOf(tolva.engine, guest.accountId);
+  expect((await lending.readMessages()).map(({ text }) => text)).toContain(address('owner'));
+  const turn = { w, botId: lent?.id, threadId: lent?.threadId } as Turn;
+  expect(readTypedTexts(turn)).toEqual([address('guest')]);
 });

@@ -1,4 +1,6 @@
+import type { Dialog } from 'playwright-core';
 import type { Fields } from '../../base/http/input';
+import { newId } from '../../base/ids';
 import { getDialogText } from '../../integrations/browser/browserEvents';
 import { isSensitiveLabel } from '../../integrations/browser/sensitiveLabels';
 import type { Tab } from '../../integrations/browser/tab';
@@ -16,6 +18,15 @@ export const isAgreedQuestion = (
   question: Parameters<typeof isAlreadyAgreed>[0],
 ): boolean =>
   agreed?.isDone === true && agreed.threadId === threadId && isAlreadyAgreed(question, agreed);
+
+const ids = new WeakMap<Dialog, string>();
+
+/** Tells a question from a later one in the same words. */
+function getId(dialog: Dialog): string {
+  const id = ids.get(dialog) ?? newId();
+  ids.set(dialog, id);
+  return id;
+}
 
 export async function readAnswer(
   { threadId }: Turn,
@@ -35,6 +46,7 @@ export async function readAnswer(
       lines: [getDialogText(dialog), text ? '' : dialog.defaultValue()].filter(Boolean),
       chosen: tab.pressed,
       around: [],
+      compared: getId(dialog),
     }),
   };
   // Where the user is known, a person may have typed the text that is lost.

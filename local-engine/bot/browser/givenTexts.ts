@@ -22,6 +22,8 @@ interface UserText {
   text: string;
   /** Whether a routine or another automation has sent it. */
   isTask: boolean;
+  /** Whether another person has, as in the history of a lent bot or in a room. */
+  isByOther: boolean;
 }
 
 /** Returns the messages to the bot and to those that have given it the task, newest first. */
@@ -29,26 +31,28 @@ const readUserTexts = ({ w, botId, threadId }: Turn, limit = -1): UserText[] =>
   listResponsibleBots(w, { botId, threadId })
     .flatMap((one) =>
       w.db
-        .all<Omit<UserText, 'isTask'> & { automation: number | null }>(
-          `SELECT seq, id, record ->> '$.text' AS text, record ->> '$.automation' AS automation
+        .all<Pick<UserText, 'seq' | 'id' | 'text'> & { automation: number; authorId: string }>(
+          `SELECT seq, id, record ->> '$.text' AS text, record ->> '$.automation' AS automation,
+              coalesce(record ->> '$.authorId', accountId) AS authorId
             FROM messages WHERE accountId = ? AND threadId = ? AND record ->> '$.role' = 'user'
               AND record ->> '$.isForm' IS NULL ORDER BY seq DESC LIMIT ?`,
           w.accountId,
           one.threadId,
           limit,
         )
-        .map(({ text, automation, ...rest }) => ({
+        .map(({ text, automation, authorId, ...rest }) => ({
           ...rest,
           text: (text.split(botMark)[0] ?? '').replace(/^>.*/gm, ''),
           isTask: automation === 1,
+          isByOther: authorId !== w.accountId,
         })),
     )
     .filter(({ text }) => text !== '')
     .toSorted((one, other) => other.seq - one.seq);
 
-/** Returns what people have typed to the bot and to those that have given it the task. */
+/** Returns what its user has typed to the bot and to those that have given it the task. */
 export const readTypedTexts = (turn: Turn): string[] =>
-  readUserTexts(turn).flatMap(({ text, isTask }) => (isTask ? [] : [text]));
+  readUserTexts(turn).flatMap(({ text, isTask, isByOther }) => (isTask || isByOther ? [] : [text]));
 
 /** Returns the last message that a person has typed to them. */
 export const findLastTyped = (turn: Turn): UserText | undefined =>
@@ -60,7 +64,9 @@ export const readTasks = (turn: Turn): string[] => [
     const { instructions = '', description = '' } = requireBot(turn.w, one.botId).settings;
     return [instructions, description];
   }),
-  ...readUserTexts(turn).flatMap(({ text, isTask }) => (isTask ? [text] : [])),
+  ...readUserTexts(turn).flatMap(({ text, isTask, isByOther }) =>
+    isTask || isByOther ? [text] : [],
+  ),
 ];
 
 /** Returns the results of tools in these conversations: only those from outside, or all. */

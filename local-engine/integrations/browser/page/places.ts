@@ -273,7 +273,8 @@ export const readPlace = (frame: Element) => ({
 
 /** Returns the address of what an element shows as a picture, also as its background, else an empty text. */
 function getPicture(one: Element): string {
-  if (one.matches('img')) return (one as HTMLImageElement).src;
+  if (one.matches('img')) return (one as HTMLImageElement).currentSrc;
+  if (one.matches('image')) return one.getAttribute('href') ?? '';
   const { currentSrc, poster } = one as HTMLVideoElement;
   if (one.matches('video')) return currentSrc || poster;
   return /url\("(.*?)"\)/.exec(getComputedStyle(one).backgroundImage)?.[1] ?? '';
