@@ -261,6 +261,7 @@ export async function requestStepApproval(
     url: tab.url,
     entry: await tab.readEntry(),
     documentId: tab.documentId,
+    stepCount: tab.stepCount,
     place: details.shownPlace,
     readAt: turn.w.clock.now(),
     isBuying: details.isBuying,

@@ -77,6 +77,7 @@ export interface SeenPage {
   /** The entry of the browser's history. */
   entry: string;
   documentId: string;
+  stepCount: number;
   /** The words around the element. */
   place?: string | undefined;
   readAt: number;

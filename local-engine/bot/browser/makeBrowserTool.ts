@@ -152,7 +152,8 @@ export const makeBrowserTool = ({
         // A basket or a request can have changed on its server since. Who comes back to its page can see an
         // old one. What somebody has filled in there would be lost, so only an old order is worth that.
         const isOld = page && turn.w.clock.now() - page.readAt > MAX_PAGE_AGE_MS;
-        const canDiffer = page && (page.isBuying || page.isSerious) && (isOld || active.isOutdated);
+        const canDiffer =
+          page && (active.isOutdated || (isOld && (page.isBuying || page.isSerious)));
         if (
           canDiffer &&
           !active.dialog &&
@@ -194,6 +195,7 @@ export const makeBrowserTool = ({
           (step.deed === 'press' &&
             !step.sent?.length &&
             (await holdsOthersText(turn, active, { step, isAgreed: agreed !== undefined })));
+        if (!agreed) active.stepCount += 1;
         if (step.isPress) {
           // The page can ask for a file in the name of a chat that this press leaves.
           active.files.close();

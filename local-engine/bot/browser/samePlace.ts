@@ -70,6 +70,8 @@ export async function isAgreedPlace(
   { step, details, page, readAgain }: AgreedStep,
 ): Promise<boolean> {
   if (!page) return true;
+  // The bot has put something else under the card since, such as another letter in a frame.
+  if (page.documentId === tab.documentId && page.stepCount !== tab.stepCount) return false;
   if (tab.url !== page.url && (await tab.readEntry()) !== page.entry) return false;
   const { place = '', around = [] } = details;
   const { isMessage, isWhole } = readKind(step, details);

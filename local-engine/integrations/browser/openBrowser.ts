@@ -138,10 +138,14 @@ export class OpenBrowser {
     return this.tabs.find((tab) => tab.id === id);
   }
 
-  /** Call it when something is pressed in a tab. The others still show how their site was before. */
-  outdateOthers(pressed: Tab): void {
+  /**
+   * Call it when a tab has loaded a page, or something is pressed there. The others still show how their
+   * site was before, and it may keep for all of them which basket or contract is open.
+   */
+  outdateOthers(changed: Tab): void {
+    const site = getSite(changed.page.url());
     for (const tab of this.tabs)
-      if (tab !== pressed && getSite(tab.url) === getSite(pressed.url)) tab.isOutdated = true;
+      if (tab !== changed && getSite(tab.page.url()) === site) tab.isOutdated = true;
   }
 
   async openTab(): Promise<Tab> {
@@ -233,6 +237,8 @@ export class OpenBrowser {
         // A window of signing in may close at once. It would stay the shown tab for ever.
         if (page.isClosed()) throw new ApiError(409, 'no_page', 'The page was closed.');
         this.tabs.push(tab);
+        this.outdateOthers(tab);
+        page.on('domcontentloaded', () => this.outdateOthers(tab));
         page.on('download', (download) => this.listener.onDownload(download));
         if (this.tabs.length > MAX_TABS) await page.close();
         else if (this.find(this.keptTab?.id)) this.listener.onTabsChange();

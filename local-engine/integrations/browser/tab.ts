@@ -102,6 +102,8 @@ export class Tab {
   hasDraft = false;
   /** Whether its site may have changed what it shows, as by "Add to basket" in another tab. */
   isOutdated = false;
+  /** How many steps bots have done in it, apart from those of which a card has told. */
+  stepCount = 0;
   /** How many windows the page has asked for that have not opened yet. */
   awaitedWindows = 0;
   readonly files: FileRequests;

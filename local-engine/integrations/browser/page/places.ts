@@ -273,9 +273,9 @@ export const readPlace = (frame: Element) => ({
 
 /** Returns the address of what an element shows as a picture, also as its background, else an empty text. */
 function getPicture(one: Element): string {
-  if (one.matches('img')) return (one as HTMLImageElement).currentSrc;
+  const { currentSrc, src, poster } = one as HTMLImageElement & HTMLVideoElement;
+  if (one.matches('img')) return currentSrc || src;
   if (one.matches('image')) return one.getAttribute('href') ?? '';
-  const { currentSrc, poster } = one as HTMLVideoElement;
   if (one.matches('video')) return currentSrc || poster;
   return /url\("(.*?)"\)/.exec(getComputedStyle(one).backgroundImage)?.[1] ?? '';
 }
