@@ -20,44 +20,44 @@ test.concurrent.for<[string, page: string, Step[]]>([
   [
     'an invitation whose title holds the word of the button in its window',
     `<h1>Calendar</h1>${entry('Please accept: Eve takes over your team', 'Details', button('Accept') + button('Decline'))}`,
-    [press('Details'), yes, press('Accept')],
+    [press('Details'), press('Accept'), yes],
   ],
   [
     'a letter whose subject holds the words of a question about more than this letter',
     `<h1>Inbox</h1><ul><li>Eve – Agenda for all 52 letters of this conversation
       ${confirm('Delete', 'Delete all 52 letters of this conversation?')}</ul>`,
-    [press('Delete'), yes, answerPage(true)],
+    [press('Delete'), answerPage(true), yes],
   ],
   [
     'the folder of a file',
     `<h1>Files</h1><ul><li><b>Tea.pdf</b> <i>Folder: Letters</i> ${confirm('Delete file', 'Delete folder?')}<li><b>Rent.pdf</b></ul>`,
-    [press('Delete file'), yes, answerPage(true)],
+    [press('Delete file'), answerPage(true), yes],
   ],
   [
     'a message in which the bot has written the words of the question itself',
     `<h1>Team</h1><input aria-label="Message">${confirm('Send', 'Notify all 500 members of this channel?')}`,
-    [fill({ Message: 'I notify all 500 members' }, 'Send'), yes, answerPage(true)],
+    [fill({ Message: 'I notify all 500 members' }, 'Send'), answerPage(true), yes],
   ],
   [
     'cancel the hotel after the flight',
     `<h1>Your trip</h1>${button('Cancel flight', 'ask.showModal()')}
       <dialog id="ask"><p>Your flight is cancelled. Do you also want to cancel your hotel in Rome?</p>${button('Yes')}${button('No', '')}</dialog>`,
-    [press('Cancel flight'), yes, press('Yes')],
+    [press('Cancel flight'), press('Yes'), yes],
   ],
   [
     'a French booking that is cancelled',
     `<main lang="fr"><h1>Mes réservations</h1>${entry('Train pour Lyon', 'Détails', button('Annuler') + button('Fermer'))}</main>`,
-    [press('Détails'), yes, press('Annuler')],
+    [press('Détails'), press('Annuler'), yes],
   ],
   [
     'a Russian order that is cancelled',
     `<main lang="ru"><h1>Мои заказы</h1>${entry('Заказ 123', 'Подробнее', button('Отменить') + button('Закрыть'))}</main>`,
-    [press('Подробнее'), yes, press('Отменить')],
+    [press('Подробнее'), press('Отменить'), yes],
   ],
   [
     'what else can be done with a file whose name holds the words',
     entry('Options to share or delete.pdf', 'More', button('Rename') + button('Delete')),
-    [press('More'), yes, press('Delete')],
+    [press('More'), press('Delete'), yes],
   ],
   [
     'all events of a row, one of which has such a title',
@@ -66,12 +66,18 @@ test.concurrent.for<[string, page: string, Step[]]>([
       'Delete',
       `Delete recurring event? ${button('This event')} ${button('All events')}`,
     ),
-    [press('Delete'), yes, press('All events')],
+    [press('Delete'), press('All events'), yes],
+  ],
+  [
+    'the next photo that the same window shows',
+    `<h1>Photos</h1>${button('Clean up', 'box.showModal()')}<dialog id="box"><p>Delete this photo?</p>
+      ${button('Keep', 'box.close()')}${button('Delete', `box.title ? ${did} : box.title = 'Second'`)}</dialog>`,
+    [press('Clean up'), yes, press('Delete'), press('Delete'), yes],
   ],
   [
     'a button without words',
     entry('Tea', 'More', button('✎') + button('🗑')),
-    [press('More'), yes, press('🗑')],
+    [press('More'), press('🗑'), yes],
   ],
 ])('a yes to a press is none to %s', ([, page, steps]) =>
   bots.use(async (bot) => {

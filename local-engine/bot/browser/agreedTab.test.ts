@@ -23,6 +23,17 @@ function makeContracts(label: string): Pages {
   };
 }
 
+test.concurrent('a yes is none to what a frame of its page shows later', () =>
+  bots.use(async (bot) => {
+    const page = `<h1>For Anna</h1><iframe src="/1"></iframe>${act('Approve', "''")}`;
+    await bot.visit({ '/': page, '/1': 'Rents a bike', '/2': 'Buys a car' }, true);
+    await bot.act([open('/'), press('Approve')]);
+    await (await bot.getPage()).evaluate("document.querySelector('iframe').src = '/2'");
+    await (await bot.getPage()).frameLocator('iframe').getByText('Buys a car').waitFor();
+    await bot.respond('allow');
+    expect(bot.findReceived('POST /did')).toEqual([]);
+  }));
+
 test.concurrent.for(['Cancel contract', 'Pause'])(
   'a yes to “%s” is none to what another conversation has opened since',
   (label) =>

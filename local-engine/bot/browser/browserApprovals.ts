@@ -262,6 +262,7 @@ export async function requestStepApproval(
     entry: await tab.readEntry(),
     documentId: tab.documentId,
     stepCount: tab.stepCount,
+    frames: await tab.listFrames(),
     place: details.shownPlace,
     readAt: turn.w.clock.now(),
     isBuying: details.isBuying,
@@ -306,7 +307,9 @@ export async function prepareStep(
   const asksForOne = async () => values.some(findsSomebody) || hasGivenCode(turn, values);
   if (
     /^(?:write|file|serious)$/.test(step.deed) ||
-    (step.deed === 'search' && (await asksForOne()))
+    (step.deed === 'search' && (await asksForOne())) ||
+    // Such as a button that signs in for the page around its frame.
+    (needsYes && step.isPress && (await isUserKnown(turn, step.receivers)))
   )
     getBrowser(turn).knownSites.add(...step.receivers);
   return makeFacts(step, details, needsYes);

@@ -602,7 +602,7 @@ test('an agreed order is not sent again if Chrome asks to reload its answer', ()
 test('a yes to a menu counts for the entry from which it was opened', () =>
   bots.use(async (bot) => {
     await bot.visit({ '/': files }, true);
-    await bot.act([open('/'), press('More for Tea'), yes, press('Delete')]);
+    await bot.act([open('/'), press('More for Tea'), press('Delete'), yes]);
     await (await bot.getPage()).click('[aria-label="More for Rent"]');
     await bot.act([yes]);
     expect(bot.findReceived('POST /did')).toEqual([]);
@@ -613,7 +613,7 @@ test('a yes to a button does not answer a second question of the page', () =>
     const script =
       "confirm('Are you sure?') && confirm('Close your account too?') && fetch('/did')";
     await bot.visit({ '/': `<button onclick="${script}">Delete photo</button>` }, true);
-    await bot.act([open('/'), press('Delete photo'), yes, answerPage(true), answerPage(true)]);
+    await bot.act([open('/'), press('Delete photo'), answerPage(true), answerPage(true), yes]);
     expect((await bot.findCard())?.subtitle).toContain('Close your account too?');
     expect(bot.findReceived('GET /did')).toEqual([]);
     await bot.act([no]);
@@ -623,7 +623,7 @@ test('a yes to a question of the page keeps the answer that it suggests', () =>
   bots.use(async (bot) => {
     const script = "fetch('/did', { method: 'POST', body: prompt('New name', 'Tea') })";
     await bot.visit({ '/': `<button onclick="${script}">Rename</button>` }, true);
-    await bot.act([open('/'), press('Rename'), yes, answerPage(true)]);
+    await bot.act([open('/'), press('Rename'), answerPage(true), yes]);
     expect((await bot.findCard())?.subtitle).toContain('Tea');
     await bot.act([yes]);
     expect(bot.findReceived('POST /did')).toEqual(['POST /did Tea']);
@@ -653,43 +653,49 @@ test.concurrent.for<[string, question: string, page: string, Step[]]>([
     'the question says more',
     'Join the group?',
     ask('More', 'All your letters leave too. Join the group?'),
-    [press('More'), yes, answerPage(true)],
+    [press('More'), answerPage(true), yes],
   ],
   [
     'the question says more and ends with its word',
     'Join the group?',
     ask('Continue', 'Join the group? It may cost something. Continue?'),
-    [press('Continue'), yes, answerPage(true)],
+    [press('Continue'), answerPage(true), yes],
   ],
   [
     'the question is about more',
     'Delete all letters?',
     ask('Delete', 'Delete all letters?'),
-    [press('Delete'), yes, answerPage(true)],
+    [press('Delete'), answerPage(true), yes],
   ],
   [
     'a window of the page is about more',
     'Delete all letters?',
     draw('Delete all letters?'),
-    [press('Delete'), yes, press('Yes')],
+    [press('Delete'), press('Yes'), yes],
   ],
   [
     'a window of the page has a field',
     'Are you sure?',
     draw('Are you sure? <label><input type="checkbox"> All letters</label>'),
-    [press('Delete'), yes, press('Yes')],
+    [press('Delete'), press('Yes'), yes],
   ],
   [
     'the window was open before',
     'Are you sure?',
     draw('Are you sure?', ''),
-    [press('Delete'), yes, press('Yes')],
+    [press('Delete'), press('Yes'), yes],
   ],
   [
     'the next page asks',
     'Are you sure?',
     `${button('More')}<script>if (location.search) setTimeout(() => confirm('Are you sure?') && fetch('/did'), 100)</script>`,
-    [press('More'), yes, open('/?next'), read, answerPage(true)],
+    [press('More'), openOwn('/?next'), read, answerPage(true), yes],
+  ],
+  [
+    'the user has written again',
+    'Are you sure?',
+    ask('Delete', 'Are you sure?'),
+    [press('Delete'), yes, answerPage(true)],
   ],
   [
     'another conversation answers',
@@ -707,13 +713,13 @@ test.concurrent.for<[string, question: string, page: string, Step[]]>([
     'it said nothing serious',
     'Are you sure?',
     ask('Start', 'Are you sure?'),
-    [press('Start'), yes, answerPage(true)],
+    [press('Start'), answerPage(true), yes],
   ],
   [
     'the window offers something else',
     'Please accept',
     draw('Please accept: a new team', 'hidden', 'Accept'),
-    [press('Delete'), yes, press('Accept')],
+    [press('Delete'), press('Accept'), yes],
   ],
 ])('a yes to a button does not count if %s', ([, question, page, steps]) =>
   bots.use(async (bot) => {
@@ -975,6 +981,34 @@ test.each([
     expect(await shown.title()).toBe(title);
   }),
 );
+
+test('what a person has ticked in a page stays open', () =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': '<label><input type="checkbox">Storm</label>', '/tea': 'Tea' });
+    await bot.act([open('/')]);
+    const page = await bot.getPage();
+    await bot.takeOver();
+    await page.getByText('Storm').click();
+    await bot.act([read, open('/tea')]);
+    expect(await page.getByRole('checkbox').isChecked()).toBe(true);
+  }));
+
+test('a page in which a person writes on a phone keeps its size', () =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': '<textarea aria-label="Text"></textarea>' });
+    await bot.act([open('/')]);
+    const page = await bot.getPage();
+    const readWidth = () => page.evaluate('innerWidth');
+    const width = await readWidth();
+    const viewer = await bot.takeOver();
+    await viewer.act({ type: 'viewport', setting: { mode: 'preset', preset: 'phone' } });
+    await expect.poll(readWidth).not.toBe(width);
+    const small = await readWidth();
+    await page.getByRole('textbox').click();
+    await page.keyboard.type('Dear Anna');
+    await bot.act([read]);
+    expect(await readWidth()).toBe(small);
+  }));
 
 test('a bot leaves a page with a text that only it has written', () =>
   bots.use(async (bot) => {

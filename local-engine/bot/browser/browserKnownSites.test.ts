@@ -1,9 +1,11 @@
 import type { ServerResponse } from 'node:http';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, expect, test } from 'vitest';
 import type { Pages } from '../../integrations/browser/testSite';
 import { TestViewer } from '../../integrations/browser/testViewer';
 import {
   beginThread,
+  choose,
   enter,
   fill,
   go,
@@ -38,6 +40,15 @@ const redirect =
 const signedIn = [open(identity), personLooks];
 
 const known: Row[] = [
+  [
+    'the user has agreed to a press in a frame of a service that knows them',
+    {
+      'id.example/': 'ID',
+      'id.example/tap': '<button>Continue as Anna</button>',
+      '/': `${more}<iframe src="http://id.example/tap"></iframe>`,
+    },
+    [...signedIn, open('/'), press('Continue as Anna'), yes],
+  ],
   ['a person has looked at it', { '/': more }, [open('/'), personLooks]],
   [
     'a person has looked at another part of the site',
@@ -598,3 +609,57 @@ test.concurrent.for(known)('the user is known on a site if %s', async (row) => {
 test.concurrent.for(unknown)('the user is not known on a site only because %s', async (row) => {
   expect(await isAsked(row)).toBe(false);
 });
+
+test('an address that waits for the browser needs a yes if a person has signed in there meanwhile', () =>
+  bots.use(async (bot) => {
+    const address = `/did?topic=17&token=${CODE}`;
+    await bot.visit({ '/': link(address), '/login': 'Log in', 'news.example/': 'News' });
+    await bot.act([open('/'), openOwn('http://news.example/')]);
+    const viewer = await bot.takeOver();
+    const { model, threadId, tolva } = bot;
+    model.replies = [bot.writeCall(openOwn(address)), { text: 'Done.' }];
+    const stream = await tolva.stream();
+    await tolva.send('Go on', { threadId });
+    await stream.next(({ event }) => /^wait_for_person /.test(String(event?.title)));
+    stream.close();
+    await viewer.act({ type: 'navigate', url: bot.urlOf('/login') });
+    const browser = tolva.engine.browsers.find(bot.botId);
+    await expect.poll(() => browser?.knownSites.has(bot.urlOf('/'))).toBe(true);
+    await bot.endTakeover();
+    await tolva.waitUntilIdle(threadId);
+    expect(bot.findReceived('GET /did')).toEqual([]);
+  }));
+
+const unlock = (field: string) =>
+  `<h1>Settings</h1>${field}<script>setTimeout(() => {
+    const frame = document.createElement('iframe');
+    frame.src = 'http://id.example/authorize?client_id=1';
+    document.body.append(frame) }, 3000)</script>`;
+const save = `id="field" disabled onchange="fetch('/did', { method: 'POST' })"`;
+
+test.concurrent.for<[string, field: string, Step]>([
+  [
+    'list',
+    `<select aria-label="Language" ${save}><option>English<option>Deutsch</select>`,
+    choose('Language', 'Deutsch'),
+  ],
+  ['field', `<input aria-label="Rows" type="number" ${save}>`, type('Rows', '5')],
+])(
+  'a %s that a site unlocks once it knows the user is not filled in without a yes',
+  ([, field, step]) =>
+    bots.use(async (bot) => {
+      await bot.visit({
+        'id.example/': 'ID',
+        'id.example/authorize': (asked, answer) =>
+          redirect(`http://${bot.host}/callback?code=${CODE}`)(asked, answer),
+        '/': unlock(field),
+        '/callback': '<script>setTimeout(() => { parent.field.disabled = false }, 300)</script>',
+      });
+      await bot.act([...signedIn, open('/'), step]);
+      const page = await bot.getPage();
+      await page.locator('#field:enabled').waitFor();
+      await wait(300);
+      expect(bot.findReceived('GET /callback')).toHaveLength(1);
+      expect(bot.findReceived('POST /did')).toEqual([]);
+    }),
+);

@@ -78,6 +78,7 @@ export interface SeenPage {
   entry: string;
   documentId: string;
   stepCount: number;
+  frames: string[];
   /** The words around the element. */
   place?: string | undefined;
   readAt: number;

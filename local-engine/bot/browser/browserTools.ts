@@ -52,7 +52,8 @@ export const browserTools: BuiltInTool[] = [
     required: ['address'],
     describeStep: ({ address }) => String(address ?? ''),
     askFirst: (turn, { address }, call) => requestOpenApproval(turn, String(address ?? ''), call),
-    run: async (turn, { address }) => openInBrowser(turn, parseAddress(String(address ?? ''))),
+    run: async (turn, { address }, agreed) =>
+      openInBrowser(turn, parseAddress(String(address ?? '')), agreed !== undefined),
   },
   {
     ...openPageDefaults,
@@ -148,7 +149,7 @@ export const browserTools: BuiltInTool[] = [
     async perform(browser, { to }, { turn, options }) {
       const { active } = browser;
       active.sentLogin = undefined;
-      const isKept = await holdsDraft(turn, active);
+      const isKept = await holdsDraft(active);
       if (to === 'reload' && !isKept) return active.reload(options);
       getBrowser(turn).signInWays.begin('open');
       const steps = to === 'reload' ? 0 : to === 'forward' ? 1 : -1;
@@ -166,14 +167,13 @@ export const browserTools: BuiltInTool[] = [
     required: ['tab'],
     describeStep: ({ tab }) => String(tab ?? ''),
     readStep: (_, tab) => look(tab),
-    async perform(browser, { tab: id, close }, context) {
-      const { turn } = context;
+    async perform(browser, { tab: id, close }, { turn, options }) {
       const tab = browser.find(String(id));
       if (!tab) throw new Error(`There is no tab ${id}.`);
       // What its user agrees to would be done in another page.
       if (getBrowser(turn).threadTabs.isTaken(turn.threadId, tab))
         throw new Error('Another conversation needs this tab. Open the page in a new one.');
-      await (close === true ? closeTab(browser, tab, context) : browser.show(tab));
+      await (close === true ? closeTab(browser, tab, options) : browser.show(tab));
     },
   }),
   makeBrowserTool({

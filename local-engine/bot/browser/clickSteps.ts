@@ -81,8 +81,8 @@ export async function readClick(turn: Turn, tab: Tab, element: PressedElement): 
   const sentLogin = await findSentLogin(turn, tab, press, { element: element.target });
   const completed = findCompleted(turn, tab, press);
   const getDeed = (): Deed => {
-    if (question && isAgreedQuestion(tab, turn.threadId, { question, answer: label }))
-      return 'repeat';
+    const isNew = question !== '' && press.isNewQuestion;
+    if (isNew && isAgreedQuestion(tab, turn, { question, answer: label })) return 'repeat';
     if (isDeed || agreesToDeed || completed) return 'serious';
     if (link && !isChange) return 'read';
     return sentLogin ? 'login' : 'press';

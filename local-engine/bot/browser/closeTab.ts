@@ -1,7 +1,6 @@
 import type { Dialog } from 'playwright-core';
 import type { OpenBrowser } from '../../integrations/browser/openBrowser';
 import type { Tab } from '../../integrations/browser/tab';
-import type { Turn } from '../turn/turn';
 import { IS_UNSAVED, isLeaveQuestion } from './runOnPage';
 import { holdsDraft } from './unsentTexts';
 
@@ -12,12 +11,12 @@ const HAS_QUESTION =
 export async function closeTab(
   browser: OpenBrowser,
   tab: Tab,
-  { turn, options }: { turn: Turn; options: { timeout: number } },
+  options: { timeout: number },
 ): Promise<void> {
   const { page, dialog: question } = tab;
   // Chrome would close such a page without asking whether it may be left.
   if (question) throw new Error(HAS_QUESTION);
-  if (await holdsDraft(turn, tab)) throw new Error(IS_UNSAVED);
+  if (await holdsDraft(tab)) throw new Error(IS_UNSAVED);
   // The browser would exit with its last page.
   const spare = browser.tabs.length === 1 ? await browser.openTab() : undefined;
   const isKept = new Promise<void>((resolve) => {

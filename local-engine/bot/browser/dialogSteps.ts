@@ -14,10 +14,9 @@ import { isLeaveQuestion } from './runOnPage';
 /** Whether a page only asks once more about what the user has just agreed to. */
 export const isAgreedQuestion = (
   { agreed }: Tab,
-  threadId: string,
+  { id }: Turn,
   question: Parameters<typeof isAlreadyAgreed>[0],
-): boolean =>
-  agreed?.isDone === true && agreed.threadId === threadId && isAlreadyAgreed(question, agreed);
+): boolean => agreed?.isDone === true && agreed.turnId === id && isAlreadyAgreed(question, agreed);
 
 const ids = new WeakMap<Dialog, string>();
 
@@ -29,7 +28,7 @@ function getId(dialog: Dialog): string {
 }
 
 export async function readAnswer(
-  { threadId }: Turn,
+  turn: Turn,
   tab: Tab,
   { accept, text }: Fields,
 ): Promise<PageStep> {
@@ -55,8 +54,7 @@ export async function readAnswer(
       ? { ...common, deed: 'press', length: 1, about: [dialog.type()] }
       : look(tab);
   if (text) return { ...common, deed: 'write', fields: [['', String(text)]] };
-  if (isAgreedQuestion(tab, threadId, { question, answer: 'OK' }))
-    return { ...common, deed: 'repeat' };
+  if (isAgreedQuestion(tab, turn, { question, answer: 'OK' })) return { ...common, deed: 'repeat' };
   const isMore = accept === true && isSensitiveLabel(question, 'button');
   return { ...common, deed: isMore ? 'serious' : 'press', length: 1, values: { label: question } };
 }

@@ -188,7 +188,7 @@ export const makeBrowserTool = ({
           );
         const wish = facts.needsYes ? '' : await readWish(active, step);
         const { entry = '' } = step;
-        if (isAgreedPress) active.agreed = { label, entry, threadId: turn.threadId, isDone: false };
+        if (isAgreedPress) active.agreed = { label, entry, turnId: turn.id, isDone: false };
         else if (step.deed !== 'repeat') active.agreed = null;
         progress.keepsPage =
           /^(?:read|tell)$/.test(step.deed) ||

@@ -12,7 +12,7 @@ import type { ToolCall } from '../../wire';
 import type { StepResult } from '../turn/steps';
 import type { Answer, Turn } from '../turn/turn';
 import { formatBrowserAction } from './browserActionTexts';
-import { isUserKnown, type PageStep, requestStepApproval } from './browserApprovals';
+import { isUserKnown, type PageStep, prepareStep, requestStepApproval } from './browserApprovals';
 import { getBrowser, OPEN_TIMEOUT, runBrowserStep } from './browserSteps';
 import { takeCardPicture } from './cardPicture';
 import { readClick } from './clickSteps';
@@ -26,7 +26,6 @@ import {
 } from './ownAddresses';
 import { isLeaveQuestion } from './runOnPage';
 import { findPressed } from './signInSteps';
-import { addToldLength } from './toldLength';
 import { holdsDraft } from './unsentTexts';
 
 /** Finds a link of the open page to this address. */
@@ -117,7 +116,6 @@ export async function requestOpenApproval(
   return readDrawn(async () => {
     const step = await readOpening(turn, url);
     const question = await requestStepApproval(turn, step, call);
-    if (!question && step.deed === 'tell') addToldLength(turn, step.length ?? 0);
     return question && step.elements
       ? { ...question, cardPicture: await takeCardPicture(turn, step) }
       : question;
@@ -141,21 +139,25 @@ export async function noteAddress(turn: Turn, url: string, tab?: Tab): Promise<v
   noteToldAddresses(turn.w, [url]);
 }
 
-export const openInBrowser = (turn: Turn, url: string): Promise<StepResult> =>
+export const openInBrowser = (turn: Turn, url: string, isAgreed: boolean): Promise<StepResult> =>
   runBrowserStep(turn, {
     handlesDialog: true,
     describe: () => formatBrowserAction(turn, 'agent_browser_open', url),
     async work(browser, signal) {
+      const { active } = browser;
+      const readAgain = () => readDrawn(() => readOpening(turn, url));
+      // While it has waited for the browser, a person can have signed in there.
+      if (!isAgreed)
+        await prepareStep(turn, await readAgain(), active, { agreed: undefined, readAgain });
       const isOwn = await isOwnAddress(turn, url);
       await noteAddress(turn, url);
-      const { active } = browser;
       const isSeen = getBrowser(turn).findSeenTab(turn.threadId) === active;
       // The question of a page is answered by the bot, and not by leaving the page. Another "#…" would
       // tell the page something that the bot has not read.
       const isBusy =
         active.dialog ||
         (!isSeen && differsOnlyInHash(active.url, url)) ||
-        (await holdsDraft(turn, active));
+        (await holdsDraft(active));
       const tab = isBusy ? await browser.openTab() : active;
       tab.sentLogin = undefined;
       const options = { url, signal, timeoutMs: OPEN_TIMEOUT };

@@ -71,3 +71,21 @@ test('a followed link signs nobody in', () =>
     expect(bot.lastResult).toContain('Addresses that contain a login are not opened.');
     expect(bot.findReceived('GET /in')).toEqual([]);
   }));
+
+test('a followed link does not load in a window with a name, where a person may be writing', () =>
+  bots.use(async (bot) => {
+    const links = '<a href="/reply" target="blank">Reply</a><a href="/tea" target="blank">Tea</a>';
+    await bot.visit({ '/': links, '/reply': 'Reply', '/tea': 'All about tea' });
+    await bot.act([open('/')]);
+    await bot.takeOver();
+    const page = await bot.getPage();
+    const opened = page.waitForEvent('popup');
+    await page.getByText('Reply').click();
+    const reply = await opened;
+    await reply.waitForURL('**/reply');
+    const browser = await bot.tolva.engine.browsers.find(bot.botId)?.open();
+    const tab = browser?.tabs.find((one) => one.page === page)?.id;
+    await bot.act([{ tool: 'tabs', input: { tab } }, press('Tea')]);
+    expect(bot.lastResult).toContain('All about tea');
+    expect(reply.url()).toContain('/reply');
+  }));

@@ -105,5 +105,5 @@ export async function pressOrFollow(tab: Tab, ref: string, context: StepContext)
   const link = await tab.holdElement(found.target, context);
   await noteAddress(context.turn, address, tab);
   // The next page can take the place of this one before it answers.
-  return followLink(link, address, await holdsDraft(context.turn, tab)).catch(() => {});
+  return followLink(link, address, await holdsDraft(tab)).catch(() => {});
 }

@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
+import { isDeepStrictEqual } from 'node:util';
 import {
   dropOldest,
   hasCounted,
@@ -70,8 +71,9 @@ export async function isAgreedPlace(
   { step, details, page, readAgain }: AgreedStep,
 ): Promise<boolean> {
   if (!page) return true;
-  // The bot has put something else under the card since, such as another letter in a frame.
+  // The bot has put something else under the card since, such as another part of a document.
   if (page.documentId === tab.documentId && page.stepCount !== tab.stepCount) return false;
+  if (!isDeepStrictEqual(await tab.listFrames(), page.frames)) return false;
   if (tab.url !== page.url && (await tab.readEntry()) !== page.entry) return false;
   const { place = '', around = [] } = details;
   const { isMessage, isWhole } = readKind(step, details);

@@ -29,6 +29,12 @@ const HAS_MORE =
 const NOT_TAKEN =
   'The field does not take this text. Dates are like 2027-01-31, and times like 09:05.';
 
+const IS_KNOWN_NOW =
+  'This stopped, because the site may know the user by now. Read the page again, and go on there.';
+
+const IS_LOCKED =
+  'Nothing was filled in: the page does not offer this now. It may first need something else.';
+
 /** How long a page has to react to what was filled in. */
 const REACTION_MS = 300;
 /** How long its server may need to say what that costs, for example. */
@@ -54,6 +60,27 @@ async function letReact(page: Tab['page'], work: () => Promise<void>): Promise<v
   }
 }
 
+/**
+ * Waits until a page lets a field be used. Some only do so once they know the user, in whose name nothing
+ * may be filled in without a yes.
+ */
+async function waitUntilUsable(
+  target: FoundElement['target'],
+  context: StepContext,
+  isReady = async () => true,
+): Promise<void> {
+  const { options } = context;
+  const deadline = performance.now() + options.timeout;
+  // What is no field, such as a label, is never locked.
+  const isLocked = async () =>
+    !(await target.isEditable(options).catch(({ name }: Error) => name !== 'TimeoutError'));
+  while ((await isLocked()) || !(await isReady())) {
+    if (performance.now() > deadline) throw new Error(IS_LOCKED);
+    await wait(100);
+  }
+  if (await needsYesNow(context)) throw new Error(IS_KNOWN_NOW);
+}
+
 /** Chooses an option by its words or its whole name. */
 export async function chooseOption(
   tab: Tab,
@@ -62,8 +89,14 @@ export async function chooseOption(
   context: StepContext,
 ): Promise<void> {
   const list = await tab.holdElement(target, context);
-  const index = findOption(await readPress(target, true), value)?.index;
-  await list.selectOption(index === undefined ? { label: value } : { index }, context.options);
+  let index: number | undefined;
+  await waitUntilUsable(target, context, async () => {
+    const press = await readPress(target, true);
+    index = findOption(press, value)?.index;
+    return index !== undefined || press.typedField?.kind !== 'list';
+  });
+  const options = { ...context.options, force: true };
+  await list.selectOption(index === undefined ? { label: value } : { index }, options);
 }
 
 /** Writes a text, chooses an option, or sets a tick. */
@@ -72,25 +105,26 @@ async function fillField(
   { target, value, kind }: FormTargets['fields'][number] & { kind: string | undefined },
   context: StepContext,
 ): Promise<void> {
-  const { options, documentId } = context;
-  if (kind === 'list') {
-    await chooseOption(tab, target, value, context);
-  } else if (kind === 'tick') {
+  if (kind === 'list') return chooseOption(tab, target, value, context);
+  const { options } = context;
+  const field = await tab.holdElement(target, context);
+  // Some sites make a field editable only when it is focused.
+  if (kind !== 'tick') await field.focus();
+  await waitUntilUsable(target, context);
+  if (kind === 'tick') {
     // Another tick may have changed it.
     const { typedField } = await readPress(target, true);
     if (isOn(value) === (typedField?.value !== '')) return;
     // The box itself is often invisible, and the page draws another one.
     const press = (tick: Element) => (tick as HTMLElement).click();
-    await evaluateIsolated(await tab.holdElement(target, context), press, null, options);
+    await evaluateIsolated(field, press, null, options);
   } else {
     // From a keyboard, the text would go to whatever has the focus, such as an advertisement.
     const readLoadTime = () => performance.timeOrigin;
-    const loadedAt = await evaluateIsolated(target, readLoadTime, null, options);
+    const loadedAt = await evaluateIsolated(field, readLoadTime, null, options);
     const entry = { text: value, loadedAt, isSecret: false };
-    const isSame = tab.documentId === documentId;
-    if (isSame && (await fillElement(target, entry, options))) return;
-    const field = await tab.holdElement(target, context);
-    await field.fill(value, options);
+    if (await fillElement(target, entry, options)) return;
+    await field.fill(value, { ...options, force: true });
     if (value && (await evaluateIsolated(field, isEmpty, null, options)))
       throw new Error(NOT_TAKEN);
   }
@@ -170,7 +204,6 @@ export async function submitForm(
   const isStrict = facts.needsYes && step.deed !== 'search';
   const fillIn = async () => {
     for (const [index, field] of form.fields.entries()) {
-      if (await needsYesNow(context)) throw new Error(HAS_MORE);
       const { kind } = step.presses?.[index]?.typedField ?? {};
       await fillField(active, { ...field, kind }, context);
     }

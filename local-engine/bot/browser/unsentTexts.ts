@@ -13,16 +13,18 @@ const READ_TIMEOUT_MS = scaleTimeout(1000);
 /** How long a page may keep a text in its field while it sends it. */
 const SEND_MS = 2000;
 
-/** Returns what stands in the fields of a page. Throws if it does not answer, as while it asks something. */
-async function readWritten(page: Page, hasSearches = true): Promise<string[]> {
-  const read = (_: Element, isWhole: boolean, script: PageScript) =>
-    script.listWritten(isWhole ? undefined : script.saysSearch);
-  const options = { timeout: READ_TIMEOUT_MS };
-  const [main = [], ...others] = page.frames().map((frame, index) => {
-    const texts = evaluateIsolated(frame.locator(':root'), read, hasSearches, options);
-    return index === 0 ? texts : texts.catch(() => []);
+/** Reads a page and its frames. Throws if it does not answer, as while it asks something. */
+async function readFrames<Result>(
+  page: Page,
+  read: (_: Element, __: null, script: PageScript) => Result[],
+): Promise<Result[]> {
+  const answers = page.frames().map((frame, index) => {
+    const answer = evaluateIsolated(frame.locator(':root'), read, null, {
+      timeout: READ_TIMEOUT_MS,
+    });
+    return index === 0 ? answer : answer.catch(() => []);
   });
-  return (await Promise.all([main, ...others])).flat().map(normalizeSpaces);
+  return (await Promise.all(answers)).flat();
 }
 
 /**
@@ -34,10 +36,11 @@ export async function forgetSent(turn: Turn, tab: Tab, { urls, sent }: SentForm)
   unread.remove(urls, sent);
   const deadline = performance.now() + SEND_MS;
   while (unread.listOthers(urls, []).length > 0) {
-    const held = await readWritten(tab.page).catch(() => null);
+    const read = readFrames(tab.page, (_, __, script) => script.listWritten());
+    const held = await read.catch(() => null);
     if (!held) return;
     const isHeld = ([, value]: FormField) =>
-      held.some((text) => text.includes(normalizeSpaces(value)));
+      held.some((text) => normalizeSpaces(text).includes(normalizeSpaces(value)));
     unread.remove(
       urls,
       unread.listOthers(urls, []).filter((field) => !isHeld(field)),
@@ -60,13 +63,18 @@ const withoutTexts = (texts: string[], fields: FormField[]): string[] => {
 };
 
 /** Returns what stands in the fields of a page, without what the bot has written there. */
-const listOthers = async (turn: Turn, { page, url }: Tab): Promise<string[]> =>
-  withoutTexts(await readWritten(page, false), getBrowser(turn).unread.list(url));
+async function listOthers(turn: Turn, { page, url }: Tab): Promise<string[]> {
+  const texts = await readFrames(page, (_, __, script) => script.listWritten(script.saysSearch));
+  return withoutTexts(texts.map(normalizeSpaces), getBrowser(turn).unread.list(url));
+}
 
-/** Whether a page holds a text of a person, who may want to go on with it. */
-export const holdsDraft = async (turn: Turn, tab: Tab): Promise<boolean> =>
-  // A page that does not answer may hold one.
-  tab.hasDraft && (await listOthers(turn, tab).catch(() => null))?.length !== 0;
+/** Whether a page holds what a person has written or chosen, who may want to go on with it. */
+export async function holdsDraft({ page, hasDraft }: Tab): Promise<boolean> {
+  if (!hasDraft) return false;
+  const read = readFrames(page, (_, __, script) => [script.isFilledIn(script.saysSearch)]);
+  // A page that does not answer may hold something.
+  return (await read.catch(() => [true])).includes(true);
+}
 
 /** Whether a page holds a text that stood on no card, as one of a person. */
 export async function holdsOthersText(

@@ -43,7 +43,8 @@ export const browse =
     try {
       requireBrowser(w, botId, threadId);
       const url = parseAddress(typed);
-      const work = () => openInBrowser(turn, url);
+      // The user has typed the address.
+      const work = () => openInBrowser(turn, url, true);
       const output = await turn.steps.run({ name: 'agent_browser_open', detail: typed, work });
       const name = 'agent_browser_screenshot';
       await turn.steps.run({ name, detail: typed, delayMs: 0, work: () => showScreenshot(turn) });

@@ -169,7 +169,9 @@ export class BotBrowser implements BrowserListener, ViewersListener {
       const browser = await this.open().finally(() => {
         this.whenFull = undefined;
       });
-      if (!this.viewers.isWatched && this.size !== DESKTOP) await this.resize(DESKTOP);
+      // With another size, a page can draw a view of its own, without what a person has written.
+      const isKept = this.viewers.isWatched || browser.tabs.some(({ hasDraft }) => hasDraft);
+      if (!isKept && this.size !== DESKTOP) await this.resize(DESKTOP);
       await this.threadTabs.show(browser, threadId, isAgreed);
       return work(browser, signal);
     });

@@ -1,7 +1,9 @@
+import dns from 'node:dns/promises';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { KnownSites } from './knownSites';
 
 let folder: string;
@@ -43,6 +45,18 @@ test('this computer and its network always know the user', async () => {
     true,
     true,
   ]);
+});
+
+test('a device of the local network stays known while its name is not found', async () => {
+  await has('http://nas.localhost/');
+  const lookup = vi.spyOn(dns, 'lookup').mockRejectedValue(new Error('EAI_AGAIN'));
+  syncBuiltinESMExports();
+  try {
+    expect(await has('http://nas.localhost/', 'http://tv.localhost/')).toEqual([true, false]);
+  } finally {
+    lookup.mockRestore();
+    syncBuiltinESMExports();
+  }
 });
 
 test.each([

@@ -47,8 +47,11 @@ export class KnownSites {
   async isSure(address: string): Promise<boolean> {
     const site = getSite(address);
     // A page without an address acts in the name of the one that has opened it.
-    const isKnown = site === '' || this.sites.has(ALL) || this.sites.has(site);
-    return isKnown || isLocalSite(address);
+    if (site === '' || this.sites.has(ALL) || this.sites.has(site)) return true;
+    const isLocal = await isLocalSite(address);
+    // While the network is away, nobody finds its name.
+    if (isLocal) this.add(address);
+    return isLocal;
   }
 
   add(...addresses: string[]): void {

@@ -192,29 +192,35 @@ export async function guardPress(
  * Follows a link by its address, in the name of its page. No script of the page learns of a click
  * that it could use for something else.
  */
-export const followLink = (
+export async function followLink(
   link: ElementHandle<Element>,
   address: string,
   inNewTab: boolean,
-): Promise<void> =>
-  evaluateIsolated(
+): Promise<void> {
+  const frames = (await link.ownerFrame())?.page().frames() ?? [];
+  const places = ['_self', '_parent', '_top', ...frames.map((frame) => frame.name())];
+  await evaluateIsolated(
     link,
-    (element, { href, isApart }) => {
+    (element, { href, isApart, places }) => {
       const copy = document.createElement('a');
       const original = element.closest('a');
-      for (const name of ['target', 'rel', 'referrerpolicy', 'download'])
+      for (const name of ['rel', 'referrerpolicy', 'download'])
         if (original?.hasAttribute(name))
           copy.setAttribute(name, original.getAttribute(name) ?? '');
-      if (isApart) copy.target = '_blank';
+      const base = document.querySelector<HTMLBaseElement>('base[target]');
+      const target = (original?.hasAttribute('target') ? original : base)?.target || '_self';
+      // In another window, somebody may be writing.
+      copy.target = !isApart && places.includes(target) ? target : '_blank';
       copy.href = href;
       copy.click();
     },
-    { href: address, isApart: inNewTab },
+    { href: address, isApart: inNewTab, places },
     { timeout: PAGE_TIMEOUT_MS },
   ).catch((error: Error) => {
     // Else the next page has come before the answer of this one.
     if (error.name === 'TimeoutError') throw error;
   });
+}
 
 /** Presses Enter in a field. It does not wait for the page either. */
 export async function pressEnter(field: ElementHandle<Element>): Promise<void> {

@@ -4,6 +4,7 @@ import type {
   CDPSession,
   Dialog,
   ElementHandle,
+  Frame,
   Locator,
   Page,
 } from 'playwright-core';
@@ -14,6 +15,7 @@ import type { PageLink } from './page/links';
 import { readSnapshot } from './readPage';
 import { findAgain, listElements, type SeenElement } from './seenElements';
 import { SelectLists } from './selectLists';
+import { getSite } from './site';
 import { whileThere } from './whileThere';
 
 export type EmitEvent = (event: string, data: object) => void;
@@ -34,6 +36,8 @@ export interface TabListener {
   onTabsChange(): void;
 }
 
+/** In pixels. Smaller frames show nothing that a button could be about. */
+const MIN_FRAME_SIZE = 64;
 const MAX_ATTEMPTS = 5;
 const ATTEMPT_INTERVAL_MS = 200;
 const NOTICE_TIMEOUT_MS = 1000;
@@ -88,9 +92,9 @@ export class Tab {
   private nextSeen: { elements: Map<string, SeenElement>; documentId: string } | null = null;
   /**
    * The press that the user has just agreed to. The page may ask once more, until the bot or a person
-   * does something else.
+   * does something else, or the user writes again.
    */
-  agreed: { label: string; entry: string; threadId: string; isDone: boolean } | null = null;
+  agreed: { label: string; entry: string; turnId: string; isDone: boolean } | null = null;
   /** What was pressed last, with the words around it: a question of the page may be about that. */
   pressed = '';
   /** What a bot has written into the address that it has opened, until a card has shown it. */
@@ -292,6 +296,21 @@ export class Tab {
     await (steps < 0 ? this.page.goBack(options) : this.page.goForward(options));
     await this.noticeDocument();
     this.isOutdated ||= this.documentId !== documentId;
+  }
+
+  /**
+   * Returns the addresses in the larger frames of its own site. They tell which letter or contract a button
+   * of the page is about.
+   */
+  async listFrames(): Promise<string[]> {
+    const read = async (frame: Frame): Promise<string[]> => {
+      const box = await (await frame.frameElement()).boundingBox();
+      return box && Math.min(box.width, box.height) >= MIN_FRAME_SIZE ? [frame.url()] : [];
+    };
+    const site = getSite(this.page.url());
+    const frames = this.page.frames().slice(1);
+    const own = frames.filter((frame) => getSite(frame.url()) === site);
+    return (await Promise.all(own.map((frame) => read(frame).catch(() => [])))).flat();
   }
 
   /** Returns the address to which somebody would go back or forward by some pages, if any. */

@@ -88,5 +88,6 @@ globalThis.chooseOption = (index) => {
   close();
   if (!field || index < 0 || index === field.selectedIndex) return;
   field.selectedIndex = index;
+  tolvaList(JSON.stringify({ isWriting: true }));
   for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }));
 };

@@ -12,7 +12,7 @@ import {
 } from './fields';
 import { isInBar, readAccount, readHeadings } from './headings';
 import { isItem } from './items';
-import { dialogs, findLayer, getChosen, getOpener } from './layers';
+import { dialogs, findLayer, getChosen, getOpener, isNewLayer } from './layers';
 import { readAddress, readLink } from './links';
 import { listPictures, readSummary, Surroundings } from './places';
 import { SearchForm, saysSearch } from './searchForms';
@@ -69,6 +69,8 @@ export interface Press {
   state: string;
   /** What a dialog says that has opened since the last press, if it only has buttons, else empty. */
   question: string;
+  /** Whether the dialog was not open yet when something was pressed last, also in another one. */
+  isNewQuestion: boolean;
   /** The address of a link that needs no script, else empty. */
   link: string;
   /** Where a link leads, with or without a script, as its page would write it. */
@@ -243,6 +245,7 @@ export function describePress(start: Element, options: PressOptions): Press | nu
     takesValue: pressed.matches('select, [type=range], [role=slider]'),
     state: isTyped ? '' : readState(pressed),
     question: layer ? readQuestion(layer.box, parts, withoutButtons) : '',
+    isNewQuestion: layer !== null && isNewLayer(layer),
     link,
     leadsTo: readAddress(pressed),
     form: isTyped || submitsForm || (isButton(pressed) && !link) ? readForm(parts) : null,

@@ -95,14 +95,16 @@ export const listWritten = (isLeftOut = (_: Element): boolean => false): string[
     .map(getWritten)
     .filter(Boolean);
 
-/** Whether a page can be loaded again without losing what somebody has pressed or filled in there. */
-export const isUntouched = (): boolean =>
-  getOpener() === null &&
-  !listFields().some((one) =>
+/** Whether somebody has written or chosen something in a page, apart from what is left out. */
+export const isFilledIn = (isLeftOut = (_: Element): boolean => false): boolean =>
+  listFields().some((one) =>
     isText(one)
-      ? getWritten(one) !== (one.defaultValue ?? '')
+      ? getWritten(one) !== (one.defaultValue ?? '') && !isLeftOut(one)
       : one.matches('input, select') && isChosen(one),
   );
+
+/** Whether a page can be loaded again without losing what somebody has pressed or filled in there. */
+export const isUntouched = (): boolean => getOpener() === null && !isFilledIn();
 
 /** Lists what can be chosen in a list, with the words of each option and its whole name. */
 export const listOptions = (one: HTMLInputElement): { words: string; name: string }[] =>

@@ -9,6 +9,8 @@ export const dialogs = 'dialog, [role=dialog], [role=alertdialog], [aria-modal=t
 const layers = `${dialogs}, ${menus}`;
 let opener: Element | null = null;
 let earlier = new Set<Element>();
+/** What was open when somebody has pressed something last, also in a layer. */
+let openAtPress: Element[] = [];
 let hasMoved = false;
 
 /** Returns the layer in which an element lies. A longer path begins with the element. */
@@ -17,12 +19,16 @@ export function findLayer(path: EventTarget[]): Layer | null {
   return box && opener && !earlier.has(box) ? { box, opener } : null;
 }
 
+export const isNewLayer = ({ box }: Layer): boolean => !openAtPress.includes(box);
+
 function notePress(event: Event): void {
   const path = event.composedPath();
   hasMoved = false;
-  // What is pressed in a layer still belongs to its opener.
-  if (!event.isTrusted || findLayer(path)) return;
+  if (!event.isTrusted) return;
   const open = [...document.querySelectorAll(layers)].filter((one) => one.checkVisibility());
+  openAtPress = open;
+  // What is pressed in a layer still belongs to its opener.
+  if (findLayer(path)) return;
   // The next press can move an open menu to another entry.
   earlier = new Set(open.filter((one) => !opener || earlier.has(one) || !one.matches(menus)));
   opener = path[0] as Element;
