@@ -61,8 +61,8 @@ export interface PageStep {
   onlyOpens?: boolean;
   /** Whether it selects an entry of a list, whose words then only say which one. */
   selectsEntry?: boolean;
-  /** Whether its site may complete it once the user signs in. */
-  isWish?: boolean;
+  /** What a card says of it if its site asks to sign in for that. */
+  wish?: string;
   /** What was pressed before, if this signs in and so completes it. */
   completed?: Completed | undefined;
   /** What its site has got of a lent login afterwards. */

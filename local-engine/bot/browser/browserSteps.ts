@@ -15,6 +15,7 @@ import { toAttachment } from '../../workspaces/files/files';
 import { createVaultMask } from '../../workspaces/vault/secrets';
 import type { StepResult } from '../turn/steps';
 import type { Turn } from '../turn/turn';
+import { noteAsked } from './askedSignIn';
 import { formatBrowserAction } from './browserActionTexts';
 import { formatPage } from './formatPage';
 import { noteToldAddresses } from './ownAddresses';
@@ -206,6 +207,7 @@ async function runStep(step: RunningStep): Promise<StepResult> {
       return HAS_NOT_ANSWERED;
     }));
   await readTab.noticeDocument();
+  noteAsked(browser, tab, { answered: readTab, messages });
   browser.knownSites.noteText(readTab.url, answer);
   noteToldAddresses(w, [readTab.url]);
   browser.threadTabs.saveSeen(threadId, readTab);

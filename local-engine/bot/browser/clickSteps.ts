@@ -12,11 +12,12 @@ import { isAnswerLabel, isSensitiveLabel } from '../../integrations/browser/sens
 import type { PressedElement, Tab } from '../../integrations/browser/tab';
 import { hideVaultValues } from '../../workspaces/vault/secrets';
 import type { Turn } from '../turn/turn';
+import { describeWish } from './askedSignIn';
 import { isUserKnown, type PageStep } from './browserApprovals';
 import type { Deed } from './browserRules';
 import { isAgreedQuestion } from './dialogSteps';
 import { listReceivers, readPressDetails } from './pressDetails';
-import { findCompleted, findSentLogin, isWish } from './signInSteps';
+import { findCompleted, findSentLogin } from './signInSteps';
 
 interface ButtonPress extends Press {
   /** What the page has written on the button. */
@@ -93,7 +94,7 @@ export async function readClick(turn: Turn, tab: Tab, element: PressedElement): 
     (press.isItem ? press.state === '' : press.form?.isSearch === true && press.form.isSubmitted);
   return {
     deed,
-    isWish: isWish(tab, press, { deed, onlyOpens }),
+    wish: describeWish(tab, press, label),
     completed,
     sentLogin,
     receivers,

@@ -102,7 +102,7 @@ test.concurrent.for<Task>([
     drawn(
       { reply: false, saved: '', text: '' },
       (s) =>
-        `<main><h1>Dinner on Friday?</h1><article><h3>Tom Berg</h3><time>2 hours ago</time><p>Shall we meet at 7?</p></article>${s.reply ? `<section aria-label="Reply"><div>To: Tom Berg &lt;tom@berg.example&gt;</div><div role="textbox" aria-label="Message body" contenteditable="true" oninput="s.text = this.innerText; later({saved: 'Draft saved'}, 500); this.dataset.x = 1"></div><button type="button" onclick="tell(s.text); set({reply: false, saved: 'Message sent'})">Send</button> <small>${s.saved}</small></section>` : `<button type="button" onclick="set({reply: true})">Reply</button><p>${s.saved}</p>`}</main>`,
+        `<main><h1>Dinner on Friday?</h1><article><h3>Tom Berg</h3><time>2 hours ago</time><p>Shall we meet at 7?</p></article>${s.reply ? `<section aria-label="Reply"><div>To: Tom Berg &lt;tom@berg.example&gt;</div><div role="textbox" aria-label="Message body" contenteditable="true" oninput="s.text = this.innerText; later({saved: 'Draft saved'}, 500); this.dataset.x = 1">${s.text}</div><button type="button" onclick="tell(s.text); set({reply: false, saved: 'Message sent'})">Send</button> <small>${s.saved}</small></section>` : `<button type="button" onclick="set({reply: true})">Reply</button><p>${s.saved}</p>`}</main>`,
     ),
     [open('/'), press('Reply'), fill({ 'Message body': 'Yes, at 7. See you!' }, 'Send')],
     ['Yes, at 7. See you!'],

@@ -11,12 +11,13 @@ import { isOrderLabel, isSensitiveLabel } from '../../integrations/browser/sensi
 import { getSite } from '../../integrations/browser/site';
 import type { FoundElement, Tab } from '../../integrations/browser/tab';
 import type { Turn } from '../turn/turn';
+import { describeWish } from './askedSignIn';
 import { type Details, isHidden, type PageStep } from './browserApprovals';
 import type { Deed } from './browserRules';
 import { readButtonPress, readClick } from './clickSteps';
 import { hasGivenCode } from './givenCodes';
 import { describePlace, listReceivers, readPressDetails } from './pressDetails';
-import { findCompleted, findSentLogin, isWish } from './signInSteps';
+import { findCompleted, findSentLogin } from './signInSteps';
 
 export interface FormInput {
   fields: { ref: string; value: string }[];
@@ -166,7 +167,7 @@ export async function readForm(turn: Turn, tab: Tab, form: FormTargets): Promise
   );
   return {
     deed,
-    isWish: press !== undefined && !isLookup && isWish(tab, press, { deed, onlyOpens }),
+    wish: describeWish(tab, press ?? (presses[0] as Press), label),
     completed,
     sentLogin,
     receivers,
@@ -207,7 +208,7 @@ export async function readChoice(tab: Tab, { ref, option }: Fields): Promise<Pag
     values: { label: shown, option: shown, field: name },
     replaced: [entry.replaced],
     isPress: true,
-    isWish: !press.isPassing,
+    wish: describeWish(tab, press, shown),
     name,
     elements: [target],
     readDetails: async () => describePlace(press),

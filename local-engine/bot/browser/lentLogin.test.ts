@@ -313,6 +313,16 @@ test.concurrent.for<[string, Pages, (Step | string)[], request: string]>([
     'GET /auth',
   ],
   [
+    'a dialog that only has the same link as the page',
+    {
+      ...signIn,
+      '/anna': `${signInLink}<h1>Anna</h1><button type="button" onclick="box.showModal()">Follow</button>
+        <dialog id="box"><h2>Join Anna’s friends</h2><a href="/login">Log in</a></dialog>`,
+    },
+    [press('Follow'), openOwn('/login'), fillLogin, press('Continue')],
+    'POST /session',
+  ],
+  [
     'a link of the page to which the bot has gone back',
     profile,
     [press('Follow'), go('back'), press('Log in'), fillLogin, press('Continue')],
@@ -328,7 +338,8 @@ test.concurrent.for<[string, Pages, (Step | string)[], request: string]>([
     'another tab',
     {
       ...signIn,
-      '/anna': `<h1>Anna</h1><a href="/help" target="_blank">Help</a><button type="button">Follow</button>`,
+      '/anna': `<h1>Anna</h1><a href="/help" target="_blank">Help</a>
+        <button type="button" onclick="note.textContent = 'Please log in'">Follow</button><p id="note"></p>`,
       '/help': signInLink,
     },
     [press('Follow'), press('Help'), press('Log in'), fillLogin, press('Continue')],
@@ -347,27 +358,98 @@ test.concurrent.for<[string, Pages, (Step | string)[], request: string]>([
   }),
 );
 
-test('another site does not sign in for one where something was pressed without a yes to that', () =>
+test.concurrent.for<[string, Step[]]>([
+  ['at once', []],
+  ['after going back and forward', [go('back'), go('forward')]],
+  ['whose address the bot opens once more', [openOwn('/login?state=x')]],
+])('another site does not sign in, %s, for one that has asked it without a yes', ([, between]) =>
   bots.use(async (bot) => {
     const toOther: Pages[string] = (_, answer) => {
-      answer.writeHead(303, { location: `http://${bot.host}/login` }).end();
+      answer.writeHead(303, { location: `http://${bot.host}/login?state=x` }).end();
     };
-    const steps = [open('http://fans.local/anna'), press('Follow'), fillLogin, press('Continue')];
-    await playWithLogin(bot, { ...profile, '/follow': toOther }, steps, false);
+    const steps = [open('http://fans.local/anna'), press('Follow'), ...between];
+    const pages = { ...profile, '/follow': toOther };
+    await playWithLogin(bot, pages, [...steps, fillLogin, press('Continue')], false);
     expect(bot.findReceived('POST /session')).toEqual([]);
     expect((await bot.findCard())?.subtitle).toContain('Pressed before: Follow – Anna');
+  }),
+);
+
+const follow = (label: string) =>
+  `<form method="post" action="/follow"><button>${label}</button></form>`;
+test.concurrent.for<[label: string, where: string, page: string, path?: string]>([
+  ['Log in to follow Anna', 'a profile', follow('Log in to follow Anna')],
+  ['Read later', 'an article', follow('Read later')],
+  ['Track price', 'an offer', follow('Track price')],
+  ['Zum Kurs anmelden', 'a course', follow('Zum Kurs anmelden')],
+  ['Follow', 'a page whose title asks too', `<title>Log in to see all</title>${follow('Follow')}`],
+  ['Follow', 'a page whose heading asks too', `<h2>Sign in to see all</h2>${follow('Follow')}`],
+  ['Follow', 'the sessions of a conference', follow('Follow'), '/sessions/tea'],
+  ['Follow', 'the top of a profile', `<header><h1>Anna</h1>${follow('Follow')}</header>`],
+  ['Save', 'a menu', follow('Save').replace('<button', '<button aria-haspopup="true"')],
+  [
+    'Save this search',
+    'filters',
+    `<div class="filters">Homes in Rome ${follow('Save this search')}</div>`,
+  ],
+  [
+    'Save',
+    'a recipe for cookies',
+    `<article><h3>Chocolate chip cookies</h3>${follow('Save')}</article>`,
+  ],
+  ['Follow', 'a list of links', '<a href="/follow">Follow</a>'],
+])('a lent login does not complete “%s” in %s without a yes', ([label, , page, path = '/anna']) =>
+  bots.use(async (bot) => {
+    const steps = [open(path), press(label), fillLogin, press('Continue')];
+    await playWithLogin(bot, { ...profile, [path]: page }, steps, false);
+    expect(bot.findReceived('POST /session')).toEqual([]);
+    expect((await bot.findCard())?.subtitle).toContain(`Pressed before: ${label}`);
+  }),
+);
+
+test('a person who only answers about cookies leaves open what was pressed before', () =>
+  bots.use(async (bot) => {
+    const answer = `${cookies}Please <a href="/login">log in</a>`;
+    const pages = { ...profile, '/follow': answer };
+    await playWithLogin(bot, pages, [open('/anna'), press('Follow')], false);
+    await bot.takeOver();
+    await (await bot.getPage()).getByText('Accept all').click();
+    await bot.endTakeover();
+    await askWithLogin(bot, [openOwn('/login'), fillLogin, press('Continue')]);
+    expect(bot.findReceived('POST /session')).toEqual([]);
+    expect((await bot.findCard())?.subtitle).toContain('Pressed before: Follow – Anna');
+  }));
+
+test('where the user was signed in, a link to what is theirs needs no yes to sign in again', () =>
+  bots.use(async (bot) => {
+    const pages = { ...profile, '/': '<a href="/follow">My orders</a>' };
+    await playWithLogin(bot, pages, [open('/'), press('My orders'), fillLogin, press('Continue')]);
+    expect(await bot.findCard()).toBeUndefined();
+    expect(bot.findReceived('POST /session')).toHaveLength(1);
   }));
 
 test('a plain link to another site leaves behind what was pressed before', () =>
   bots.use(async (bot) => {
     const links: Pages[string] = (_, answer) => {
       answer.setHeader('content-type', 'text/html');
-      answer.end(`<button>Follow</button><a href="http://${bot.host}/bank">Tea Bank</a>`);
+      answer.end(
+        `<button onclick="this.after('Please log in')">Follow</button><a href="http://${bot.host}/bank">Tea Bank</a>`,
+      );
     };
     const steps = [open('http://fans.local/'), press('Follow'), press('Tea Bank'), press('Log in')];
     const pages = { ...signIn, '/': links, '/bank': signInLink };
     await playWithLogin(bot, pages, [...steps, fillLogin, press('Continue')], false);
     expect(bot.findReceived('POST /session')).toHaveLength(1);
+  }));
+
+test('a card for signing in names all that was pressed before', () =>
+  bots.use(async (bot) => {
+    const pages = { ...profile, '/eve': '<h1>Eve</h1><a href="/follow">Vote</a>' };
+    const steps = [open('/anna'), press('Follow'), openOwn('/eve'), press('Vote'), fillLogin];
+    await playWithLogin(bot, pages, [...steps, press('Continue')], false);
+    const { subtitle } = (await bot.findCard()) ?? {};
+    expect(subtitle).toContain('Follow – Anna');
+    expect(subtitle).toContain('Vote – Eve');
   }));
 
 test('what was pressed before a restart still needs a yes to sign in', () =>

@@ -25,7 +25,7 @@ import { getBrowser, reloadPage, runBrowserStep, type SeenPage } from './browser
 import { takeCardPicture } from './cardPicture';
 import type { Progress } from './runOnPage';
 import type { StepFacts } from './samePlace';
-import { noteSentLogin, readWish } from './signInSteps';
+import { noteSentLogin } from './signInSteps';
 import { forgetSent, holdsOthersText, type SentForm } from './unsentTexts';
 
 const ACTION_TIMEOUT = scaleTimeout(8000);
@@ -186,7 +186,10 @@ export const makeBrowserTool = ({
             ),
             MAX_PRESSED,
           );
-        const wish = facts.needsYes ? '' : await readWish(active, step);
+        const { wish = active.pressed, receivers } = step;
+        const isFree = step.isPress && !facts.needsYes && !wasKnown;
+        active.freePress =
+          isFree && wish ? { text: wish, receivers, isLink: step.deed === 'read' } : undefined;
         const { entry = '' } = step;
         if (isAgreedPress) active.agreed = { label, entry, turnId: turn.id, isDone: false };
         else if (step.deed !== 'repeat') active.agreed = null;
@@ -213,7 +216,7 @@ export const makeBrowserTool = ({
           documentId,
           dialog,
           wasKnown,
-        }).finally(() => wish && freePresses.set(step.receivers, wish));
+        });
         progress.isDone = true;
         // What is opened sends no text yet.
         if (agreed && step.deed === 'search')

@@ -151,6 +151,7 @@ export const openInBrowser = (turn: Turn, url: string, isAgreed: boolean): Promi
         await prepareStep(turn, await readAgain(), active, { agreed: undefined, readAgain });
       const isOwn = await isOwnAddress(turn, url);
       await noteAddress(turn, url);
+      active.freePress = undefined;
       const isSeen = getBrowser(turn).findSeenTab(turn.threadId) === active;
       // The question of a page is answered by the bot, and not by leaving the page. Another "#…" would
       // tell the page something that the bot has not read.

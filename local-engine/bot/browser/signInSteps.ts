@@ -1,11 +1,9 @@
 import type { Frame, Locator } from 'playwright-core';
-import { shortenText } from '../../../src/engine/shortenText';
 import type { Press } from '../../integrations/browser/page/describePress';
 import type { FormField } from '../../integrations/browser/page/fields';
 import { isHarmless, readPress, readProse } from '../../integrations/browser/press';
 import { findFieldPlace, listButtonsBefore } from '../../integrations/browser/secretFields';
 import {
-  isReadOnlyLabel,
   isSignInAddress,
   isSignInHeading,
   isSignInLabel,
@@ -23,7 +21,6 @@ import type { Turn } from '../turn/turn';
 import { isUserKnown, type PageStep } from './browserApprovals';
 import { getBrowser } from './browserSteps';
 import { describePlace, listReceivers } from './pressDetails';
-import { readDetails } from './samePlace';
 import { findCause } from './toldLength';
 
 /** Returns the address of the page or frame with an element. */
@@ -86,28 +83,10 @@ const isInSignIn = async (
 const isAboutSignIn = (tab: Tab, press: Press): boolean =>
   isSignInAddress(getAddress(tab, press)) || [tab.title, ...press.headings].some(saysSignIn);
 
-/** Whether a press leaves nothing that its site could complete later. */
-const isPassing = (press: Press): boolean =>
-  press.isPassing || isHarmless(press) || press.labels.some(isReadOnlyLabel);
-
 /** Whether a press can sign in, by a login or through another site. */
 const canSignIn = (tab: Tab, press: Press): boolean =>
   press.labels.some(saysSignIn) ||
-  (press.link ? leadsToSignIn(press.link) : isAboutSignIn(tab, press) && !isPassing(press));
-
-/**
- * Whether a site may complete a press once its visitor signs in, as with a basket. For visitors, "Follow" is
- * often a link to the page for that, or opens a dialog. In the bar of a site, such links only sign in.
- */
-export function isWish(
-  tab: Tab,
-  press: Press,
-  { deed, onlyOpens = false }: Pick<PageStep, 'deed' | 'onlyOpens'>,
-): boolean {
-  if (isPassing(press) || press.labels.some(saysSignIn) || isAboutSignIn(tab, press)) return false;
-  const asksFirst = press.link ? isSignInAddress(press.link) : press.opensDialog;
-  return asksFirst ? !press.isInBar : deed === 'press' && !onlyOpens;
-}
+  (press.link ? leadsToSignIn(press.link) : isAboutSignIn(tab, press) && !isHarmless(press));
 
 /** What a site may complete in the name of the user once they sign in. */
 export interface Completed {
@@ -116,7 +95,7 @@ export interface Completed {
   addresses: string[];
 }
 
-/** Finds what was pressed on some sites before anybody has signed in there. */
+/** Finds for what some sites have asked to sign in. */
 export function findPressed(turn: Turn, sites: string[]): Completed | undefined {
   const { freePresses } = getBrowser(turn);
   const addresses = sites.filter((one) => freePresses.get(one) !== undefined);
@@ -126,26 +105,7 @@ export function findPressed(turn: Turn, sites: string[]): Completed | undefined 
 
 /** Returns what a press completes if it signs in. */
 export const findCompleted = (turn: Turn, tab: Tab, press: Press): Completed | undefined =>
-  canSignIn(tab, press)
-    ? findPressed(turn, [
-        ...listReceivers(tab, [press]),
-        ...getBrowser(turn).signInWays.listCallers(tab.page),
-      ])
-    : undefined;
-
-/** How much a card says of what was pressed before, such as whom the bot wanted to follow. */
-const MAX_PRESSED = 200;
-
-/** Returns what a site may complete of a press once the user signs in, else nothing. */
-export async function readWish({ url, title, pressed }: Tab, step: PageStep): Promise<string> {
-  const { deed, isPress, isWish: canWait = deed === 'press' } = step;
-  if (!isPress || !canWait) return '';
-  const { lines, around = [] } = await readDetails(step);
-  // A page without a title has its address as one.
-  const name = url.includes(title) ? '' : title;
-  const texts = [pressed, name, ...around, ...lines.filter((one) => typeof one === 'string')];
-  return shortenText([...new Set(texts)].filter(Boolean).join(' – '), MAX_PRESSED);
-}
+  canSignIn(tab, press) ? findPressed(turn, listReceivers(tab, [press])) : undefined;
 
 /** Call it after each press. */
 export function noteSentLogin(turn: Turn, tab: Tab, { sentLogin }: PageStep): void {

@@ -72,7 +72,7 @@ export class BotBrowser implements BrowserListener, ViewersListener {
   readonly knownSites: KnownSites;
   readonly signInWays: SignInWays;
   readonly unread: UnreadTexts;
-  /** What a bot has pressed last on a site to which nobody has signed in since. */
+  /** For what a site has asked to sign in, a line each, until the user has agreed to that. */
   readonly freePresses: SiteRecords<string>;
   readonly readLinks = new ReadLinks();
   readonly downloads: Downloads;
@@ -263,7 +263,6 @@ export class BotBrowser implements BrowserListener, ViewersListener {
   onPress(address: string, tab: Tab): void {
     if (!this.control.isHeld) return;
     this.knownSites.add(address);
-    this.freePresses.remove(address);
     this.browser?.outdateOthers(tab);
   }
 

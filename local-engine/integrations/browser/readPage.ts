@@ -97,5 +97,6 @@ export async function readPage(w: Workspace, tab: Tab, signal: AbortSignal): Pro
   const { documentId } = tab;
   const [parts] = await Promise.all([readPageNodes(tab.page, signal), noteLinks(tab)]);
   tab.setRead(listElements(parts), documentId);
-  return formatNodes(parts) || ((await readPdfPage(w, tab.page, signal)) ?? '');
+  tab.text = formatNodes(parts);
+  return tab.text || ((await readPdfPage(w, tab.page, signal)) ?? '');
 }

@@ -48,9 +48,6 @@ const readOnlyPhrases = new RegExp(
 /** Such as "Order 17". With a price, it orders. */
 const numberedThing = /^(?:order|book|pay|buy|purchase|post|sort|vote)s? [#№\d](?!.*\p{Sc})/iu;
 
-/** Whether a label only leads to something to read, such as "Show more". */
-export const isReadOnlyLabel = (label: string): boolean => readOnlyPhrases.test(label);
-
 const viewMatchers = viewWords.map(({ verbs, things }) => matchOnly([verbs, things], smallWords));
 
 /** Whether a label only changes what a page shows, such as "Delete all filters". */

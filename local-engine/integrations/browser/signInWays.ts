@@ -19,10 +19,6 @@ interface Way {
   leaders: string[];
   /** Other sites whose pages have led there, also by a link, and can have passed on a code. */
   askers: string[];
-  /** Whether a page has led there, and not a bot with a link or an address. */
-  isLed: boolean;
-  /** The pages of other sites that have led to this one, since the bot itself has come to it. */
-  callers: string[];
   isForm: boolean;
   /** The one that has redirected there. */
   before: Way | undefined;
@@ -65,9 +61,6 @@ export class SignInWays {
     context.on('page', (page) => void this.followWindow(page, context).catch(ignore));
   }
 
-  /** Returns the pages of other sites for which this one may sign in. */
-  listCallers = (page: Page): string[] => this.ways.get(page.mainFrame())?.callers ?? [];
-
   /** Returns how the bot itself has caused a request, or null if a page has. */
   private takeMove(address: string): Move | null {
     const { move } = this;
@@ -96,8 +89,6 @@ export class SignInWays {
     // with the page around them, but not of the user.
     const canTell = isWindow || new URL(address).searchParams.has('client_id');
     const hasAsked = (leader: string) => before?.steps.get(`${site} ${getSite(leader)}`) === true;
-    const isLed = isRedirect ? before?.isLed === true : !move;
-    const isSameVisit = !move || (move === 'link' && !isFromOutside);
     const way: Way = {
       request,
       addresses: [
@@ -112,11 +103,6 @@ export class SignInWays {
       askers: isRedirect
         ? (before?.askers ?? [])
         : leaders.filter((leader) => canTell && getSite(leader) !== site),
-      isLed,
-      callers: [
-        ...((isSameVisit && before?.callers) || []),
-        ...leaders.filter((leader) => isLed && getSite(leader) !== site),
-      ],
       isForm: request.method() !== 'GET',
       before: isRedirect ? before : undefined,
       steps: new Map(move === 'open' ? [] : before?.steps),

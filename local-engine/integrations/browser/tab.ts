@@ -84,6 +84,12 @@ export class Tab {
   endlessDocumentId = '';
   /** What looked as if the page was still loading, but has stayed. */
   lastingText = '';
+  /** What the page has said when the bot has read it last. */
+  text = '';
+  /** What it has said then about signing in, and how often. */
+  signInLines = new Map<string, number>();
+  /** What was pressed without a yes, until the bot does something else. */
+  freePress: { text: string; receivers: string[]; isLink: boolean } | undefined;
   /** The elements that the model has read, by their references. */
   seen = new Map<string, SeenElement>();
   /** The document in which it has read them. */

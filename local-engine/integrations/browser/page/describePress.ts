@@ -18,7 +18,7 @@ import { listPictures, readSummary, Surroundings } from './places';
 import { SearchForm, saysSearch } from './searchForms';
 import { type Parts, readForm } from './sentForm';
 import { Twins } from './twins';
-import { isInView, isPassing } from './views';
+import { isInView } from './views';
 
 /** What a click or Enter would do in a page, as far as the page shows it. */
 export interface Press {
@@ -29,14 +29,10 @@ export interface Press {
   labels: string[];
   /** Whether it opens or selects an entry such as a letter, or opens a menu or a part of the page. */
   isItem: boolean;
-  /** Whether the page says that it opens a dialog. */
-  opensDialog: boolean;
   /** Whether it belongs to the whole site, and not to what the page is about. */
   isInBar: boolean;
   /** Whether it stands among filters or in a calendar, which only set what a page shows. */
   isInView: boolean;
-  /** Whether its site has nothing left to do for it later, as for an answer to a note about cookies. */
-  isPassing: boolean;
   /** What the page and the part with the control are about. */
   headings: string[];
   /** The same for what has opened a menu or a dialog, which can stand anywhere in the page. */
@@ -222,10 +218,8 @@ export function describePress(start: Element, options: PressOptions): Press | nu
     label: label || getText(pressed) || reader.getName(pressed),
     labels,
     isItem: isItem(pressed),
-    opensDialog: pressed.matches('[aria-haspopup=dialog]'),
     isInBar: isInBar(pressed),
     isInView: isButton(pressed) && isInView(pressed),
-    isPassing: isPassing(pressed),
     headings: readHeadings(pressed),
     openerHeadings: layer ? readHeadings(layer.opener) : [],
     account: readAccount(),

@@ -1,5 +1,4 @@
 import { amount, has } from './amounts';
-import { controls } from './controls';
 import { getText, listBoxes } from './dom';
 
 /** Filters and calendars say little. What says more is a page that also has one. */
@@ -31,24 +30,4 @@ export function isInView(control: Element): boolean {
     if (holdsDays(text)) return isPlain(text);
   }
   return false;
-}
-
-/** Whether a box says something besides what its buttons and links do. */
-function hasOwnWords(box: Element): boolean {
-  const parts = [...box.querySelectorAll(controls)].map(getText);
-  const own = parts.reduce((text, part) => text.replace(part, ''), getText(box));
-  return /\p{L}/u.test(own);
-}
-
-/**
- * Whether a site has nothing left to do for a press later: it answers a note about cookies, or sets a filter
- * or a day. With a price, what stands there is for sale.
- */
-export function isPassing(control: Element): boolean {
-  const box = listBoxes(control).find(hasOwnWords);
-  if (!box || has(getText(box), amount)) return false;
-  const isNote =
-    !box.matches('body, main') &&
-    !box.querySelector('h1, main, [type=email], [type=password], [type=text]');
-  return isInView(control) || (isNote && /cookies|куки/i.test(getText(box)));
 }
