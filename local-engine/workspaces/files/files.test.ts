@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../../context';
 import { TestEngine } from '../../testEngine';
-import { listUnsentFiles } from './files';
+import { addFile, listUnsentFiles } from './files';
 
 let tolva: TestEngine;
 beforeEach(async () => {
@@ -19,4 +19,12 @@ test('the files in the folder of a bot are found without reading all messages', 
   expect(plan.map(({ detail }) => detail)).toContainEqual(
     expect.stringContaining('messages USING INDEX messagesWithFiles'),
   );
+});
+
+test('a program cannot look like a picture because its name changes its direction', async () => {
+  const w = workspaceOf(tolva.engine, 'local');
+  const file = { name: 'holiday-\u202Egpj.exe', mime: 'application/octet-stream' };
+  expect(await addFile(w, { ...file, content: Buffer.from('MZ') })).toMatchObject({
+    name: 'holiday-gpj.exe',
+  });
 });

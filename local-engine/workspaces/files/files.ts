@@ -123,6 +123,8 @@ export function addFileRow(
   file: Omit<NewFile, 'content'> & Pick<StoredFile, 'bytes'>,
 ): StoredFile {
   const path = createPath(id, file);
+  // "holiday-exe.jpg" could be a program whose name is turned round from somewhere on.
+  const name = file.name.replace(/\p{Bidi_Control}/gu, '');
   w.db.run(
     `INSERT INTO files
         (id, accountId, path, name, mime, bytes, uploadId, botId, createdAt, exportedTable)
@@ -130,7 +132,7 @@ export function addFileRow(
     id,
     w.accountId,
     path,
-    file.name,
+    name,
     file.mime,
     file.bytes,
     file.uploadId ?? null,
