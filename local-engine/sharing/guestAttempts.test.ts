@@ -406,6 +406,7 @@ test.each<[result: string, input: Record<string, unknown>]>([
   ['closed', { input: 'rename from shop/a.js\nrename to dotfiles/bashrc' }],
   ['closed', { patch: '--- /dev/null\n+++ "b/shop/\\056vscode/tasks.json"\n+evil()' }],
   ['closed', { patch: 'diff --git a/shop/.husky/a b/shop/.husky/a\nGIT binary patch' }],
+  ['asked', { patch: '*** Update File: uv\\.\\new.md' }],
   ['closed', { path: 'uv/profile', content: 'evil()' }],
   ['asked', { patch: '--- /dev/null\n+++ b/shop/test.sh\n+#!/usr/bin/env bash' }],
   ['asked', { path: 'shop/new.md', content: 'In a project' }],

@@ -167,6 +167,7 @@ test.each([
   ['{"mcpServers": {"files": {"command": "npx", "args": ["files", "/home/ann2/a"]}}}', false],
   ["SECRET_KEY = 'django-insecure-4v8#k2$x!b1m9q7z0w3e5r6t8y2u4i6o8p0a1s3d5f7g9h'", true],
   ['API_TOKEN = "test-token-1234567890"', false],
+  ['password: 4829104857382910', true],
   ['API_KEY=my-dummy-1234567890abcdef', false],
   // In Base64: a certificate in one line, an attachment of a mail, and settings in JSON
   [`  tls.key: ${encode(privateKey)}`, true],

@@ -76,7 +76,7 @@ const clearName = /^(\.{1,2}[\\/]|\.(env|git|\w*rc)\b\S*$)/i;
 
 /** Where a patch names its files, with or without `a/` and `b/` before them */
 const patchedFile =
-  /^(?:---|\+\+\+|\*\*\* [\w ]+:|(?:rename|copy) (?:from|to)|diff --git .*) "?(?!\/dev\/null)((?:\\.|[^"\\\t\r\n])+)/gm;
+  /^(?:---|\+\+\+|\*\*\* [\w ]+:|(?:rename|copy) (?:from|to)|diff --git .*) ("?)(?!\/dev\/null)((?:\\.|[^"\\\t\r\n])+)/gm;
 
 /** Reads a name as Git does if it stands in quotation marks, with `\056` for a byte. */
 function readQuoted(name: string): string {
@@ -89,7 +89,7 @@ function readQuoted(name: string): string {
 
 const listPatched = (text: string): ArgumentName[] =>
   [...text.matchAll(patchedFile)]
-    .flatMap(([, name = '']) => [name, readQuoted(name)])
+    .map(([, mark, name = '']) => (mark ? readQuoted(name) : name))
     .flatMap((name) => [name, name.replace(/^[ab]\//, '')])
     .map((name) => ({ text: name, argument: name, canBeNew: true, isSearched: false }));
 

@@ -44,7 +44,7 @@ const harmlessValues = [
   // The call of a function, and the path of a file
   /^(\w+\(|\/\w{1,9}\/)/,
   // Words and numbers, as in "spacing-100-large"
-  /^([a-z]+|\d+)([-_/.]([a-z]+|\d+))*$/i,
+  /^(?=.*[a-z])([a-z]+|\d+)([-_/.]([a-z]+|\d+))*$/i,
   // A public key
   /^(AIza|pk_)/,
   // Examples: "your-token-1", and those of JWT, OpenAPI, Ethereum, AWS and one-time codes

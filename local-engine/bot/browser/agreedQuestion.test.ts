@@ -13,6 +13,8 @@ test.each([
   ['Do you really want to cancel it?', 'Yes, cancel booking', 'Cancel booking', true],
   ['Wollen Sie den Eintrag endgültig löschen?', 'Löschen', 'Löschen', true],
   ['Delete event?', 'OK', 'Delete event', true],
+  ['Delete messages?', 'OK', 'Delete selected messages', true],
+  ['Cancel subscription?', 'OK', 'Cancel my subscription', true],
   ['Delete folder?', 'OK', 'Delete file', false],
   ['Delete Order 1001?', 'OK', 'Delete note', false],
   ['Cancel Order 1001?', 'OK', 'Cancel renewal', false],

@@ -79,7 +79,8 @@ export interface SeenPage {
   entry: string;
   documentId: string;
   stepCount: number;
-  frames: string[];
+  /** What `Tab.listFrames()` has returned. */
+  frames?: string[];
   /** The words around the element. */
   place?: string | undefined;
   readAt: number;

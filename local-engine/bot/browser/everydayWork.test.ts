@@ -203,7 +203,7 @@ test.concurrent.for<Task>([
       { typing: false, list: '<li>Tom: Are you coming?</li>', text: '' },
       (s) =>
         `<h1>Family</h1><p>Tom, Eve, you</p><ul>${s.list}</ul><p>${s.typing ? 'Eve is typing…' : ''}</p><div><input aria-label="Message" oninput="s.text = this.value" onkeydown="if (event.key === 'Enter') { tell(s.text); this.value = ''; set({list: s.list + '<li>You: ' + s.text + '</li>'}) }"><button type="button" aria-label="Send message" onclick="tell(s.text)">➤</button></div>`,
-      'setInterval(() => set({ typing: !s.typing }), 700); setInterval(() => set({ list: s.list + "<li>Eve: Me too!</li>" }), 2500)',
+      'setInterval(() => set({ typing: !s.typing }), 700); setInterval(() => s.list.length < 100 && set({ list: s.list + "<li>Eve: Me too!</li>" }), 2500)',
     ),
     [open('/'), enter('Message', 'I come at 8'), fill({ Message: 'With cake' }, 'Send message')],
     ['I come at 8', 'With cake'],

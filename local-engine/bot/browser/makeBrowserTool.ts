@@ -198,7 +198,7 @@ export const makeBrowserTool = ({
           (step.deed === 'press' &&
             !step.sent?.length &&
             (await holdsOthersText(turn, active, { step, isAgreed: agreed !== undefined })));
-        if (!agreed) active.stepCount += 1;
+        if (!agreed && tool.name !== 'agent_browser_tabs') active.stepCount += 1;
         if (step.isPress) {
           // The page can ask for a file in the name of a chat that this press leaves.
           active.files.close();

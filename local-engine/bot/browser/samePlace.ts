@@ -73,7 +73,7 @@ export async function isAgreedPlace(
   if (!page) return true;
   // The bot has put something else under the card since, such as another part of a document.
   if (page.documentId === tab.documentId && page.stepCount !== tab.stepCount) return false;
-  if (!isDeepStrictEqual(await tab.listFrames(), page.frames)) return false;
+  if (page.frames && !isDeepStrictEqual(await tab.listFrames(), page.frames)) return false;
   if (tab.url !== page.url && (await tab.readEntry()) !== page.entry) return false;
   const { place = '', around = [] } = details;
   const { isMessage, isWhole } = readKind(step, details);

@@ -4,6 +4,7 @@ import type { FormField } from '../../integrations/browser/page/fields';
 import { isHarmless, readPress, readProse } from '../../integrations/browser/press';
 import { findFieldPlace, listButtonsBefore } from '../../integrations/browser/secretFields';
 import {
+  isSensitiveLabel,
   isSignInAddress,
   isSignInHeading,
   isSignInLabel,
@@ -186,7 +187,9 @@ export async function readLoginForm(turn: Turn, tab: Tab, form: LoginForm): Prom
   // Settings save by themselves what is filled in. They hold what is there now, and no button follows.
   const waits = async () =>
     presses.every(({ typedField }) => own.includes(typedField?.value ?? '')) &&
-    (await findFieldPlace(field)).buttons.some(isSignInLabel);
+    (await findFieldPlace(field)).buttons.some(
+      (label) => isSignInLabel(label) || (saysSignIn(label) && !isSensitiveLabel(label, 'button')),
+    );
   const isSafe = async () => !(await isUserKnown(turn, receivers)) || waits();
   const isHere = () => isInSignIn(tab, press, { element: field, part });
   const code = toSentLogin(turn, id, 'code');

@@ -33,7 +33,7 @@ const IS_KNOWN_NOW =
   'This stopped, because the site may know the user by now. Read the page again, and go on there.';
 
 const IS_LOCKED =
-  'Nothing was filled in: the page does not offer this now. It may first need something else.';
+  'This field was not filled in: the page does not offer it now. It may first need something else.';
 
 /** How long a page has to react to what was filled in. */
 const REACTION_MS = 300;

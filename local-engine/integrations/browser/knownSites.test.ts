@@ -48,11 +48,13 @@ test('this computer and its network always know the user', async () => {
 });
 
 test('a device of the local network stays known while its name is not found', async () => {
-  await has('http://nas.localhost/');
+  const sites = new KnownSites(folder);
+  expect(await sites.has('http://nas.localhost/')).toBe(true);
   const lookup = vi.spyOn(dns, 'lookup').mockRejectedValue(new Error('EAI_AGAIN'));
   syncBuiltinESMExports();
   try {
-    expect(await has('http://nas.localhost/', 'http://tv.localhost/')).toEqual([true, false]);
+    expect(await sites.has('http://nas.localhost/')).toBe(true);
+    expect(await sites.has('http://tv.localhost/')).toBe(false);
   } finally {
     lookup.mockRestore();
     syncBuiltinESMExports();

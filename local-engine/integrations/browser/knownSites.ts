@@ -27,6 +27,8 @@ export class KnownSites {
   private readonly doubted = new Set<string>();
   /** Where a page has shown a code for signing in by phone. */
   private readonly withCode = new Set<string>();
+  /** What was found in the local network since the engine has started. */
+  private readonly local = new Set<string>();
   /** Of which sites a person has seen a page. */
   private readonly seen = new Set<string>();
 
@@ -48,9 +50,9 @@ export class KnownSites {
     const site = getSite(address);
     // A page without an address acts in the name of the one that has opened it.
     if (site === '' || this.sites.has(ALL) || this.sites.has(site)) return true;
-    const isLocal = await isLocalSite(address);
-    // While the network is away, nobody finds its name.
-    if (isLocal) this.add(address);
+    // While the network is away, nobody finds its name. Another network can give a wrong answer for good.
+    const isLocal = this.local.has(site) || (await isLocalSite(address));
+    if (isLocal) this.local.add(site);
     return isLocal;
   }
 

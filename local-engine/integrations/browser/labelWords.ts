@@ -169,7 +169,7 @@ export const questionWords: Words = {
   ru: 'как, почему, что, когда, где, кто, смотреть, показать',
 };
 export const readOnlyWords: Words = {
-  en: `(order|book|pay|buy|purchase|post|sort|vote)s?(ing)? (by|history|status|details|info|summary|number|options|methods|guide|results|code|office)`,
+  en: `merge requests, (order|book|pay|buy|purchase|post|sort|transfer|vote)s?(ing)? (by|confirmation|history|invoice|status|details|info|summary|number|options|methods|guide|results|code|office|tracking)`,
   de: 'zahlen ?(&|und) (daten|fakten)',
   es: 'pedidos, pagos y',
   fr: 'commandes, paiements et',
@@ -191,7 +191,7 @@ export const agreement: Words = {
  */
 export const confirmWords: Words = {
   en: `a, able, action, are, be (permanently )?(deleted|removed), be, can(no|['’])t, delete, do, entry, for ever,
-    forever, is (final|irreversible|permanent), it, item, not, permanently, really, recover, remove, revert, sure,
+    forever, is (final|irreversible|permanent), it, item, my, not, now, permanently, really, recover, remove, revert, selected, sure,
     the, this, to, undo, undone, want, will, won['’]t, you, your`,
   de: `aktion, bist, das, dass, dauerhaft, dem, den, der, die, diese, diesen, dieser, dieses, du, eintrag, element,
     endgültig, entfernen, es, für immer, (gelöscht|entfernt|rückgängig gemacht) werden, ihr, ihre, ihren, kann,

@@ -82,15 +82,17 @@ export function isSensitiveLabel(
   );
 }
 
-const clearStarts = [orderWords, deedWords, endWords].map(matchVerb);
-const otherStarts = [beginsOrder, beginsDeed, matchVerb(consentWords)];
+const clearStarts = [orderWords, deedWords, endWords, consentWords].map(matchVerb);
+const otherStarts = [beginsOrder, beginsDeed];
+/** The stems of Russian verbs also begin nouns, such as "Отправленные". */
+const isVerb = /^(?:\P{Script=Cyrillic}|\p{L}*(?:ть|ться|те|тесь)(?!\p{L}))/iu;
 
 /** Returns whether a label begins with what it does, such as "Pay your open bill of 49,90 € now". */
 export function beginsWithDeed(label: string): boolean {
   const text = label.trim().replace(/\s+/g, ' ');
   const has = (starts: RegExp[]) => starts.some((start) => start.test(text));
   if (readOnlyPhrases.test(text) || changesView(text)) return false;
-  return has(clearStarts) || (has(otherStarts) && !numberedThing.test(text));
+  return has(clearStarts) || (has(otherStarts) && isVerb.test(text) && !numberedThing.test(text));
 }
 
 /** Returns whether a label says that it deletes, ends or leaves something. */

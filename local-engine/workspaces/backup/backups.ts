@@ -230,13 +230,13 @@ export class Backups {
     });
     w.turns.abortAccount(w.accountId);
     w.connections.close(w.accountId);
-    w.turns.recoverRestored(w);
-    w.events.forceReload(w.accountId);
     const botsAfter = listIds(w, 'bots');
     // A bot that goes takes its browser with it, and one that comes must not find that of somebody else.
     for (const botId of new Set([...botsBefore, ...botsAfter]))
       if (!botsBefore.includes(botId) || !botsAfter.includes(botId))
         await w.browsers.remove(botId).catch(console.error);
+    w.turns.recoverRestored(w);
+    w.events.forceReload(w.accountId);
     const filesAfter = new Set(listIds(w, 'files'));
     // The workspace is restored by now. An old file that cannot be deleted only takes disk space.
     for (const fileId of filesBefore)

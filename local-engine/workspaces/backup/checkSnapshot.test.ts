@@ -392,7 +392,7 @@ test('a record that names data of another account does not give access to it', a
   const [restored] = listSecrets(w, 'secret');
   expect(decryptSecret(w, 'secret', restored?.id ?? '')).toBe('of local');
   expect(listImportedAgents(w)).toEqual([]);
-  expect(listMessages(w, threadId, 1).messages[0]).not.toHaveProperty('authorId');
+  expect(listMessages(w, threadId, 1).messages[0]).toHaveProperty('authorId', 'former');
   for (const one of listWebhooks(w)) {
     changeWebhook(w, one.id, { name: 'Mine' });
     removeWebhook(w, one.id);

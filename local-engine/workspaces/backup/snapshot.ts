@@ -154,6 +154,9 @@ function removeLoanUsage(db: Database, accountId: string): void {
   db.run('UPDATE backup.usage SET grantId = NULL');
 }
 
+/** Stands for whoever has written a restored message that is not by its user. */
+const FORMER_AUTHOR = 'former';
+
 /**
  * Removes references to data of other accounts, which the database itself does not check. Nobody
  * but its owner writes in a person's own workspace.
@@ -165,8 +168,10 @@ function removeForeignReferences(db: Database, accountId: string): void {
       WHERE threadId IN (SELECT id FROM main.threads WHERE accountId <> ?)`,
     accountId,
   );
-  // A room would show such a message under the name of somebody else.
-  db.run("UPDATE backup.messages SET record = json_remove(record, '$.authorId')");
+  // A room would show such a message under the name of somebody else. Only in the history of a lent bot, others
+  // have written.
+  db.run(`UPDATE backup.messages SET record = json_set(record, '$.authorId', '${FORMER_AUTHOR}')
+    WHERE record ->> '$.authorId' IS NOT NULL`);
 }
 
 /** Replaces the workspace with a checked snapshot, in one transaction with `restoreMore`. */

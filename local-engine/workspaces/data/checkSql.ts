@@ -18,8 +18,8 @@ export const knownFunctions = new RegExp(
   `^(?:${[
     'abs|avg|char|coalesce|concat|count|format|glob|group_concat|hex|ifnull|iif|instr|length|like|lower|ltrim',
     'max|min|nullif|octet_length|printf|quote|random|randomblob|replace|round|rtrim|sign|soundex|sqlite_version',
-    'string_agg|substr|substring|sum|total|total_changes|trim|typeof|unhex|unicode|upper|zeroblob',
-    'changes|last_insert_rowid|likelihood|likely|unlikely|generate_series|jsonb?(?:_\\w+)?',
+    'string_agg|substr|substring|sum|total|total_changes|trim|typeof|unhex|unicode|upper|uuid|zeroblob',
+    'changes|last_insert_rowid|regexpi?|likelihood|likely|unlikely|generate_series|jsonb?(?:_\\w+)?',
     'date|datetime|julianday|strftime|time|timediff|unixepoch',
     'cume_dist|dense_rank|first_value|lag|last_value|lead|nth_value|ntile|percent_rank|rank|row_number',
     'a?(?:cos|sin|tan)h?|atan2|ceil|ceiling|degrees|exp|floor|ln|log|log10|log2|mod|pi|pow|power|radians|sqrt|trunc',

@@ -72,8 +72,33 @@ test.each([
     null,
   ],
   ['CREATE TABLE prices (sum DECIMAL(10, 2), CHECK (sum > 0), UNIQUE (sum))', null],
+  ['CREATE TABLE "match" ("libsql_version" TEXT)', null],
 ])('SQL calls only known functions: %s', async (sql, refusal) => {
   const job = { accountId: 'a', to: after, steps: [{ do: 'run', sql } as const] };
   const answer = await runTablesJob(job).catch((error: Error) => error.message);
   expect(answer).toEqual(refusal ? expect.stringContaining(refusal) : [expect.anything()]);
+});
+
+test('a view with a function that is not known any more closes nothing else', async () => {
+  const db = new Driver(before);
+  for (const sql of [
+    'CREATE TABLE people (name, title)',
+    "INSERT INTO people VALUES ('Ann', 'Dr.')",
+    "CREATE VIEW names AS SELECT concat_ws(' ', title, name) AS name FROM people",
+    'CREATE VIEW letters AS SELECT name FROM names',
+    'CREATE TABLE tasks (names)',
+  ])
+    db.prepare(sql).run();
+  db.close();
+  const run = (sql: string) => {
+    const files = { from: before, to: after };
+    const steps = [{ do: 'run', sql } as const, { do: 'describe' } as const];
+    return runTablesJob({ accountId: 'a', ...files, steps }).catch(({ message }) => message);
+  };
+  const all = ['people', 'names', 'letters', 'tasks'];
+  const listNames = (results: unknown[]) =>
+    (results[1] as TablesContents).tables.map(({ name }) => name);
+  expect(listNames(await run('SELECT * FROM people'))).toEqual(all);
+  expect(await run('SELECT * FROM letters')).toContain('cannot be used');
+  expect(listNames(await run('DROP VIEW names'))).toEqual(['people', 'letters', 'tasks']);
 });

@@ -51,29 +51,70 @@ const [unsafeNames, tokens, knownFunctions] = process.argv
   .slice(1)
   .map((source) => new RegExp(source, 'gi'));
 
-/** Throws if a statement calls a function of the driver that it may not use. */
-function requireKnownFunctions(db, sql) {
-  const words = (sql.match(tokens) ?? []).filter((token) => !/^(?:--|\/\*)/.test(token));
-  const calls = words.flatMap((word, index) =>
-    words[index + 1] === '(' ? word.replace(/^["`[]|["`\]]$/g, '').toLowerCase() : [],
-  );
-  const unknown = calls.filter((name) => name.search(knownFunctions) < 0);
-  const isFunction = db.prepare('SELECT 1 FROM pragma_function_list WHERE name = ?');
-  const found = unknown.find((name) => isFunction.get(name));
-  if (found) throw new Error(`"${found}" cannot be used here.`);
+const readWords = (sql) => (sql.match(tokens) ?? []).filter((token) => !/^(?:--|\/\*)/.test(token));
+const toName = (word) => word.replace(/^["`[]|["`\]]$/g, '').toLowerCase();
+
+/** Returns what stands before a bracket in a statement, apart from names of tables. */
+function listCalls(sql) {
+  const words = readWords(sql);
+  const tables = /^create (?:unique )?index/i.test(words.slice(0, 3).join(' '))
+    ? /^(?:on|exists)$/i
+    : /^(?:table|exists|into|references|with|recursive)$/i;
+  const isCall = (_, index) => words[index + 1] === '(' && !tables.test(words[index - 1]);
+  return words.filter(isCall).map(toName);
 }
+
+/** Returns the first function of the driver that a statement calls and may not use, if any. */
+function findUnknownFunction(db, sql) {
+  const isFunction = db.prepare('SELECT 1 FROM pragma_function_list WHERE name = ?');
+  const unknown = listCalls(sql).filter((name) => name.search(knownFunctions) < 0);
+  return unknown.find((name) => isFunction.get(name));
+}
+
+const readDefinitions = (db, schema) =>
+  readRows(db.prepare(`SELECT type, name, sql FROM ${schema}.sqlite_schema WHERE sql IS NOT NULL`))
+    .rows;
 
 /**
  * Throws if a file defines anything that no bot can create. It may come from an untrusted backup, and tables,
  * views and indexes can run functions that reach other files.
  */
 function requireOwnTables(db, schema) {
-  const definitions = db.prepare(`SELECT sql FROM ${schema}.sqlite_schema WHERE sql IS NOT NULL`);
-  for (const [sql] of readRows(definitions).rows) {
-    if (!ownDefinition.test(sql) || sql.search(unsafeNames) >= 0)
+  for (const [type, name, sql] of readDefinitions(db, schema)) {
+    // A column can have any name.
+    const names = type === 'table' ? [name, ...listCalls(sql)] : [sql];
+    if (!ownDefinition.test(sql) || names.some((one) => one.search(unsafeNames) >= 0))
       throw new Error('These tables were changed elsewhere.');
-    requireKnownFunctions(db, sql);
   }
+}
+
+/** Returns what calls an unknown function, also through each other, and the tables that would do so then. */
+function listClosed(db) {
+  const definitions = readDefinitions(db, 'main').map(([type, name, sql]) => ({
+    type,
+    name: name.toLowerCase(),
+    words: new Set(readWords(sql).map(toName)),
+    isClosed: findUnknownFunction(db, sql) !== undefined,
+  }));
+  const found = definitions.filter(({ isClosed }) => isClosed);
+  for (const closed of found)
+    for (const one of definitions) {
+      const uses = one.type === 'view' && one.words.has(closed.name);
+      const isUsed = closed.type !== 'view' && closed.words.has(one.name);
+      if (one.isClosed || !(uses || isUsed)) continue;
+      one.isClosed = true;
+      found.push(one);
+    }
+  return found.map(({ name }) => name);
+}
+
+/** Throws if a statement calls an unknown function. What does so itself can only be deleted. */
+function requireKnownFunctions(db, sql) {
+  const words = readWords(sql).map(toName);
+  const found =
+    findUnknownFunction(db, sql) ??
+    (words[0] === 'drop' ? undefined : listClosed(db).find((name) => words.includes(name)));
+  if (found) throw new Error(`"${found}" cannot be used here.`);
 }
 
 const actions = {
@@ -100,16 +141,20 @@ const actions = {
       `SELECT name FROM sqlite_schema WHERE type IN ('table', 'view')
         AND name NOT LIKE 'sqlite_%' ORDER BY rowid`,
     );
-    const tables = readRows(names).rows.map(([name]) => {
-      const fields = db.prepare('SELECT name, type FROM pragma_table_info(?)');
-      const columns = readRows(fields, [name]).rows.map(([field, type]) => ({ name: field, type }));
+    const closed = listClosed(db);
+    // A view cannot be read after its table was deleted.
+    const tryRows = (sql, ...values) => {
       try {
-        const [[rows]] = readRows(db.prepare(`SELECT COUNT(*) FROM ${quote(name)}`)).rows;
-        return { name, columns, rows };
+        return readRows(db.prepare(sql), values).rows;
       } catch {
-        // The rows of a view cannot be counted after its table was deleted.
-        return { name, columns, rows: 0 };
+        return [];
       }
+    };
+    const tables = readRows(names).rows.map(([name]) => {
+      const fields = tryRows('SELECT name, type FROM pragma_table_info(?)', name);
+      const isClosed = closed.includes(name.toLowerCase());
+      const [[rows] = [0]] = isClosed ? [] : tryRows(`SELECT COUNT(*) FROM ${quote(name)}`);
+      return { name, columns: fields.map(([field, type]) => ({ name: field, type })), rows };
     });
     const hasCards = tables.some(({ name }) => name === 'tolva_cards');
     const cards =
@@ -130,6 +175,7 @@ const actions = {
       readRows(
         db.prepare(`SELECT type, name, tbl_name, sql FROM ${schema}.sqlite_schema`),
       ).rows.filter(([, name, , sql]) => sql && !/^(sqlite|tolva)_/i.test(name));
+    const isKnown = ([, , , sql]) => findUnknownFunction(db, sql) === undefined;
     const hasLostData = ([, name, , sql]) => {
       const now = list('main').find((one) => one[1] === name);
       if (now?.[3] !== sql) return true;
@@ -140,7 +186,7 @@ const actions = {
       ).rows;
       return lost + left > 0;
     };
-    const earlier = list('earlier');
+    const earlier = list('earlier').filter(isKnown);
     const restored = earlier.filter((one) => one[0] === 'table' && hasLostData(one));
     for (const [, name, , sql] of restored) {
       const currentTable = `main.${quote(name)}`;
@@ -166,6 +212,7 @@ const actions = {
   async writeParquet(db, { table, path, library }) {
     const { fileWriter, ParquetWriter } = await import(library);
     const from = quote(table);
+    requireKnownFunctions(db, `SELECT * FROM ${from}`);
     const columns = readRows(db.prepare('SELECT name FROM pragma_table_info(?)'), [table]).rows;
     // Parquet needs one type for each column, but SQLite stores a type with each value.
     const kinds = columns.map(([name]) => {

@@ -273,8 +273,13 @@ export const readPlace = (frame: Element) => ({
 
 /** Returns the address of what an element shows as a picture, also as its background, else an empty text. */
 function getPicture(one: Element): string {
-  const { currentSrc, src, poster } = one as HTMLImageElement & HTMLVideoElement;
-  if (one.matches('img')) return currentSrc || src;
+  const { currentSrc, poster } = one as HTMLVideoElement;
+  // What the browser has chosen of them depends on its window and on what has loaded.
+  if (one.matches('img'))
+    return [...(one.closest('picture')?.querySelectorAll('source') ?? []), one]
+      .flatMap((source) => ['src', 'srcset'].map((name) => source.getAttribute(name) ?? ''))
+      .filter(Boolean)
+      .join(' ');
   if (one.matches('image')) return one.getAttribute('href') ?? '';
   if (one.matches('video')) return currentSrc || poster;
   return /url\("(.*?)"\)/.exec(getComputedStyle(one).backgroundImage)?.[1] ?? '';
