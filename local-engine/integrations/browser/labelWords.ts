@@ -99,6 +99,15 @@ export const absenceWords: Words = {
   ru: 'был[аи]?(\\(а\\))?( в сети)?',
 };
 
+/** What stands there while somebody writes, before "…". */
+export const typingWords: Words = {
+  en: 'typing',
+  de: 'schreibt, schreiben, tippt',
+  es: 'escribiendo',
+  fr: "écrit, écrivent, en train d[’']écrire",
+  ru: 'печатает, печатают',
+};
+
 /** They only close what a page offers. */
 export const refusalWords: Words = {
   en: 'close, (maybe )?later, no, not now',

@@ -29,6 +29,8 @@ test.each<[before: string, minutes: number, now: string, isSame: boolean]>([
   ['Rent\nTea', 0, 'Tea\nRent', false],
   ['Eve may read\nBudget', 0, 'Eve may read\nBudget, Salaries', false],
   ['Tom online', 9, 'Tom last seen 5 minutes ago', true],
+  ['Tom: Hi!\nEve is typing…', 9, 'Tom: Hi!', true],
+  ['Tom: Hi!\nEve is coming…', 9, 'Tom: Hi!', false],
   ['Tom online', 9, 'Tom last seen today at 22:05', true],
   ['Том в сети', 9, 'Том был в сети 5 минут назад', true],
   ['Tom online', 9, 'Eve last seen 5 minutes ago', false],

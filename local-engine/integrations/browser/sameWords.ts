@@ -1,4 +1,4 @@
-import { absenceWords, presenceWords } from './labelWords';
+import { absenceWords, presenceWords, typingWords } from './labelWords';
 import { toPattern } from './matchWords';
 import { amount, has } from './page/amounts';
 import { PRESSED } from './page/listTexts';
@@ -84,6 +84,9 @@ const presence = new RegExp(
   'giu',
 );
 
+/** A line such as "Eve is typing…", which comes and goes. */
+const typing = new RegExp(`^.{0,60}(?<!\\p{L})${toPattern(typingWords)} ?(?:…|\\.{3})$`, 'gimu');
+
 /** Only these say that a time is over, and not how long something lasts. */
 const pastWords = /^(?:vor|hace|il y a)\s|\s(?:ago|назад)$/i;
 
@@ -92,7 +95,7 @@ const pastWords = /^(?:vor|hace|il y a)\s|\s(?:ago|назад)$/i;
  * "tomorrow" becomes the day that it means.
  */
 const splitWords = ({ text, at }: Reading): string[] =>
-  joinSums(text)
+  joinSums(text.replace(typing, ''))
     .replace(spans, (span, count = 1, unit = '') => {
       const length = unitWords.get(unit) ?? SECOND;
       const isPast = unit === '' || span === text.trim() || pastWords.test(span);

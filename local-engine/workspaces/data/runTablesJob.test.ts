@@ -67,6 +67,7 @@ test.each([
   [`SELECT "replicate" /* */ ('abc', 9)`, 'cannot be used'],
   ["SELECT concat_ws(',', 'a', 'b')", 'cannot be used'],
   ['CREATE VIEW a AS SELECT padl(1, 9)', 'cannot be used'],
+  ["SELECT $a('), padl('x', 5)", 'cannot be used'],
   [
     "WITH a (b) AS (VALUES ('padl (x)')) SELECT round(sqrt(sum(length(b)))) FROM a -- it's padl(",
     null,

@@ -64,8 +64,11 @@ function listCalls(sql) {
   return words.filter(isCall).map(toName);
 }
 
-/** Returns the first function of the driver that a statement calls and may not use, if any. */
+/** Returns the first function of the driver that a statement calls and may not use, or a sign that could hide one. */
 function findUnknownFunction(db, sql) {
+  // For SQLite, `$a(')` is the name of a value, and its quotation mark begins no text.
+  const sign = readWords(sql).find((word) => /^[$@#:]$/.test(word));
+  if (sign) return sign;
   const isFunction = db.prepare('SELECT 1 FROM pragma_function_list WHERE name = ?');
   const unknown = listCalls(sql).filter((name) => name.search(knownFunctions) < 0);
   return unknown.find((name) => isFunction.get(name));
