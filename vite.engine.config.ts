@@ -2,10 +2,18 @@ import { defineConfig } from 'vite';
 import { pageScripts } from './scripts/build/pageScripts.ts';
 
 /**
- * These packages are not bundled. They have native parts for each operating system, or load only
- * when they are needed.
+ * These packages are not bundled. They have native parts for each operating system, read files
+ * beside them, or load only when they are needed.
  */
-const externalPackages = ['libsql', 'ssh2', 'playwright-core', 'imapflow', 'nodemailer', 'sharp'];
+const externalPackages = [
+  'libsql',
+  '@sqlite.org/sqlite-wasm',
+  'ssh2',
+  'playwright-core',
+  'imapflow',
+  'nodemailer',
+  'sharp',
+];
 
 /**
  * Builds the local engine and the programs that it starts for Node. Most packages are bundled,
@@ -24,6 +32,7 @@ export default defineConfig({
       input: {
         'main.js': 'local-engine/main.ts',
         'fileReaderProcess.js': 'local-engine/fileReaderProcess.ts',
+        'tablesProcess.js': 'local-engine/workspaces/data/tablesProcess.ts',
         // Connected servers are stored with this file name in their start command, so it must
         // never change.
         'tolva-openapi-mcp-runner.mjs': 'local-engine/integrations/mint/runner.ts',

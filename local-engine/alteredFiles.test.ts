@@ -240,7 +240,7 @@ test('no altered backup, team file or export stops the engine or a list', option
     const copy = new Database(databasePathIn(altered));
     changeCell(copy, cell);
     copy.close();
-    checkSnapshot(altered);
+    await checkSnapshot(altered);
     const home = workspaceOf(tolva.engine, addPerson(cell.name).accountId);
     await replaceIds(home, altered);
     restoreSnapshot(home, altered);

@@ -22,6 +22,8 @@ export interface Settings {
   runnerPath: string;
   /** The path of the program that reads untrusted files, such as PDFs. */
   readerPath: string;
+  /** The path of the program that works on the tables of bots. */
+  tablesPath: string;
   /** Further host names of the app, besides 127.0.0.1 and localhost. */
   hosts: string[];
   /** The origins of the pages in phone apps, which may open event streams. */
@@ -166,6 +168,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     clientFolder: env.TOLVA_CLIENT || join(engineFolder, '..', 'client'),
     runnerPath: join(engineFolder, 'tolva-openapi-mcp-runner.mjs'),
     readerPath: join(engineFolder, 'fileReaderProcess.js'),
+    tablesPath: join(engineFolder, 'tablesProcess.js'),
     hosts: readList(env.TOLVA_HOSTS),
     phonePages: readList(env.TOLVA_PHONE_PAGES),
     needsSignIn: env.TOLVA_SIGN_IN === '1',

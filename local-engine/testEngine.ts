@@ -11,7 +11,7 @@ import { openEngine } from './openEngine';
 import { createOwnerAddress } from './people/ownerAddress';
 import { listen } from './server';
 import type { Settings } from './settings';
-import { readerPath } from './testReader';
+import { readerPath, tablesPath } from './testReader';
 import type { MessageRecord } from './wire';
 import type { Run } from './workspaces/routines/routines';
 
@@ -56,6 +56,7 @@ export class TestEngine {
       clientFolder: folder,
       runnerPath: join(folder, 'runner.mjs'),
       readerPath,
+      tablesPath,
       hosts: [],
       needsSignIn: false,
       isSignUpOpen: true,

@@ -2,27 +2,31 @@ import { mkdirSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
 /**
- * The program that reads untrusted files, built for test engines. It is inside `node_modules`, so
- * that it finds its libraries.
+ * The programs that test engines start, built for them. They are inside `node_modules`, so that
+ * they find their libraries.
  */
-export const readerPath = join(
-  import.meta.dirname,
-  '../node_modules/.cache/tolva/fileReaderProcess.mjs',
-);
+const folder = join(import.meta.dirname, '../node_modules/.cache/tolva');
+export const readerPath = join(folder, 'fileReaderProcess.mjs');
+export const tablesPath = join(folder, 'tablesProcess.mjs');
 
-/** Builds the reader once for all tests. */
-export default async function buildReader(): Promise<void> {
+async function buildProgram(source: string, path: string): Promise<void> {
   const { build } = await import('rolldown');
   const { output } = await build({
-    input: join(import.meta.dirname, 'fileReaderProcess.ts'),
+    input: join(import.meta.dirname, source),
     platform: 'node',
     external: /^(?![./]|[a-z]:)/i,
     output: { codeSplitting: false },
     write: false,
   });
-  mkdirSync(dirname(readerPath), { recursive: true });
+  mkdirSync(dirname(path), { recursive: true });
   // Another test run may be starting the file, so replace it in one step.
-  const draft = `${readerPath}.${process.pid}`;
+  const draft = `${path}.${process.pid}`;
   writeFileSync(draft, output[0].code);
-  renameSync(draft, readerPath);
+  renameSync(draft, path);
+}
+
+/** Builds the programs once for all tests. */
+export default async function buildPrograms(): Promise<void> {
+  await buildProgram('fileReaderProcess.ts', readerPath);
+  await buildProgram('workspaces/data/tablesProcess.ts', tablesPath);
 }

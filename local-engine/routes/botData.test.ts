@@ -7,6 +7,7 @@ import type { Turn } from '../bot/turn/turn';
 import { type Workspace, workspaceOf } from '../context';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import { TestEngine } from '../testEngine';
+import { tablesPath } from '../testReader';
 import { runSql, saveMarkdownAsTable, saveResult } from '../workspaces/data/botData';
 import { runTablesJob } from '../workspaces/data/runTablesJob';
 import { addFile, listUnsentFiles, storageLimit, usedBytes } from '../workspaces/files/files';
@@ -124,7 +125,7 @@ test('stops a query that takes too long', async () => {
   const sql =
     'WITH RECURSIVE n(x) AS (SELECT 1 UNION ALL SELECT x + 1 FROM n) SELECT COUNT(*) FROM n';
   await expect(
-    runTablesJob({ accountId: 'local', steps: [{ do: 'run', sql }], time: 300 }),
+    runTablesJob(tablesPath, { accountId: 'local', steps: [{ do: 'run', sql }], time: 300 }),
   ).rejects.toThrow('too long');
 });
 

@@ -1,9 +1,7 @@
 import type { Database } from './database';
-import { listRowRanges } from './listRowRanges';
 
 /** Matches JSON with an escaped half of a surrogate pair. */
 const SURROGATE_PATTERN = '*\\u[dD][89a-fA-F]*';
-const BATCH_SIZE = 500;
 
 interface TextColumn {
   table: string;
@@ -35,15 +33,9 @@ export function repairTexts(db: Database): void {
   }
 }
 
-/**
- * Checks that all text columns hold text and that every record is JSON. Invalid UTF-8 crashes the
- * process, so call it only in a subprocess.
- */
+/** Checks that all text columns hold text and that every record is JSON. */
 export const hasOnlyValidTexts = (db: Database): boolean =>
   listTextColumns(db).every(({ table, name }) => {
     const isWrong = `typeof("${name}") = 'blob'${name === 'record' ? ` OR NOT json_valid("${name}")` : ''}`;
-    if (db.first(`SELECT 1 FROM "${table}" WHERE ${isWrong}`)) return false;
-    for (const range of listRowRanges(db, table, BATCH_SIZE))
-      db.all(`SELECT "${name}" FROM "${table}" WHERE rowid BETWEEN ? AND ?`, ...range);
-    return true;
+    return !db.first(`SELECT 1 FROM "${table}" WHERE ${isWrong}`);
   });

@@ -115,7 +115,6 @@ test('Undo runs no other statements that an edited backup has put into the table
   const path = getWorkspace().files.pathOf(copy?.id ?? '');
   const edited = 'CREATE TABLE plans (name); CREATE TABLE more (name); --'.padEnd(room.length);
   writeFileSync(path, readFileSync(path, 'latin1').replace(room, edited), 'latin1');
-  expect(await undo()).toBe(200);
-  expect(await read('plans')).toBe('');
+  expect(await undo()).toBe(422);
   await expect(read('more')).rejects.toThrow('no such table');
 });

@@ -153,7 +153,7 @@ it('restores a backup of the December 2026 release completely', async () => {
 
   const opened = mkdtempSync(join(engine.folder, 'opened-'));
   await readArchive(path, used, opened);
-  checkSnapshot(opened);
+  await checkSnapshot(opened);
   const archive = new Database(join(opened, 'workspace.db'));
   const rows = countRows(archive);
   archive.close();

@@ -131,21 +131,6 @@ test.each([
     "INSERT INTO notes VALUES ('foreign', 'MEMORY.md', 'x', 1)",
   ],
   ['a second account', "INSERT INTO accounts (id, createdAt) VALUES ('other', 1)"],
-  [
-    'a table that writes a file when it is checked',
-    `CREATE TABLE sqliteXb (c CHECK (writefile('/dev/null', c))); INSERT INTO sqliteXb VALUES (1);
-     PRAGMA writable_schema = ON;
-     UPDATE sqlite_schema SET name = 'sqlite_b', tbl_name = 'sqlite_b', sql = replace(sql, 'sqliteXb', 'sqlite_b')
-       WHERE name = 'sqliteXb'; PRAGMA writable_schema = RESET`,
-  ],
-  ['a hidden trigger', 'CREATE TRIGGER sqliteXa AFTER UPDATE ON turns BEGIN SELECT 1; END'],
-  ['a database trigger', 'CREATE TRIGGER t AFTER UPDATE ON mcpServers BEGIN DELETE FROM bots; END'],
-  ['a text that crashes the process', "UPDATE threads SET title = CAST(x'EDA0BD' AS TEXT)"],
-  [
-    'an imported message that crashes the process',
-    `UPDATE messages SET seq = seq - 100000000, record = '{"text":"' || x'EDA0BD' || '"}'`,
-  ],
-  ['a row number that is rounded', 'UPDATE threads SET rowid = rowid + (1 << 60)'],
   ['a negative row number that is rounded', 'UPDATE messages SET seq = seq - (1 << 60)'],
   ['a record with invalid JSON', "UPDATE bots SET record = '{a: 1}'"],
   [
@@ -165,6 +150,34 @@ test.each([
   await expect(w.backups.restore(w, id)).rejects.toMatchObject({ code: 'not_previewed' });
   expect(existsSync(join(engine.folder, 'key'))).toBe(true);
   expect(listBots(w).length).toBeGreaterThan(0);
+});
+
+test.each([
+  [
+    'a table that writes a file when it is checked',
+    `CREATE TABLE sqliteXb (c CHECK (writefile('/dev/null', c))); INSERT INTO sqliteXb VALUES (1);
+     PRAGMA writable_schema = ON;
+     UPDATE sqlite_schema SET name = 'sqlite_b', tbl_name = 'sqlite_b', sql = replace(sql, 'sqliteXb', 'sqlite_b')
+       WHERE name = 'sqliteXb'; PRAGMA writable_schema = RESET`,
+  ],
+  ['a hidden trigger', 'CREATE TRIGGER sqliteXa AFTER UPDATE ON turns BEGIN SELECT 1; END'],
+  ['a database trigger', 'CREATE TRIGGER t AFTER UPDATE ON mcpServers BEGIN DELETE FROM bots; END'],
+  ['a text that crashes the process', "UPDATE threads SET title = CAST(x'EDA0BD' AS TEXT)"],
+  [
+    'an imported message that crashes the process',
+    `UPDATE messages SET seq = seq - 100000000, record = '{"text":"' || x'EDA0BD' || '"}'`,
+  ],
+  [
+    'a search index that SQLite cannot read',
+    "UPDATE messageIndex_data SET block = x'00000000ff0000017f7f7f7f'",
+  ],
+  ['a row number that is rounded', 'UPDATE threads SET rowid = rowid + (1 << 60)'],
+])('of a backup with %s, only the rows are taken', async (_, changeSql) => {
+  const id = await uploadChangedBackup(w, changeSql);
+  await w.backups.preview(w, id, password);
+  await w.backups.restore(w, id);
+  expect(listBots(w).length).toBeGreaterThan(0);
+  expect(listThreads(w, listBots(w)[0]?.id ?? '', { state: 'open', limit: 9 })).toHaveLength(1);
 });
 
 test('rejects a backup of a newer version with a separate error code', async () => {

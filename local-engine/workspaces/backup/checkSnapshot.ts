@@ -1,8 +1,7 @@
 import { collapseText } from '../../../src/engine/migration/text';
 import { Database } from '../../base/database/database';
 import { asTemporaryError } from '../../base/database/databaseErrors';
-import { migrate, readSchemaVersion } from '../../base/database/migrate';
-import { migrations } from '../../base/database/migrations';
+import { migrate } from '../../base/database/migrate';
 import { hasOnlyValidTexts, listTextColumns, repairTexts } from '../../base/database/repairTexts';
 import { ApiError } from '../../base/http/apiError';
 import { isGeneratedId, isValidId } from '../../base/ids';
@@ -15,42 +14,11 @@ import { openVault } from '../vault/vault';
 import { damagedBackup } from './archive';
 import { checkColumns } from './checkColumns';
 import { checkRecords } from './checkRecords';
+import { copyRows } from './copyRows';
 import { type Correction, Corrections } from './corrections';
 import { countContents, type WorkspaceContents } from './countContents';
 import { readSavedRooms } from './savedRooms';
 import { databasePathIn, listColumns, listWorkspaceTables } from './snapshot';
-
-/** The tables that SQLite adds for itself, exactly as it does. Others can run functions that reach files. */
-const tablesOfSqlite = `
-  'CREATE TABLE sqlite_sequence(name,seq)',
-  'CREATE TABLE sqlite_stat1(tbl,idx,stat)',
-  'CREATE TABLE sqlite_stat4(tbl,idx,neq,nlt,ndlt,sample)'`;
-
-/** Leaves out only what SQLite has added for itself: these tables, and indexes without SQL. */
-const schemaOf = (db: Database): string =>
-  JSON.stringify(
-    db.all(`SELECT type, name, tbl_name, sql FROM sqlite_schema
-      WHERE sql NOT IN (${tablesOfSqlite}) ORDER BY type, name`),
-  );
-
-/**
- * Throws if the schema differs from the engine's own. An added view or trigger would run while
- * the engine works with the data.
- */
-function requireKnownSchema(copy: Database): void {
-  const version = readSchemaVersion(copy);
-  if (version > migrations.length) {
-    const text = 'A newer version of Tolva has written this backup. Update Tolva first.';
-    throw new ApiError(409, 'newer_backup', text);
-  }
-  const expected = new Database(':memory:');
-  try {
-    migrate(expected, { steps: migrations.slice(0, version) });
-    if (version < 1 || schemaOf(expected) !== schemaOf(copy)) throw damagedBackup();
-  } finally {
-    expected.close();
-  }
-}
 
 /**
  * Throws if a row has a number that JavaScript cannot hold. The driver rounds it, so a correction
@@ -168,16 +136,10 @@ export function checkContents(copy: Database, folder: string): Corrections {
  * Checks a snapshot, migrates it to the current version and returns what it holds. The snapshot
  * is untrusted input.
  */
-export function checkSnapshot(folder: string): CheckedBackup {
+export async function checkSnapshot(folder: string): Promise<CheckedBackup> {
+  await copyRows(folder);
   const copy = new Database(databasePathIn(folder));
   try {
-    copy.exec('PRAGMA trusted_schema = OFF; PRAGMA cell_size_check = ON');
-    requireKnownSchema(copy);
-    // Checks read the indexes, which can say something else than the tables that are copied.
-    copy.exec('REINDEX');
-    if (copy.first<{ quick_check: string }>('PRAGMA quick_check(1)')?.quick_check !== 'ok') {
-      throw damagedBackup();
-    }
     migrate(copy);
     requireExactRowNumbers(copy);
     copy.transaction(() => repairTexts(copy));
@@ -221,7 +183,7 @@ export interface SnapshotReport {
 export async function reportSnapshot(folder: string, find: FindLocalAccess): Promise<string> {
   let report: SnapshotReport;
   try {
-    const contents = checkSnapshot(folder);
+    const contents = await checkSnapshot(folder);
     report = { contents: { ...contents, ...(await readLocalAccess(folder, find)) } };
   } catch (error) {
     const refusal = error instanceof ApiError ? error : asTemporaryError(error);

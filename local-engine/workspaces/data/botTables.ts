@@ -13,6 +13,7 @@ import {
   STORAGE_FULL,
   type Step,
   type TablesContents,
+  type TablesRequest,
 } from './runTablesJob';
 
 export type { DataTarget } from '../../../src/engine/endpoints/botData';
@@ -74,8 +75,13 @@ class BotTables {
     return this.file && this.w.files.pathOf(this.file.id);
   }
 
+  private run(job: TablesRequest): Promise<unknown[]> {
+    const { settings, accountId } = this.w;
+    return runTablesJob(settings.tablesPath, { ...job, accountId });
+  }
+
   read(steps: Step[], time?: number): Promise<unknown[]> {
-    return runTablesJob({ accountId: this.w.accountId, from: this.from, steps, time });
+    return this.run({ from: this.from, steps, time });
   }
 
   /**
@@ -94,7 +100,7 @@ class BotTables {
     try {
       const room = storageLimit(w) - usedBytes(w) + (file?.bytes ?? 0);
       const most = Math.min(MAX_TABLES_BYTES, room);
-      results = await runTablesJob({ accountId: w.accountId, from, to, most, steps, time: 30_000 });
+      results = await this.run({ from, to, most, steps, time: 30_000 });
       const { size } = await stat(to);
       if (size > most) throw new JobFailure(STORAGE_FULL);
       obsoleteFiles = w.db.transaction(() => {

@@ -1,12 +1,7 @@
 import { type ChildProcessByStdio, spawn } from 'node:child_process';
-import { createRequire } from 'node:module';
 import type { Readable, Writable } from 'node:stream';
-import { pathToFileURL } from 'node:url';
 import { FairQueue } from '../../base/fairQueue';
-import { knownFunctions, tokens, unsafeNames } from './checkSql';
-import source from './tablesProcess.js?raw';
 
-const { resolve } = createRequire(import.meta.url);
 const MAX_RESULT_BYTES = 64 * 1024 * 1024;
 
 export type Cell = string | number | null;
@@ -40,9 +35,8 @@ export type Step =
   | { do: 'writeParquet'; table: string; path: string }
   | { do: 'restore'; before: string; keeps: boolean };
 
-interface Job {
-  /** The accounts take turns, so that the jobs of one account do not delay the others. */
-  accountId: string;
+/** What `tablesProcess.ts` gets as a line of JSON. */
+export interface TablesRequest {
   /** Path of the current tables; absent if the bot has none yet. */
   from?: string;
   /** Path for the changed tables; without it the job can only read. */
@@ -51,6 +45,11 @@ interface Job {
   most?: number;
   time?: number;
   steps: Step[];
+}
+
+interface Job extends TablesRequest {
+  /** The accounts take turns, so that the jobs of one account do not delay the others. */
+  accountId: string;
 }
 
 export const STORAGE_FULL = 'There is no room for that much data.';
@@ -71,10 +70,8 @@ type TablesProcess = ChildProcessByStdio<Writable, Readable, null>;
 let idle: TablesProcess | null = null;
 let idleTimeout: NodeJS.Timeout | undefined;
 
-function startProcess(): TablesProcess {
-  const patterns = [unsafeNames, tokens, knownFunctions].map((one) => one.source);
-  const args = ['--expose-gc', '--input-type=commonjs', '-e', source, ...patterns];
-  const child = spawn(process.execPath, args, {
+function startProcess(program: string): TablesProcess {
+  const child = spawn(process.execPath, [program], {
     // Windows needs this variable to start a process. The rest of the engine's environment is not
     // passed on.
     env: { SystemRoot: process.env.SystemRoot },
@@ -98,16 +95,11 @@ function keepIdle(child: TablesProcess | null): void {
 }
 
 /** Runs steps on a bot's tables in a separate process: all of them take effect, or none. */
-export const runTablesJob = ({ accountId, ...job }: Job): Promise<unknown[]> =>
-  queue.run(accountId, () => runInProcess(job));
+export const runTablesJob = (program: string, { accountId, ...job }: Job): Promise<unknown[]> =>
+  queue.run(accountId, () => runInProcess(program, { time: 10_000, ...job }));
 
-function runInProcess({ time = 10_000, steps, ...files }: Omit<Job, 'accountId'>) {
-  const library = resolve('libsql');
-  const writer = () => pathToFileURL(resolve('hyparquet-writer')).href;
-  const sentSteps = steps.map((step) =>
-    step.do === 'writeParquet' ? { ...step, library: writer() } : step,
-  );
-  const child = idle ?? startProcess();
+function runInProcess(program: string, request: TablesRequest) {
+  const child = idle ?? startProcess(program);
   idle = null;
   return new Promise<unknown[]>((done, fail) => {
     const chunks: Buffer[] = [];
@@ -142,6 +134,6 @@ function runInProcess({ time = 10_000, steps, ...files }: Omit<Job, 'accountId'>
     };
     child.stdout.on('data', handleOutput);
     child.once('close', handleClose).once('error', fail);
-    child.stdin.write(`${JSON.stringify({ ...files, library, time, steps: sentSteps })}\n`);
+    child.stdin.write(`${JSON.stringify(request)}\n`);
   });
 }
