@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import {
   closeSync,
   fstatSync,
@@ -11,6 +12,7 @@ import startSqlite, {
   type Database,
   type PreparedStatement,
   type Sqlite3Result,
+  type SqlValue,
 } from '@sqlite.org/sqlite-wasm';
 import type { Value } from './database';
 
@@ -120,6 +122,9 @@ function addFileSystem({ capi, wasm, vfs }: Sqlite, files: Map<string, number>):
   });
 }
 
+const findPattern = (_: number, pattern: SqlValue, text: SqlValue) =>
+  pattern === null || text === null ? null : Number(new RegExp(`${pattern}`, 'u').test(`${text}`));
+
 /** Integers that a number cannot hold are of type `bigint`. */
 export type Cell = Value | bigint;
 
@@ -141,6 +146,7 @@ export class IsolatedDatabase {
     private readonly sqlite: Sqlite,
     private readonly db: Database,
     private readonly files: Map<string, number>,
+    private readonly mode: 'r' | 'r+',
   ) {}
 
   /**
@@ -154,13 +160,11 @@ export class IsolatedDatabase {
     if (path) files.set(MAIN, openSync(path, mode));
     const db = path ? new sqlite.oo1.DB(MAIN, 'w', FILE_SYSTEM) : new sqlite.oo1.DB();
     const { capi } = sqlite;
-    // Older tables and statements write texts in double quotes.
-    for (const option of [capi.SQLITE_DBCONFIG_DQS_DML, capi.SQLITE_DBCONFIG_DQS_DDL])
-      capi.sqlite3_db_config(db, option, 1, 0);
-    db.createFunction('regexp', (_, pattern, text) =>
-      Number(new RegExp(String(pattern), 'u').test(String(text))),
-    );
-    const isolated = new IsolatedDatabase(sqlite, db, files);
+    // SQL cannot damage the file, by which Undo would be lost.
+    capi.sqlite3_db_config(db, capi.SQLITE_DBCONFIG_DEFENSIVE, 1, 0);
+    db.createFunction('uuid', () => randomUUID());
+    db.createFunction('regexp', findPattern, { deterministic: true });
+    const isolated = new IsolatedDatabase(sqlite, db, files, mode);
     try {
       isolated.run(`PRAGMA hard_heap_limit = ${MAX_HEAP_BYTES}`);
       isolated.run(mode === 'r' ? 'PRAGMA query_only = 1' : 'PRAGMA journal_mode = MEMORY');
@@ -194,36 +198,41 @@ export class IsolatedDatabase {
   *read(sql: string, ...values: Cell[]): Generator<Cell[]> {
     const statement = this.prepare(sql);
     try {
-      if (values.length > 0) statement.bind(values);
+      this.bind(statement, values);
       while (this.step(statement)) yield this.readRow(statement);
     } finally {
       statement.finalize();
     }
   }
 
-  /** Runs a statement once for each row of values. Returns the number of changed rows. */
-  runEach(sql: string, rows: Iterable<Cell[]>): number {
+  /** Runs a statement once for each row of values. */
+  runEach(sql: string, rows: Iterable<Cell[]>): void {
     const statement = this.prepare(sql);
-    const before = this.db.changes(true);
     try {
       for (const values of rows) {
-        if (values.length > 0) statement.bind(values);
+        this.bind(statement, values);
         while (this.step(statement));
-        statement.reset();
+        this.sqlite.wasm.exports.sqlite3_reset(statement.pointer);
       }
-      return this.db.changes(true) - before;
     } finally {
       statement.finalize();
     }
   }
 
+  /** Runs a statement and returns how many rows it has changed, without those that followed from it. */
   run(sql: string, ...values: Cell[]): number {
-    return this.runEach(sql, [values]);
+    const before = this.db.changes(true);
+    this.runEach(sql, [values]);
+    return this.db.changes(true) === before ? 0 : this.db.changes();
   }
 
   close(): void {
     this.db.close();
-    for (const file of this.files.values()) closeSync(file);
+    for (const file of this.files.values()) {
+      // SQLite itself only does so after a change, and the file can be a new copy.
+      if (this.mode === 'r+' && file === this.files.get(MAIN)) fsyncSync(file);
+      closeSync(file);
+    }
   }
 
   private prepare(sql: string): PreparedStatement {
@@ -234,7 +243,28 @@ export class IsolatedDatabase {
     }
   }
 
-  /** The library's own functions check each argument, which takes ten times as long. */
+  // The library's own functions check each argument, which takes ten times as long as these.
+
+  private bind({ pointer }: PreparedStatement, values: Cell[]): void {
+    const { wasm, capi } = this.sqlite;
+    const sqlite = wasm.exports;
+    values.forEach((value, index) => {
+      const to = [pointer, index + 1];
+      if (value === null) sqlite.sqlite3_bind_null(...to);
+      else if (typeof value === 'bigint' || Number.isSafeInteger(value))
+        sqlite.sqlite3_bind_int64(...to, BigInt(value as number));
+      else if (typeof value === 'number') sqlite.sqlite3_bind_double(...to, value);
+      else {
+        const bytes = typeof value === 'string' ? Buffer.from(value) : value;
+        const bind =
+          typeof value === 'string' ? sqlite.sqlite3_bind_text : sqlite.sqlite3_bind_blob;
+        const start = wasm.alloc(bytes.length + 1);
+        wasm.heap8u().set(bytes, start);
+        bind(...to, start, bytes.length, capi.SQLITE_WASM_DEALLOC);
+      }
+    });
+  }
+
   private step({ pointer }: PreparedStatement): boolean {
     const { wasm, capi } = this.sqlite;
     const result = wasm.exports.sqlite3_step(pointer);

@@ -2,7 +2,7 @@ import { collapseText } from '../../../src/engine/migration/text';
 import { Database } from '../../base/database/database';
 import { asTemporaryError } from '../../base/database/databaseErrors';
 import { migrate } from '../../base/database/migrate';
-import { hasOnlyValidTexts, listTextColumns, repairTexts } from '../../base/database/repairTexts';
+import { hasOnlyValidTexts, repairTexts } from '../../base/database/repairTexts';
 import { ApiError } from '../../base/http/apiError';
 import { isGeneratedId, isValidId } from '../../base/ids';
 import type { WorkspaceData } from '../../context';
@@ -19,18 +19,6 @@ import { type Correction, Corrections } from './corrections';
 import { countContents, type WorkspaceContents } from './countContents';
 import { readSavedRooms } from './savedRooms';
 import { databasePathIn, listColumns, listWorkspaceTables } from './snapshot';
-
-/**
- * Throws if a row has a number that JavaScript cannot hold. The driver rounds it, so a correction
- * would miss the row.
- */
-function requireExactRowNumbers(copy: Database): void {
-  const { MIN_SAFE_INTEGER: min, MAX_SAFE_INTEGER: max } = Number;
-  for (const table of new Set(listTextColumns(copy).map((column) => column.table))) {
-    if (copy.first(`SELECT 1 FROM "${table}" WHERE rowid < ${min} OR rowid > ${max}`))
-      throw damagedBackup();
-  }
-}
 
 /**
  * Throws unless all rows belong to one account and every id has a valid form: ids become file
@@ -141,7 +129,6 @@ export async function checkSnapshot(folder: string): Promise<CheckedBackup> {
   const copy = new Database(databasePathIn(folder));
   try {
     migrate(copy);
-    requireExactRowNumbers(copy);
     copy.transaction(() => repairTexts(copy));
     if (!hasOnlyValidTexts(copy)) throw damagedBackup();
     const corrections = copy.transaction(() => checkContents(copy, folder));

@@ -1,4 +1,4 @@
-import { renameSync } from 'node:fs';
+import { renameSync, statSync } from 'node:fs';
 import { Database, type Value } from '../../base/database/database';
 import { asTemporaryError } from '../../base/database/databaseErrors';
 import { type Cell, IsolatedDatabase } from '../../base/database/isolatedDatabase';
@@ -9,7 +9,14 @@ import { removeWhenFree } from '../../base/removeWhenFree';
 import { damagedBackup } from './archive';
 import { databasePathIn, listColumns } from './snapshot';
 
-const toValue = (cell: Cell): Value => (typeof cell === 'bigint' ? Number(cell) : cell);
+const PAGE_SIZE = 4096;
+const MIN_PAGES = 1000;
+
+function toValue(cell: Cell): Value {
+  // Only an edited backup has numbers that JavaScript cannot hold.
+  if (typeof cell === 'bigint') throw damagedBackup();
+  return cell;
+}
 
 /** Returns the version of Tolva's tables in an uploaded database. */
 function readVersion(uploaded: IsolatedDatabase): number {
@@ -36,7 +43,11 @@ export async function copyRows(folder: string): Promise<void> {
     const copy = new Database(path);
     try {
       migrate(copy, { steps: migrations.slice(0, version) });
-      copy.exec('PRAGMA foreign_keys = OFF');
+      // If this fails, the copy is deleted.
+      copy.exec('PRAGMA foreign_keys = OFF; PRAGMA journal_mode = OFF');
+      // Many rows of an edited file can share the same large text.
+      const most = MIN_PAGES + (2 * statSync(uploadedPath).size) / PAGE_SIZE;
+      copy.exec(`PRAGMA max_page_count = ${Math.ceil(most)}`);
       copy.transaction(() => fillTables(copy, uploaded));
     } catch (error) {
       throw asTemporaryError(error) ?? damagedBackup();
@@ -55,13 +66,15 @@ function fillTables(copy: Database, uploaded: IsolatedDatabase): void {
     "SELECT name, sql FROM sqlite_schema WHERE type = 'trigger'",
   );
   for (const { name } of triggers) copy.exec(`DROP TRIGGER ${name}`);
-  const tables = copy.all<{ name: string }>(
-    `SELECT name FROM pragma_table_list
-      WHERE schema = 'main' AND type = 'table' AND name NOT LIKE 'sqlite_%'`,
+  const tables = copy.all<{ name: string; sql: string }>(
+    `SELECT name, sql FROM pragma_table_list AS list JOIN sqlite_schema USING (name)
+      WHERE list.schema = 'main' AND list.type = 'table' AND name NOT LIKE 'sqlite_%'`,
   );
-  for (const { name } of tables) {
-    // In other quotes, the name of a missing column would be a text.
-    const columns = listColumns(copy, name).map((column) => `[${column.name}]`);
+  const definitions = new Set([...uploaded.read('SELECT sql FROM sqlite_schema')].flat());
+  for (const { name, sql: definition } of tables) {
+    // A view could have rows without end.
+    if (!definitions.has(definition)) throw damagedBackup();
+    const columns = listColumns(copy, name).map((column) => `"${column.name}"`);
     copy.run(`DELETE FROM "${name}"`);
     const sql = `INSERT INTO "${name}" (${columns}) VALUES (${columns.map(() => '?')})`;
     for (const row of uploaded.read(`SELECT ${columns} FROM "${name}" ORDER BY rowid`))

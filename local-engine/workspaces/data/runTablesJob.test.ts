@@ -76,11 +76,11 @@ test('a query with more columns than SQLite once could count stays in its own me
 });
 
 test('values and columns arrive as they are', async () => {
-  const sql = `SELECT 9007199254740993 AS n, 'a' || char(0) || 'ё' AS n, 1.5 AS "2", x'0102', NULL, "text",
-    'Tea' REGEXP '^T'`;
+  const sql = `SELECT 9007199254740993 AS n, 'a' || char(0) || 'ё' AS n, 1.5 AS "2", x'0102', NULL,
+    'Tea' REGEXP '^T', NULL REGEXP 'null'`;
   const [result] = await run({}, sql);
   expect(result).toMatchObject({
     columns: [{ name: 'n' }, { name: 'n' }, { name: '2' }, {}, {}, {}, {}],
-    rows: [['9007199254740993', 'a\0ё', 1.5, '(2 bytes)', null, 'text', 1]],
+    rows: [['9007199254740993', 'a\0ё', 1.5, '(2 bytes)', null, 1, null]],
   });
 });

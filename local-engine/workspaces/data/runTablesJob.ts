@@ -65,9 +65,11 @@ const queue = new FairQueue();
 type TablesProcess = ChildProcessByStdio<Writable, Readable, null>;
 
 /**
- * An idle process waits 30 s for the next job, because starting one takes longer than most jobs.
+ * An idle process waits 30 s for the next job of the same account, because starting one takes longer
+ * than most jobs. Whatever a hostile file may have done to it, no other account gets its answers.
  */
 let idle: TablesProcess | null = null;
+let idleAccountId = '';
 let idleTimeout: NodeJS.Timeout | undefined;
 
 function startProcess(program: string): TablesProcess {
@@ -96,7 +98,11 @@ function keepIdle(child: TablesProcess | null): void {
 
 /** Runs steps on a bot's tables in a separate process: all of them take effect, or none. */
 export const runTablesJob = (program: string, { accountId, ...job }: Job): Promise<unknown[]> =>
-  queue.run(accountId, () => runInProcess(program, { time: 10_000, ...job }));
+  queue.run(accountId, () => {
+    if (accountId !== idleAccountId) keepIdle(null);
+    idleAccountId = accountId;
+    return runInProcess(program, { time: 10_000, ...job });
+  });
 
 function runInProcess(program: string, request: TablesRequest) {
   const child = idle ?? startProcess(program);

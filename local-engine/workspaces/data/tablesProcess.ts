@@ -112,7 +112,15 @@ function restore(db: IsolatedDatabase, { before, keeps }: StepOf<'restore'>): st
   // Also restores views and indexes. They are deleted together with their table, and may have
   // been deleted on their own.
   const known = new Set(list('main').map(({ name }) => name));
-  for (const { type, name, sql } of earlier) if (type !== 'table' && !known.has(name)) db.run(sql);
+  for (const { type, name, sql } of earlier) {
+    if (type === 'table' || known.has(name)) continue;
+    try {
+      db.run(sql);
+    } catch (error) {
+      // An earlier version of SQLite may have had other functions. The rows are worth more.
+      console.error(error);
+    }
+  }
   return restored.map(({ name }) => name);
 }
 
