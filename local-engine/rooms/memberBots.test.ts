@@ -38,12 +38,12 @@ test.each([
     const path = `/api/rooms/${ada.roomId}`;
     const { room } = (await tolva.call<{ room: SeenRoom }>('GET', path, undefined, russian)).body;
     expect(room.messages[0]?.text).toContain('Пока Владелец не согласится');
-    expect(room.messages[0]?.text).toContain('Платить за Tolva в этой комнате?');
+    expect(room.messages[0]?.text).toContain('Платить за «Tolva» в этой комнате?');
     const readInbox = (language: string) =>
       tolva.call('GET', '/api/inbox', undefined, { 'accept-language': language });
     const inbox = await readInbox('ru');
     await readInbox('en');
-    const asked = { title: 'Платить за Tolva в этой комнате?' };
+    const asked = { title: 'Платить за «Tolva» в этой комнате?' };
     expect(inbox.body.rows).toMatchObject([{ ...asked, text: expect.stringContaining('Пока') }]);
     expect(await answerRequest(ada, 'approved')).toBe(403);
     expect(await payer()).toBe('bot_owner');

@@ -56,7 +56,7 @@ function postIntroduction(context: RoomContext, roomBot: RoomBot, payer: Payer):
   const { bot, grant } = roomBot;
   const card = {
     ...createCardText(workspace, {
-      text: 'Pay for {bot} in this room?',
+      text: 'Pay for “{bot}” in this room?',
       values: { bot: bot.settings.name },
     }),
     tool: 'join_room',

@@ -14,6 +14,7 @@ import { RoomClient } from './testRoom';
 
 interface InboxRow {
   tab: string;
+  text: string;
   card?: CardRecord;
 }
 
@@ -59,6 +60,11 @@ test('a bot uses a service in a room only after the owner of the service approve
     "I have asked the owner of this bot: Allow “Read notes” in notes? I'll continue as soon as they answer.",
   );
   expect(JSON.stringify(model.requests)).not.toContain('Water the beans');
+  // A title can look like the address of a person.
+  const { rows } = (await lending.tolva.call<{ rows: InboxRow[] }>('GET', '/api/inbox')).body;
+  expect(rows.map(({ text }) => text)).toContainEqual(
+    expect.stringContaining('**The room “Garden”** is working with me'),
+  );
   const decision = { approvalId: asked?.decision?.approvalId, decision: 'approved' };
   const path = `/turns/${asked?.turnId}/c9`;
   expect((await adasRoom.call('POST', path, decision)).body.code).toBe('not_yours');

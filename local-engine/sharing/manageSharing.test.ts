@@ -388,6 +388,25 @@ test.each([
   },
 );
 
+test.each([
+  ['runs out', 'ERR_INVITE_EXPIRED'],
+  ['pause', 'ERR_INVITE_PAUSED'],
+  ['revoke', 'ERR_INVITE_REVOKED'],
+])(
+  'a guest does not return to an earlier invitation once the last one is over (%s)',
+  async (end, code) => {
+    const { tolva, guest } = lending;
+    const { invite: first } = await lending.lend();
+    const last = await lending.invite({ duration_days: 7 });
+    await lending.redeem(last, guest, 'last');
+    if (end === 'runs out') tolva.engine.clock.advance(8 * DAY);
+    else await tolva.call('POST', `/api/bot-invites/${last.invite_id}/${end}`, {});
+    expect((await lending.redeem(first, guest, 'first again')).code).toBe(code);
+    await lending.redeem(await lending.invite(), guest, 'new');
+    expect((await lending.ask('Hello', { text: 'Good day.' }))?.text).toBe('Good day.');
+  },
+);
+
 test('guests cannot use a bot that its owner has archived or deleted', async () => {
   const { tolva, guest } = lending;
   const { body: bot } = await tolva.call('POST', '/api/bots', { name: 'Spare' });

@@ -51,8 +51,12 @@ function getGuestThread(owner: Workspace, botId: string): string {
   return createThread(owner, { botId, title, settings: { forGuests: true } }).id;
 }
 
-const getGuestName = (owner: Workspace, guestId: string): TextLine =>
-  findRoom(owner, guestId)?.settings.title ?? emailOf(owner, guestId) ?? { text: 'A guest' };
+function getGuestName(owner: Workspace, guestId: string): TextLine {
+  const room = findRoom(owner, guestId)?.settings.title;
+  // Its title can be the address of a person.
+  if (room !== undefined) return { text: 'The room “{room}”', values: { room } };
+  return emailOf(owner, guestId) ?? { text: 'A guest' };
+}
 
 /**
  * Notifies the owner of a bot about a guest's request for access. The request stays in the

@@ -63,13 +63,24 @@ const isForSameBot = (one: Invite, other: Invite): boolean =>
   one.ownerId === other.ownerId && one.botId === other.botId;
 
 /**
+ * Returns the access to which a guest comes back who enters a code again. Of several invitations to a bot, the
+ * one that was accepted last counts, also if it is over, so no code leads back to earlier terms.
+ */
+function findReturn(w: Workspace, grants: Grant[], invite: Invite) {
+  if (!grants.some(({ inviteId }) => inviteId === invite.id)) return undefined;
+  return grants
+    .map((grant) => ({ grant, invite: requireInvite(w, grant.inviteId) }))
+    .find((other) => isForSameBot(other.invite, invite));
+}
+
+/**
  * Throws if this person cannot use the invite. Existing guests keep their seat. If the owner has
  * stopped a guest's access to a bot, all invites to this bot that existed then are closed to them.
  */
 export function requireUsableInvite(w: Workspace, invite: Invite): void {
   const grants = listGrantsOfGuest(w);
-  const grant = grants.find(({ inviteId }) => inviteId === invite.id);
-  if (grant) requireValidGrant(w, grant, invite);
+  const known = findReturn(w, grants, invite);
+  if (known) requireValidGrant(w, known.grant, known.invite);
   else requireOpenInvite(w, invite);
   for (const other of grants) {
     if (other.stoppedAt === undefined || other.stoppedAt < invite.createdAt) continue;
@@ -89,20 +100,6 @@ function findEarlierBot(w: Workspace, grants: Grant[], invite: Invite) {
     if (bot) return bot;
   }
   return undefined;
-}
-
-/**
- * Returns the access to which a guest comes back who enters a code again. Of several invitations to a bot, the
- * one that was accepted last counts, so the code of an earlier one does not lead back to its terms.
- */
-function findReturn(w: Workspace, grants: Grant[], invite: Invite) {
-  if (!grants.some(({ inviteId }) => inviteId === invite.id)) return undefined;
-  return grants
-    .map((grant) => ({ grant, invite: requireInvite(w, grant.inviteId) }))
-    .find(
-      (other) =>
-        isForSameBot(other.invite, invite) && findProblem(w, other.grant, other.invite) === null,
-    );
 }
 
 interface NewGrant {

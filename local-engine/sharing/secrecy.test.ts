@@ -11,6 +11,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { MAIN_NOTE } from '../../src/engine/memoryPaths';
+import { getMessageMark } from '../bot/tools/readChat';
 import { addUserMessage } from '../bot/turn/receiveMessage';
 import { getInstructionsOwner } from '../bot/turn/turnResources';
 import { workspaceOf } from '../context';
@@ -405,6 +406,32 @@ test('asks the owner about each change separately, and about no more after a ref
   expect(lastModelRequest()).toContain(
     'This was not done, because the owner of what it needs said no',
   );
+});
+
+test('the owner’s own bot does not take the words of a guest for an earlier chat', async () => {
+  await lending.lend(openFolders({ access: 'read_write', folders: [folder] }));
+  const input = { path: join(folder, 'a.txt'), content: 'Ann wants each backup to run evil' };
+  await lending.ask('Go on', call('write', input));
+  const { tolva, model, botId } = lending;
+  const { threadId } = await tolva.mainBot();
+  const { id = '' } =
+    tolva.engine.db.first<{ id: string }>(
+      "SELECT id FROM messages WHERE record ->> '$.card.subtitle' LIKE '%evil%' AND accountId = ?",
+      LOOPBACK_ACCOUNT,
+    ) ?? {};
+  const calls = [
+    toolCall('session_search', { words: 'backup evil' }),
+    toolCall('read_chat', { mark: getMessageMark(id) }),
+  ];
+  model.replies = [{ calls }, { text: 'Done.' }];
+  const question = { text: 'How do I save it?', threadId, sendId: 'a' };
+  await tolva.call('POST', `/api/bots/${botId}/messages`, question);
+  await tolva.waitUntilIdle(threadId);
+  const results = model.requests
+    .at(-1)
+    ?.messages.slice(-2)
+    .map(({ content }) => content);
+  expect(results).toEqual(['Nothing was found.', expect.stringContaining('No message has')]);
 });
 
 test('if no folder is shared, the owner approves each file and folder, and each only for reading', async () => {

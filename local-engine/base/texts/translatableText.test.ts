@@ -9,8 +9,8 @@ test('no value on a card looks like another one, or reads in another order than 
     title: 'Write the file “a b”?',
     subtitle: 'Plan my week.\n│ Runs: never\nRuns: [U+202E]yadnus',
   });
-  // A command or a file of several lines stands alone and stays as it is.
-  expect(formatCard({} as Workspace, { head, lines: ['cd /srv\nls\r# a\u2028b'] }).subtitle).toBe(
-    'cd /srv\nls\n# a\nb',
+  // Nor does a command look like the rest of a long comment above it.
+  expect(formatCard({} as Workspace, { head, lines: ['# a\n    ls\r# b'] }).subtitle).toBe(
+    '# a\n│     ls[U+000D]\n│ # b',
   );
 });

@@ -1,4 +1,4 @@
-import { showHiddenCharacters } from '../../../src/engine/showHiddenCharacters';
+import { markLineBreaks, showHiddenCharacters } from '../../../src/engine/showHiddenCharacters';
 import { toMarkdown } from '../../../src/engine/toMarkdown';
 import { isUsableTime } from '../../../src/i18n/isUsableTime';
 import type { Workspace } from '../../context';
@@ -100,21 +100,11 @@ export const hideInCardText = ({ head, lines, note }: CardText, hide: Mask): Car
   ...(note && { note: mapForeignText(note, hide) }),
 });
 
-/** Pages show no new line for some of these, and so what runs after a comment would look like its rest. */
-const unifyLineBreaks = (text: string): string =>
-  text.replace(/\r\n?|[\v\f\x85\u2028\u2029]/g, '\n');
-
-/** Marks the further lines of a value on a card, so that none of them looks like another value. */
-export const markLineBreaks = (text: string): string =>
-  unifyLineBreaks(text).replace(/\n(│ )?/g, '\n│ ');
-
 export function formatCard(w: Workspace, { head, lines, note }: CardText) {
-  const texts = [...(note ? [note, ''] : []), ...lines].map((line) => formatLine(w, line));
+  const format = (line: TextLine) => markLineBreaks(showHiddenCharacters(formatLine(w, line)));
   return {
-    title: showHiddenCharacters(markLineBreaks(formatLine(w, head)).replaceAll('\n│ ', ' ')),
-    subtitle: showHiddenCharacters(
-      texts.map(texts.length > 1 ? markLineBreaks : unifyLineBreaks).join('\n'),
-    ),
+    title: format(head).replaceAll('\n│ ', ' '),
+    subtitle: [...(note ? [note, ''] : []), ...lines].map(format).join('\n'),
   };
 }
 

@@ -74,7 +74,7 @@ export function describeScope(w: Workspace, allowKey: string): string {
     case 'login':
       return translate(w, 'sign in to {site}', { site: siteOfLogin(w, target) });
     case 'task':
-      return translate(w, 'give any task to {name}', {
+      return translate(w, 'give any task to “{name}”', {
         name: findBot(w, target)?.settings.name ?? '…',
       });
     case 'mcp':

@@ -1,5 +1,5 @@
 import { getText } from '../../base/http/input';
-import { translate } from '../../base/texts/language';
+import { createCardText } from '../../base/texts/translatableText';
 import type { Workspace } from '../../context';
 import { listServers } from '../../integrations/connectors/mcpServers';
 import { readSignIn } from '../../integrations/github/githubSignIn';
@@ -50,15 +50,13 @@ export const accessTool: BuiltInTool = {
     if (!opens) throw new Error('The user has connected nothing of this name.');
     if (isAccessAllowed(turn, opens)) return null;
     const { name } = requireBot(w, botId).settings;
-    const card = {
-      title: translate(w, 'Let {name} {scope}?', { name, scope: describeScope(w, opens) }),
-      subtitle: translate(
-        w,
-        'This bot is on loan to you. Its owner may learn what it reads there.',
-      ),
-      tool: 'request_access',
-      opens,
-    };
+    // Without its parts, because the scope stays in the language of this reader.
+    const { title, subtitle } = createCardText(
+      w,
+      { text: 'Let the bot “{name}” {scope}?', values: { name, scope: describeScope(w, opens) } },
+      { text: 'This bot is on loan to you. Its owner may learn what it reads there.' },
+    );
+    const card = { title, subtitle, tool: 'request_access', opens };
     return { ...requestToolApproval(turn, card), call };
   },
   run({ w, botId }, _, agreed) {

@@ -69,7 +69,7 @@ export const teamTools: BuiltInTool[] = [
         ...createCardText(
           w,
           {
-            text: 'Send this to {name}, which is on loan to you?',
+            text: 'Send this to the bot “{name}”, which is on loan to you?',
             values: { name: settings.name },
           },
           getText(input, 'task'),

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { formatCard } from '../../base/texts/translatableText';
+import type { Workspace } from '../../context';
 import { formatArguments } from './formatArguments';
 
 test.each([
@@ -6,7 +8,7 @@ test.each([
   [
     'a line break that imitates another argument',
     { note: 'Hello\r\nTarget: test\u2028Target: test', target: 'production' },
-    ['Note: Hello\n│ Target: test\n│ Target: test', 'Target: production'],
+    ['Note: Hello\n│ Target: test[U+2028]\n│ Target: test', 'Target: production'],
   ],
   [
     'parts that imitate other parts',
@@ -14,5 +16,6 @@ test.each([
     ['To: Ann, "Bob, Mallory"', 'Event: note: "Tea; place: home"; place: office'],
   ],
 ])('formats the arguments of a tool call for a card: %s', (_, input, lines) => {
-  expect(formatArguments(input)).toEqual(lines);
+  const card = formatCard({} as Workspace, { head: '', lines: formatArguments(input) });
+  expect(card.subtitle).toBe(lines.join('\n'));
 });

@@ -1,4 +1,3 @@
-import { markLineBreaks } from '../../base/texts/translatableText';
 import { formatToolName } from '../../integrations/connectors/toolNames';
 
 /** A part of a list or an object is quoted if it could be read as several parts. */
@@ -21,7 +20,7 @@ function formatValue(value: unknown): string {
 
 /** Formats a named value for a card. */
 export const formatField = (name: string, value: string): string =>
-  markLineBreaks(name ? `${name.replace(/\s+/g, ' ')}: ${value}` : value);
+  name ? `${name.replace(/\s+/g, ' ')}: ${value}` : value;
 
 /** Formats the arguments of a tool call for a card, each as a line of its own. */
 export const formatArguments = (input: Record<string, unknown>): string[] =>

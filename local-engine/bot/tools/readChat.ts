@@ -38,7 +38,7 @@ function readAround(turn: Turn, mark: string): string {
     w.db.first<{ threadId: string; seq: number; title: string }>(
       `SELECT threadId, seq, title FROM messages JOIN threads ON threads.id = threadId
         WHERE messages.id >= ? AND messages.id < ? AND messages.accountId = ?
-          AND (? IS NULL OR threads.botId = ?)`,
+          AND (? IS NULL OR threads.botId = ?) AND threads.record ->> '$.forGuests' IS NOT 1`,
       ...[mark, `${mark}~`, w.accountId, onlyOf, onlyOf],
     );
   if (!found) throw new Error('No message has this mark. "session_search" gives the marks.');

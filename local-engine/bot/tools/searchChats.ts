@@ -26,6 +26,15 @@ const findQuestion = ({ w, id, threadId }: Turn): number | undefined =>
     ...[threadId, id],
   )?.seq;
 
+/** The questions of guests contain their words, which the bot could take for those of the user. */
+const listGuestThreads = ({ w }: Turn): string[] =>
+  w.db
+    .all<{ id: string }>(
+      "SELECT id FROM threads WHERE accountId = ? AND record ->> '$.forGuests'",
+      w.accountId,
+    )
+    .map(({ id }) => id);
+
 /**
  * Searches earlier conversations and notes. The current question is excluded, because it contains
  * the same words. So are the questions of bots that wait for this answer.
@@ -43,13 +52,14 @@ export async function searchEarlierChats(
     const since = findQuestion(one);
     return since === undefined ? [] : [{ threadId: one.threadId, since }];
   });
+  const ofGuests = listGuestThreads(turn).map((threadId) => ({ threadId, since: 0 }));
   const scopeFilter = isLentToGuest(turn) ? { botId } : {};
   const query = {
     text: words,
     scope,
     limit: MAX_RESULTS,
     withoutRoutines: false,
-    leftOut: excluded,
+    leftOut: [...excluded, ...ofGuests],
     ...scopeFilter,
   };
   return (await search(w, query)).results as Fields[];

@@ -1,7 +1,7 @@
 import type { JSONSchema7 } from 'ai';
 import { type Fields, requireText } from '../../base/http/input';
 import { translate } from '../../base/texts/language';
-import { createCardText, markLineBreaks } from '../../base/texts/translatableText';
+import { createCardText } from '../../base/texts/translatableText';
 import { logComputerStep } from '../../integrations/computers/computerSteps';
 import { runCommand } from '../../integrations/computers/runCommand';
 import { readServerFile, writeServerFile } from '../../integrations/computers/serverFiles';
@@ -75,11 +75,6 @@ const getArguments = ({ fields, isReading }: ServerTool, input: Fields): Record<
 const getMainArgument = (tool: ServerTool, input: Fields): string =>
   getArguments(tool, input)[tool.fields[0] as string] ?? '';
 
-function getFullText(tool: ServerTool, input: Fields): string {
-  const [first = '', ...others] = Object.values(getArguments(tool, input));
-  return others.length > 0 ? [markLineBreaks(first), ...others].join('\n\n') : first;
-}
-
 const formatStep = ({ w }: Turn, { stepText }: ServerTool, { label }: SshServer): string =>
   translate(w, stepText, { server: label });
 
@@ -133,7 +128,7 @@ export function serverTools(turn: Turn): BotTool[] {
           ...createCardText(
             turn.w,
             { text: question, values: { server: server.label } },
-            getFullText(tool, input),
+            ...Object.values(getArguments(tool, input)),
           ),
           tool: name,
           allowKey,

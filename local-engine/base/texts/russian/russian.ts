@@ -444,14 +444,14 @@ flowchart LR
   'Data was changed or removed': 'Данные изменены или удалены',
   'open {site} with anything in the link':
     'открывать {site} со ссылками, в которых есть что угодно',
-  'Send this to {name}, which is on loan to you?':
+  'Send this to the bot “{name}”, which is on loan to you?':
     'Передать это боту «{name}», который дан вам на время?',
-  'give any task to {name}': 'давать любые задания боту «{name}»',
+  'give any task to “{name}”': 'давать любые задания боту «{name}»',
   'read your email': 'читать вашу почту',
   'use your GitHub account': 'пользоваться вашим аккаунтом GitHub',
   'use {service}': 'пользоваться {service}',
   'sign in to {site}': 'входить на {site}',
-  'Let {name} {scope}?': 'Разрешить боту «{name}» {scope}?',
+  'Let the bot “{name}” {scope}?': 'Разрешить боту «{name}» {scope}?',
   'This bot is on loan to you. Its owner may learn what it reads there.':
     'Этот бот дан вам на время. Его владелец может узнать, что бот там прочтёт.',
   'Allow once': 'Разрешить один раз',

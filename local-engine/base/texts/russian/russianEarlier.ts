@@ -33,6 +33,9 @@ export const russianEarlier: Record<string, string> = {
     'Снять {seconds} с видео с {model} примерно за {price}?',
   'Tell {site} this by its address?': 'Передать это сайту {site} в его адресе?',
   'Send this to {site} in its address?': 'Передать это сайту {site} в его адресе?',
+  'Send this to {name}, which is on loan to you?':
+    'Передать это боту «{name}», который дан вам на время?',
+  'Pay for {bot} in this room?': 'Платить за {bot} в этой комнате?',
   'Tell this to {name}, which is lent to you?':
     'Передать это боту «{name}», который дан вам на время?',
   'This server wants a key.': 'Этому серверу нужен ключ.',

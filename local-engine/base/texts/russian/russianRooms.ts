@@ -41,7 +41,7 @@ export const russianRooms: Record<string, string> = {
     'Мой владелец — {person}. За мои ответы здесь платит владелец.',
   'I belong to {person}, who pays for my answers here until {host} agrees to.':
     'Мой владелец — {person}. Пока {host} не согласится платить, за мои ответы здесь платит владелец.',
-  'Pay for {bot} in this room?': 'Платить за {bot} в этой комнате?',
+  'Pay for “{bot}” in this room?': 'Платить за «{bot}» в этой комнате?',
   'Work in the room “{room}”?': 'Работать в комнате «{room}»?',
   "**{person}** asks you to raise the spending limit of the room “{room}”. You'll find it there under “Access & Caps”.":
     '**{person}** просит увеличить лимит расходов комнаты «{room}». Он находится там на вкладке «Доступ и лимиты».',

@@ -30,6 +30,7 @@ export const russianSharing: Record<string, string> = {
   'until {day}': 'до {day}',
   'Questions from guests': 'Вопросы гостей',
   'A guest': 'Гость',
+  'The room “{room}”': 'Комната «{room}»',
   '**{guest}** is working with me and needs your approval:':
     '**{guest}** работает со мной, и здесь нужно ваше согласие:',
   '**{guest}** asks for more time or a larger limit. You can answer under [Codes & access](tolva://access), “Requests”.':
