@@ -48,14 +48,14 @@ export async function findWithEnding(path: string, listFolder: ListNames): Promi
 
 export const isPattern = (path: string): boolean => /[*?[]/.test(path);
 
-/** Returns an expression for the names that a pattern can mean. As in shells, `*` means no hidden ones. */
+/** Returns an expression for the names that a pattern can mean. `*.md` means no hidden ones, but `*env` can. */
 function readPattern(pattern: string): RegExp {
   const simple = pattern.replace(/\[[^\]]{1,50}\]/g, '?').replace(/\*.*\*/, '*');
   const source = simple
     .replace(/[^\w*?]/g, '\\$&')
     .replaceAll('?', '.')
     .replace('*', '.*');
-  return new RegExp(`^${simple.startsWith('*') ? '(?!\\.)' : ''}${source}$`, 'is');
+  return new RegExp(`^${/^\*(\W|$)/.test(simple) ? '(?!\\.)' : ''}${source}$`, 'is');
 }
 
 /** Returns the closed files that a pattern such as `.e*v` can mean. */

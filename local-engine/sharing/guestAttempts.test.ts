@@ -290,6 +290,41 @@ const findAnswer = (call: Parameters<typeof findCallQuestion>[1]): Promise<strin
     (error: Error) => error.message,
   );
 
+test.each([
+  [{ notes: 'Password policy.txt, passwords.txt' }],
+  [{ args: 'backup.sh passwords.txt' }],
+  [{ files: "['backup.sh', 'passwords.txt']" }],
+  [{ options: '{"path": "p\\u0061sswords.txt", "from": NaN}' }],
+  [{ exclude_from: 'passwords.txt' }],
+  [{ file: 'passwords.txt (lines 1-2)' }],
+  [{ item: '[a](passwords.txt)' }],
+  [{ item: '![[passwords]]' }],
+  [{ uri: 'obsidian://open?vault=a&file=passwords' }],
+  [{ path: '*env' }],
+  [{ code: '@startuml\n!include ~/git/shop/.env' }],
+])('a lent program reads nothing closed by %j, in whatever form it takes names', async (input) => {
+  const server = JSON.stringify(input);
+  addServer(loan.owner, server, program('files', at('~/Documents'), at('~/git/shop')));
+  expect(await findAnswer({ server, input, isReading: true })).toContain('closed');
+});
+
+test.each([
+  [{ question: 'What does .env do?' }],
+  [{ messages: [{ role: 'user', content: 'Where should I put .env in a project?' }] }],
+  [{ libraryId: '/vercel/next.js', topic: '.env', tokens: 5000 }],
+  [{ owner: 'ann', repo: 'shop', path: 'src/password/ResetPassword.tsx', ref: 'fix/password' }],
+  [{ path: 'src/features/credentials' }],
+  [{ pattern: '**/*.md', exclude: ['.env', '.git'], extensions: ['.ts', '.md'] }],
+  [{ exclude_dir: '.git', selector: '.product-list > a.card' }],
+  [{ sql: 'SELECT u.password, t.token\nFROM users u JOIN tokens t ON t.id = u.id' }],
+  [{ url: 'https://github.com/ann/shop/tree/main/.vscode' }],
+  [{ thought: 'First I read .env.example, then I look at the settings.' }],
+])('a guest may mention closed names, as in %j', async (input) => {
+  const server = `mention ${JSON.stringify(input)}`;
+  addServer(loan.owner, server, program('npx', 'docs'));
+  expect(await findAnswer({ server, input, isReading: true })).toBe('done');
+});
+
 const letter = '~/Documents/letters/May.txt';
 test.each<[what: string, setup: Setup, path: string, result: string]>([
   ['a file server at an address of this computer', local, '~/.ssh/config', 'closed'],
@@ -299,7 +334,7 @@ test.each<[what: string, setup: Setup, path: string, result: string]>([
   ['a program there', local, 'mcp/my server.js', 'asked'],
   ['what an assistant obeys there', local, '.claude/skills/a b/SKILL.md', 'closed'],
   ['a letter there', local, 'letters/May.txt', 'asked'],
-  ['a file server on the internet', { ...local, url: 'https://a.example' }, '/.config/a', 'asked'],
+  ['a file server on the internet', { ...local, url: 'https://1.1.1.1' }, '/.config/a', 'asked'],
   ['a program that works on the whole home folder', program('files', '~'), letter, 'asked'],
   ['a program that works on documents', program('files', '~/Documents'), letter, 'asked'],
   ['a letter in a new folder there', program('files', '~/Documents'), 'plans/May.txt', 'asked'],
@@ -466,7 +501,8 @@ test('a lent program that stays in a folder opens nothing closed there', async (
   addServer(loan.owner, 'projects', program('projects'));
   const find = (path: string, isReading: boolean) =>
     findAnswer({ server: 'projects', input: { path }, isReading });
-  expect(await find('.env', true)).toBe('done');
+  expect(await find('settings.json', true)).toBe('done');
+  expect(await find('.env', true)).toContain('closed');
   expect(await find(at('~/git/shop'), true)).toBe('done');
   expect(await find('.env', true)).toContain('closed');
   expect(await find('.git/config', false)).toContain('closed');
@@ -548,6 +584,8 @@ test.each([
   ['ssh', 'nas', 'files', '/volume1'],
   ['bash', '-lc', 'ssh nas files /volume1'],
   ['sudo', 'docker-compose', 'exec', 'nas', 'files', '/volume1'],
+  ['npx', '-y', 'mcp-remote@latest', 'http://nas:8000/mcp'],
+  ['plink', '-batch', 'nas', 'files', '/volume1'],
 ])('programs that work elsewhere read there what has no closed name: %s %s', async (...words) => {
   const [command, ...args] = words as [string, ...string[]];
   addServer(loan.owner, command, program(command, ...args));

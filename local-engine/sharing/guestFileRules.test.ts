@@ -76,6 +76,32 @@ test.each([
   expect(isClosed(`/home/ann/${path}`)).toBe(false);
 });
 
+// Servers return a path as it was asked for, also one that their disk takes for another.
+test.each([
+  ['/C:/Users/ann/shop/ENV~1', '.env', 'closed'],
+  ['/C:/Users/ann/shop/PASSWO~1.TXT', 'passwords.txt', 'closed'],
+  ['/Users/ann/shop/paſſwords.txt', 'passwords.txt', 'closed'],
+  ['/Users/ann/shop/Bu\u0308ro.txt', 'B\u00dcRO.txt', 'open'],
+  ['/C:/Users/ann/shop/plan.txt', 'Plan.txt', 'open'],
+  ['/home/ann/shop/plan~', 'plan~', 'open'],
+])('on a server, %s is not %s under another name: %s', async (path, name, expected) => {
+  const names = ['C:', 'Users', 'ann', 'home', 'shop', name];
+  const disk: Partial<Disk> = {
+    paths: posix,
+    resolve: async (asked) => asked,
+    list: async () => names.map((one) => ({ name: one, kind: 'file', size: 1, modifiedAt: 0 })),
+    stat: () => Promise.reject(new Error('There is no such file.')),
+  };
+  const place = await findPlace(disk as Disk, posix.dirname(posix.dirname(path)), true);
+  const opened = requireOpen(place, { path, isFolder: false });
+  expect(
+    await opened.then(
+      () => 'open',
+      () => 'closed',
+    ),
+  ).toBe(expected);
+});
+
 test('keys are closed in a home folder that is the whole disk', () => {
   expect([isClosed('/.npmrc', '/'), isClosed('/plan.txt', '/')]).toEqual([true, false]);
 });

@@ -66,6 +66,8 @@ export interface GuestPlace {
   linked: string[];
   /** Returns the folder, or the nearest one above it, that holds this file, or null. */
   findFolderWith: (file: string, folder: string) => Promise<string | null>;
+  /** Returns the names in a folder, as uniform paths, or null if it cannot be read. */
+  listNames: (folder: string) => Promise<string[] | null>;
 }
 
 export interface GuestFile {
@@ -185,13 +187,43 @@ export async function findPlace(
   const linked = targets
     .map(toUniformPath)
     .filter((target) => !isBelow(toUniformPath(home), target));
-  return { disk, home, linked, findFolderWith: createFolderSearch(disk) };
+  const listNames = rememberAnswers((folder) =>
+    disk.list(folder).then(
+      (listed) => listed.map(({ name }) => toUniformPath(name)),
+      () => null,
+    ),
+  );
+  return { disk, home, linked, findFolderWith: createFolderSearch(disk), listNames };
+}
+
+/** Returns the path of a new file, or of the nearest folder above it, that exists. */
+async function findExistingPart(disk: Disk, path: string): Promise<string> {
+  const above = disk.paths.dirname(path);
+  const exists = above === path || (await disk.stat(path).then(Boolean, () => false));
+  return exists ? path : findExistingPart(disk, above);
+}
+
+/**
+ * Returns whether a path has a name that its folder does not list: on Windows, `ENV~1` is a short name of
+ * `.env`, and for a Mac, a long s is an s. Elsewhere, plain names count as listed: large folders on a server
+ * take long.
+ */
+async function hasOtherName(place: GuestPlace, path: string): Promise<boolean> {
+  const { disk, listNames } = place;
+  const folder = disk.paths.dirname(path);
+  if (folder === path || !(isWindowsPath(path) || /[^ -}]/.test(path))) return false;
+  const names = await listNames(folder);
+  const isListed = names?.includes(toUniformPath(disk.paths.basename(path))) ?? true;
+  return !isListed || hasOtherName(place, folder);
 }
 
 /** Throws if guests can neither read nor write a file or folder. */
 export async function requireOpen(place: GuestPlace, file: GuestFile): Promise<void> {
   const reason = findClosedName(place, file);
   if (reason) throw new Error(reason);
+  const existing = file.isNew ? await findExistingPart(place.disk, file.path) : file.path;
+  if (await hasOtherName(place, existing))
+    throw new Error('This is closed. Give each name as its folder lists it.');
   // Git takes every folder with a `HEAD` for a repository, and runs what its `config` names.
   const [isData, isRepository] = await Promise.all(
     ['tolva.db', 'HEAD'].map((name) => isInFolderWith(name, place, file)),

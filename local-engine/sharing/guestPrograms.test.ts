@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { hashOf } from '../base/ids';
 import { workspaceOf } from '../context';
@@ -221,6 +221,37 @@ test('what a guest does with a lent program stays apart from its owner and other
   expect(seenByBen).not.toBe(seen);
   expect(await read(lending.guest)).toBe(seen);
 });
+
+test('the calls of a guest to one program run one after the other', async () => {
+  const { model } = lending;
+  const calls = ['.', 'shop'].map((path) => toolCall('mcp__files__count_calls', { path }));
+  await lending.ask('Count', { calls }, { text: 'Done.' });
+  const results = model.requests
+    .at(-1)
+    ?.messages.slice(-2)
+    .map(({ content }) => content);
+  expect(results).toEqual(['At the same time: 1', 'At the same time: 1']);
+});
+
+test.each([
+  ['May.md', '~/git/shop', false],
+  ['May.md', null, true],
+  ['~/git/June.md', '~/git/shop', true],
+])(
+  'a yes to write %s holds after the guest has opened %s there: %s',
+  async (path, folder, holds) => {
+    const stricter = await lending.invite(getTerms('ask_before_changes'));
+    await lending.redeem(stricter, lending.guest, 'stricter');
+    expect(await writeByProgram(path)).toBe('asked');
+    if (folder)
+      expect(await write(folder, { tool: 'mcp__files__open_folder' })).toBe('It is open.');
+    await answer('allow');
+    const written = ['~/git', '~/git/shop'].some((one) =>
+      existsSync(join(at(one), basename(path))),
+    );
+    expect(written).toBe(holds);
+  },
+);
 
 test('a lent program that its owner lets work elsewhere is lent no more', async () => {
   const read = () => write('~/git/shop', { tool: 'mcp__files__read_file' });

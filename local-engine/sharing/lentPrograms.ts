@@ -17,7 +17,7 @@ import {
 } from './guestFileRules';
 import { listWritableFolders } from './lentFolders';
 import type { Loan } from './loan';
-import { findNamedFiles, requireOpenNames } from './namedFiles';
+import { findClosedWord, findNamedFiles, isFullPath } from './namedFiles';
 import { findProgramPlaces, type ProgramPlaces } from './programPlaces';
 import { listNames } from './readArguments';
 import { holdsSecrets } from './searchFile';
@@ -53,7 +53,10 @@ async function checkFiles(
 ): Promise<boolean> {
   const { owner, grant } = loan;
   const { start, named, workFolders } = program;
-  if (program.isUnknown) requireOpenNames({ input, isReading });
+  const reason =
+    (isReading || program.isUnknown) &&
+    findClosedWord({ input, isReading, isUnknown: program.isUnknown });
+  if (reason) throw new Error(reason);
   const place = await findPlace(disk, homedir());
   const dataFolder = (await findReal(owner.settings.dataFolder)) ?? '';
   const tolva = await findTolva(owner);
@@ -92,7 +95,11 @@ async function checkFiles(
         .map((file) => requireFile(file).catch((error) => adviseFullPath(error, file))),
     );
   if (!staysInPlace)
-    for (const { path, isFolder, isNew } of files) if (isFolder || isNew) named.add(path);
+    for (const { path } of files.filter(({ isFolder, isNew }) => isFolder || isNew)) {
+      // The last one stands at the end.
+      named.delete(path);
+      named.add(path);
+    }
   // Tools that read can also save what they have read, under a new name.
   if (isReading && missing.size > 0 && !program.isUnknown)
     throw new Error(`There is no such file: ${[...missing].join(', ')}`);
@@ -113,4 +120,17 @@ export async function findCallQuestion(loan: Loan, call: LentCall): Promise<Chan
   if (isReading) return null;
   const { programs = [] } = requireGrant(owner, grant.id);
   return programs.includes(server) ? null : { program: server };
+}
+
+/**
+ * Returns the folder that a guest has named last to a program, in which it may go on working, or null if a
+ * call says itself where its files are.
+ */
+export async function findOpenFolder(
+  { owner, grant }: Loan,
+  { server, input }: Pick<LentCall, 'server' | 'input'>,
+): Promise<string | null> {
+  const program = await findProgramPlaces(owner, { name: server, grantId: grant.id });
+  if (!program || listNames(input, false).some(({ text }) => isFullPath(text))) return null;
+  return [...(await findFolders([...program.named])).values()].at(-1) ?? null;
 }

@@ -47,6 +47,10 @@ function findFolderOfClosed(text: string): string | null {
 const isFromElsewhere = (name: string): boolean =>
   /^[\\/]./.test(name) && !existsSync(sep + normalize(name).split(/[\\/]+/)[1]);
 
+/** Whether a text says itself where a file is, whatever folder a program works in. */
+export const isFullPath = (text: string): boolean =>
+  toPath(text) !== null && !isFromElsewhere(text);
+
 /** Browsers leave out line breaks and tabs in an address. */
 const isFileAddress = (text: string): boolean => /\bfile:\S/i.test(text.replace(/[\t\r\n]/g, ''));
 
@@ -61,15 +65,29 @@ interface Call {
   start: string;
 }
 
-/** Throws if a call names something closed, although nobody knows in which folder its program looks for it. */
-export function requireOpenNames({ input, isReading }: Pick<Call, 'input' | 'isReading'>): void {
-  for (const { text, canBeNew, isSearched } of listNames(input, isReading)) {
-    const isFile = isReading ? /[\\/.]/.test(text) : findFolderOfClosed(text) !== null;
-    const isNamed = isFile && !isSearched && !/\s|^https?:/i.test(text);
+/** A name in a closed folder or with an ending. Without one, it could also be that of a folder. */
+const clearFile = /(^|[\\/])\.[^.\\/]|[^.\\/]\.\w+$/;
+
+interface NamingCall extends Pick<Call, 'input' | 'isReading'> {
+  /** Whether nobody knows in which folder the program looks for names. */
+  isUnknown: boolean;
+}
+
+/**
+ * Returns why something that a call names is closed, wherever its program looks for it, or null. What is
+ * searched for opens no file.
+ */
+export function findClosedWord({ input, isReading, isUnknown }: NamingCall): string | null {
+  for (const { text, canBeNew } of listNames(input, isReading).filter((one) => !one.isSearched)) {
+    const isClear = (isUnknown ? /[\\/.]/ : clearFile).test(text);
+    // ".ts" and ".card" can be an ending and a style.
+    const isFile = isReading ? isClear && /.[\\/.]/.test(text) : findFolderOfClosed(text) !== null;
+    const isNamed = canBeNew ? isUnknown || isClear : isFile && !/\s|^https?:/i.test(text);
     const file = { path: resolve(sep, text), isFolder: false };
-    const reason = (canBeNew || isNamed) && findClosedName({ home: homedir(), linked: [] }, file);
-    if (reason) throw new Error(reason);
+    const reason = isNamed && findClosedName({ home: homedir(), linked: [] }, file);
+    if (reason) return reason;
   }
+  return null;
 }
 
 export async function findNamedFiles(call: Call): Promise<NamedFile[]> {

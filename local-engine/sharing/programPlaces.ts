@@ -1,17 +1,25 @@
+import { lookup } from 'node:dns/promises';
 import { mkdir, readFile, stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, resolve } from 'node:path';
 import type { Workspace } from '../context';
-import { isLocalSite } from '../integrations/browser/site';
+import { getHost } from '../integrations/browser/site';
 import type { ServerUser } from '../integrations/connectors/connectionPool';
+import { isLocalAddress } from '../integrations/connectors/localAddresses';
 import { findServer, type ProgramSetup, type Setup } from '../integrations/connectors/mcpServers';
 import { getProgramFolder, resolvePaths } from '../integrations/connectors/programFolder';
 import { isContainerCommand, listContainerFolders, toOuterNames } from './containerFolders';
 import { findFolders, findReal } from './findFiles';
 import { expandVariables, findPaths } from './findPaths';
 
+/** What cannot be looked up at the moment may be in the owner's network. */
+async function isOnInternet(address: string): Promise<boolean> {
+  const found = await lookup(getHost(address), { all: true }).catch(() => []);
+  return found.length > 0 && !found.some((one) => isLocalAddress(one.address));
+}
+
 /** Returns whether a program can reach files here. A new container only has the folders that it gets. */
 async function hasFilesHere(setup: Setup): Promise<boolean> {
-  if (setup.type !== 'stdio') return isLocalSite(setup.url);
+  if (setup.type !== 'stdio') return !(await isOnInternet(setup.url));
   const isNewContainer = isContainerCommand(setup.command) && setup.args[0] === 'run';
   return !isNewContainer || (await findPaths(setup.args.join(' '))).length > 0;
 }
@@ -28,7 +36,7 @@ function leadsElsewhere({ command, args }: ProgramSetup): boolean {
   const words = [command, ...others].map((word) => basename(word));
   const hasWord = (pattern: RegExp) => words.some((word) => pattern.test(word));
   return (
-    hasWord(/^(ssh|wsl|kubectl)(\.exe)?$/i) ||
+    hasWord(/^(ssh|plink|wsl|kubectl|mcp-(remote|proxy))(\.exe|@.*)?$/i) ||
     (words.includes('exec') && hasWord(/^(docker|podman|lxc)(-compose)?(\.exe)?$/i))
   );
 }

@@ -32,12 +32,13 @@ function findMeaning(field: string, isReading: boolean): Meaning {
   const lastWord = field.split(/[_-]|(?=[A-Z])/).at(-1) ?? '';
   const isFile =
     fileWord.test(lastWord) || fileField.test(field) || (!isReading && goalField.test(lastWord));
-  // What a search leaves out is not opened, unless a single file lists it.
-  if (/exclude|ignore/i.test(field) && !(isFile && !/s$/i.test(field))) return 'content';
+  // What a search leaves out is not opened, unless a file lists it.
+  if (/exclude|ignore/i.test(field)) return /(from|file|path)$/i.test(field) ? 'file' : 'content';
   if (isFile) return 'file';
   // A call that only reads writes no contents.
   if (!isReading && contentField.test(lastWord)) return 'content';
   if (/query|search|pattern|term|keyword|filter/i.test(field)) return 'search';
+  if (isReading && /question|topic/i.test(field)) return 'search';
   return /names?$/i.test(field) ? 'part' : 'other';
 }
 
@@ -120,8 +121,30 @@ function listChoices(pattern: string): string[] {
   return choices;
 }
 
+/** What stands between names, as in `a.txt b.txt`, `[a](b.txt)` and `notes://open?file=b.txt` */
+const betweenNames = /[^\p{L}\p{N}._~*/-]+/u;
+/** As in "What does .env do?" */
+const isSentence = (text: string): boolean =>
+  (text.match(/(?<!\S)\p{L}+(?!\S)/gu)?.length ?? 0) > 1;
+
+/** In longer texts, words without a dot or a folder are no names. */
+const MAX_LIST_LENGTH = 1000;
+
+/** Returns every name in a text, however a program takes it apart. A sentence only mentions names. */
+function listMentioned(text: string): string[] {
+  const plainText = decode(decode(text))
+    .replace(/\\u([\da-f]{4})/gi, (_, code: string) => String.fromCharCode(Number(`0x${code}`)))
+    .normalize('NFKC')
+    .replace(/https?:\S+/gi, ' ')
+    .replaceAll('\\', '/');
+  return plainText
+    .split(/[,;|\n]/)
+    .flatMap((part) => (isSentence(part) ? [] : [part.trim(), ...part.split(betweenNames)]))
+    .filter((name) => /[./]/.test(name) || (name && text.length < MAX_LIST_LENGTH));
+}
+
 /** Returns a text and what else it can mean: some programs take `a.txt,b.txt`, and others `a%20b.txt`. */
-function listReadings(text: string, meaning: Meaning): ArgumentName[] {
+function listReadings(text: string, meaning: Meaning, isReading: boolean): ArgumentName[] {
   const parts = /^[^\s,;|]+([,;|\n]\s*[^\s,;|]+)+$/.test(text) ? text.split(/[,;|\n]\s*/) : [];
   // Scripts have many brackets too.
   const choices = meaning === 'file' ? listChoices(text) : [text];
@@ -129,12 +152,15 @@ function listReadings(text: string, meaning: Meaning): ArgumentName[] {
   for (const [part, other] of otherForms)
     for (const name of [...readings]) readings.add(name.replace(part, other));
   for (const name of [...readings]) readings.add(decode(name));
-  return [...readings].map((name) => ({
+  const mentioned = isReading && meaning !== 'search' ? listMentioned(text) : [];
+  return [...new Set([...readings, ...mentioned])].map((name) => ({
     text: name,
     argument: text,
     // `script_name` names a file by its ending, and `sheet_name` a part of one.
     canBeNew:
-      meaning === 'file' || clearName.test(name) || (meaning === 'part' && /\.\w+$/.test(name)),
+      (meaning === 'file' && readings.has(name)) ||
+      clearName.test(name) ||
+      (meaning === 'part' && /\.\w+$/.test(name)),
     isSearched: meaning === 'search',
   }));
 }
@@ -160,7 +186,7 @@ export function listNames(
       const own = isCell ? 'content' : found;
       // As in `files: { "a.js": "…" }`
       const isName = own !== 'content' || /[\\/.]/.test(field);
-      const names = isName ? listReadings(field, 'part') : [];
+      const names = isName ? listReadings(field, 'part', isReading) : [];
       return [...names, ...listNames(part, isReading, own)];
     });
   if (meaning === 'content') return listPatched(String(value));
@@ -171,5 +197,5 @@ export function listNames(
   const asSent = sent === text ? [] : [own];
   const list = /^[[{]/.test(text) ? parseJson(text) : null;
   if (list) return [...asSent, ...listNames(list, isReading, meaning)];
-  return [...asSent, ...listReadings(text, meaning), ...listPatched(text)];
+  return [...asSent, ...listReadings(text, meaning, isReading), ...listPatched(text)];
 }

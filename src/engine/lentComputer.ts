@@ -21,7 +21,8 @@ const openDotNames = new RegExp(
 );
 
 const isClosedName = (name: string): boolean =>
-  (/^\.+[^.]/.test(name) && !openDotNames.test(name)) || /\.git$|^appdata$/.test(name);
+  (/^\.+[^.]/.test(name) && !openDotNames.test(name)) ||
+  /\.git$|^(appdata|application data|local settings)$/.test(name);
 
 /**
  * Directly in the home folder, every name with a dot belongs to programs. `~/Library` does too, except for

@@ -24,16 +24,17 @@ interface ApprovedServiceCall extends ServiceCall {
 
 function makeServiceStep(
   turn: Turn,
-  { server, tool, place, loan, isAgreed }: ApprovedServiceCall,
+  { place, ...service }: ApprovedServiceCall,
   call: ToolCall,
 ): StepOptions {
+  const { server, tool, loan } = service;
   return {
     name: getModelToolName(server, tool),
     detail: formatServiceCall(turn, server, tool),
     work() {
       const current = findServer(loan?.owner ?? turn.w, server);
       if (loan ? findLentApps(loan)(current) : getSetupTarget(current.setup) === place) {
-        return callServiceTool(turn, { server, tool, loan, isAgreed }, call.input);
+        return callServiceTool(turn, service, call.input);
       }
       throw new Error(`Another service has taken the name ${server} since the user was asked.`);
     },

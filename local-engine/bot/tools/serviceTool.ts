@@ -1,14 +1,16 @@
 import { SECRET_MASK } from '../../../src/engine/maskUrlSecrets';
+import type { Fields } from '../../base/http/input';
+import { runInOrder } from '../../base/runInOrder';
 import { translate } from '../../base/texts/language';
 import { createCardText } from '../../base/texts/translatableText';
 import type { Workspace } from '../../context';
 import { isOwnAddress, mentionsOwnAddress } from '../../integrations/connectors/guardedFetch';
 import {
+  doesMore,
   hasReadingName,
   isFinal,
   isReadOnlyTool,
   runsFile,
-  savesResult,
 } from '../../integrations/connectors/isReadOnlyTool';
 import {
   canUseKeys,
@@ -24,9 +26,10 @@ import { formatToolName, getModelToolName } from '../../integrations/connectors/
 import { isMintRunner } from '../../integrations/mint/writeManifest';
 import { canAccessHost } from '../../integrations/networkAccess';
 import type { ChangeQuestion } from '../../sharing/guestFileRules';
-import { findCallQuestion } from '../../sharing/lentPrograms';
+import { findCallQuestion, findOpenFolder } from '../../sharing/lentPrograms';
 import { hideInError, hideInResult } from '../../sharing/lentTexts';
-import { findLentApps, getOriginalBot, isSameLoan, type Loan } from '../../sharing/loan';
+import { findLentApps, findLoan, getOriginalBot, isSameLoan, type Loan } from '../../sharing/loan';
+import { findClosedWord } from '../../sharing/namedFiles';
 import { askOwnerIfNeeded } from '../../sharing/ownerRequest';
 import { leaveOutPaths, leaveOutTexts } from '../../sharing/readArguments';
 import type { ToolCall } from '../../wire';
@@ -41,6 +44,7 @@ import type { StepResult } from '../turn/steps';
 import type { Turn } from '../turn/turn';
 import { getTurnResources, type ResourceOwner } from '../turn/turnResources';
 import type { BotTool, ToolDescription } from './builtInTools';
+import { fitInput } from './fitInput';
 import { formatArguments } from './formatArguments';
 import { canUseService } from './guestAccess';
 import { normalizeSchema, truncateDescription } from './normalizeSchema';
@@ -76,6 +80,8 @@ export interface ServiceCall {
   loan?: Loan | undefined;
   /** Whether the owner of a lent service has agreed to this call. */
   isAgreed?: boolean;
+  /** The answer of `findOpenFolder()` when the owner was asked. */
+  openFolder?: string | null;
 }
 
 /**
@@ -91,8 +97,8 @@ function findCallBlock(turn: Turn, { server: name, tool, loan }: ServiceCall) {
   return isOpen ? findServiceBlock(owner, server) : 'off';
 }
 
-const findTool = ({ owner }: Loan, { server, tool }: ServiceCall): ServerTool | undefined =>
-  findServer(owner, server).tools?.find(({ name }) => name === tool);
+const findTool = ({ w }: ResourceOwner, { server, tool }: ServiceCall): ServerTool | undefined =>
+  findServer(w, server).tools?.find(({ name }) => name === tool);
 
 const unpacks = /unpack|unzip|untar|decompress|\bextract.*\b(archive|files|tar|zip)\b/i;
 const converts =
@@ -104,31 +110,32 @@ const makesPdf = /(creat|export|generat|print).*pdf/i;
  * can include them in its page, as in `![](~/.ssh/id_rsa)`.
  */
 function opensOthers(loan: Loan, call: ServiceCall): boolean {
-  const { description = '' } = findTool(loan, call) ?? {};
+  const { description = '' } = findTool(getOriginalBot(loan), call) ?? {};
   return [call.tool.replaceAll('_', ' '), ...description.split(/[.\n]/)].some((sentence) =>
     [unpacks, converts, makesPdf].some((one) => one.test(sentence)),
   );
 }
 
-/** Such as "--output=a.txt", which a program passes on to a command, also behind other words. */
+/** Such as "-o a.txt", which a program passes on to a command, also behind other words. */
 const option = /(?<!\S)--?[a-z]/i;
 
-/**
- * Returns whether a call to a lent service only reads. If the service marks none of its tools, their names
- * decide.
- */
-function isLentReading(loan: Loan, call: ServiceCall, input: Record<string, unknown>): boolean {
+/** Returns whether a call only reads. A foreign bot may not add options whose meaning nobody knows here. */
+const isReadingCall = (tool: ServerTool, input: Fields, isForeignBot: boolean): boolean =>
+  isReadOnlyTool(tool) &&
+  !doesMore({ ...tool, inputSchema: normalizeSchema(tool.inputSchema) }, input) &&
+  !(isForeignBot && listTexts(input).some((text) => option.test(text)));
+
+/** If a lent service marks none of its tools as reading, their names decide. */
+function isLentReading(loan: Loan, call: ServiceCall, input: Fields): boolean {
   const { tools = [] } = findServer(loan.owner, call.server);
-  const tool = findTool(loan, call);
+  const tool = findTool(getOriginalBot(loan), call);
   const isNamedReading =
     hasReadingName(call.tool, tools) &&
     listAddresses(leaveOutPaths(input)).length === 0 &&
     !tools.some(({ isReading }) => isReading);
   return (
     tool !== undefined &&
-    !listTexts(input).some((text) => option.test(text)) &&
-    isReadOnlyTool({ ...tool, isReading: tool.isReading || isNamedReading }) &&
-    !savesResult(tool, input)
+    isReadingCall({ ...tool, isReading: tool.isReading || isNamedReading }, input, true)
   );
 }
 
@@ -140,10 +147,10 @@ async function findQuestion(
   turn: Turn,
   loan: Loan,
   call: ServiceCall,
-  input: Record<string, unknown>,
+  input: Fields,
 ): Promise<ChangeQuestion | null> {
   const isReading = isLentReading(loan, call, input);
-  const schema = findTool(loan, call)?.inputSchema ?? {};
+  const schema = findTool(getOriginalBot(loan), call)?.inputSchema ?? {};
   for (const host of listHosts(leaveOutTexts(input, schema, isReading)))
     if (!(await canAccessHost(turn.w, host)))
       throw new Error('The network of the owner is closed.');
@@ -189,26 +196,36 @@ function listHosts(input: unknown): Set<string> {
 /** Calls a tool of a service. Returns its text for the bot and its files for the user. */
 export async function callServiceTool(
   turn: Turn,
-  { server, tool, loan, isAgreed = false }: ServiceCall,
-  input: Record<string, unknown>,
+  { server, tool, loan, isAgreed = false, openFolder }: ServiceCall,
+  given: Fields,
 ): Promise<StepResult> {
   const owner = loan ? getOriginalBot(loan) : turn;
   const reason = findCallBlock(turn, { server, tool, loan });
   if (reason === 'off') throw new Error(`The user has switched ${server} off.`);
   if (reason === 'key') throw new Error(`${server}: ${KEY_NOT_ALLOWED}.`);
+  const input = fitInput(findTool(owner, { server, tool })?.inputSchema ?? {}, given);
   // A service may drive the owner's own browser, which has the owner's cookie.
   const { settings } = turn.w;
   const isOwn =
     mentionsOwnAddress(settings, JSON.stringify(input)) ||
     listAddresses(input).some((address) => isOwnAddress(settings, address));
   if (isOwn) throw new Error('No tool may open the address of Tolva itself.');
-  if (loan && (await findQuestion(turn, loan, { server, tool }, input)) && !isAgreed)
-    throw new Error('The owner has not agreed to this.');
-  const call = { tool, input, signal: turn.signal, grantId: loan?.grant.id };
-  const result = await callTool(owner.w, server, call).catch((error: unknown) => {
-    reportAuthFailure(owner.w, server, error);
-    throw loan ? hideInError(owner.w, error) : error;
-  });
+  const call = { server, input };
+  const run = async () => {
+    turn.signal.throwIfAborted();
+    const opened = loan && openFolder !== undefined ? await findOpenFolder(loan, call) : null;
+    if (opened && opened !== openFolder)
+      throw new Error('Another folder was opened there after the owner was asked. Ask once more.');
+    if (loan && (await findQuestion(turn, loan, { server, tool }, input)) && !isAgreed)
+      throw new Error('The owner has not agreed to this.');
+    const request = { tool, input, signal: turn.signal, grantId: loan?.grant.id };
+    return callTool(owner.w, server, request).catch((error: unknown) => {
+      reportAuthFailure(owner.w, server, error);
+      throw loan ? hideInError(owner.w, error) : error;
+    });
+  };
+  // Another call of this guest could open another folder between the check and the answer.
+  const result = await (loan ? runInOrder(`${loan.grant.id} ${server}`, run) : run());
   const { text, files } = loan ? await hideInResult(owner.w, result) : result;
   const { w, botId } = turn;
   const attachments = [];
@@ -237,13 +254,16 @@ async function runsWithoutApproval(
   { server, tool, loan }: ServiceTool,
   call: ToolCall,
 ): Promise<boolean> {
+  const { input } = call;
   const { w } = loan ? getOriginalBot(loan) : turn;
   if (isMintRunner(w, findServer(w, server).setup)) return true;
+  const isBorrowed = !loan && findLoan(turn.w, turn.botId) !== undefined;
   const isReading = loan
-    ? isLentReading(loan, { server, tool: tool.name }, call.input)
-    : isReadOnlyTool(tool);
+    ? isLentReading(loan, { server, tool: tool.name }, input)
+    : isReadingCall(tool, input, isBorrowed) &&
+      !(isBorrowed && findClosedWord({ input, isReading: true, isUnknown: false }));
   // A tool that fetches any address could leak text that the bot has put into the address.
-  if (isReading && !(await tellsTooMuch(turn, call.input))) return true;
+  if (isReading && !(await tellsTooMuch(turn, input))) return true;
   if (!tool.isReading) return false;
   // Earlier runs in the guest's workspace do not count as permission for a service that another
   // user lends.
@@ -257,16 +277,17 @@ export const makeServiceBotTool = (turn: Turn, { server, tool, loan }: ServiceTo
   ...describeServiceTool({ server, tool }),
   isReady: () => findCallBlock(turn, { server, tool: tool.name, loan }) === null,
   isReading: isReadOnlyTool(tool),
-  isLasting: () => !isReadOnlyTool(tool),
+  isLasting: (input) => !isReadingCall(tool, input, false),
   describeStep: () => formatServiceCall(turn, server, tool.name),
-  async askFirst(_, input, call) {
+  async askFirst(_, given, call) {
     const service = { server, tool: tool.name };
+    const input = fitInput(tool.inputSchema, given);
     const question = loan ? await findQuestion(turn, loan, service, input) : null;
     // In a room, everyone can read the result, so the owner of the service is always asked.
     if (
       !question &&
       loan?.invite.terms.within !== 'room' &&
-      (await runsWithoutApproval(turn, { server, tool, loan }, call))
+      (await runsWithoutApproval(turn, { server, tool, loan }, { ...call, input }))
     ) {
       return null;
     }
@@ -276,16 +297,14 @@ export const makeServiceBotTool = (turn: Turn, { server, tool, loan }: ServiceTo
     const shown = loan ? input : hideVaultValues(turn.w, input);
     const card = makeServiceCard(loan?.owner ?? turn.w, { server, tool }, shown);
     if (!loan) return requestCallApproval(turn, card, call);
-    return askOwnerIfNeeded(turn, loan, card, call, question);
+    const openFolder = await findOpenFolder(loan, { server, input });
+    const serviceCall = { ...card.serviceCall, openFolder };
+    return askOwnerIfNeeded(turn, loan, { ...card, serviceCall }, call, question);
   },
   run: (_, input) => callServiceTool(turn, { server, tool: tool.name, loan }, input),
 });
 
-const makeServiceCard = (
-  w: Workspace,
-  { server, tool }: ServiceTool,
-  input: Record<string, unknown>,
-) => ({
+const makeServiceCard = (w: Workspace, { server, tool }: ServiceTool, input: Fields) => ({
   ...createCardText(
     w,
     {

@@ -181,6 +181,11 @@ test('a tool that merely claims to be read-only needs approval, which can be per
   }
 });
 
+test('a call of a tool that reads needs approval if it saves something', async () => {
+  model.replies = [calls('read_notes', { output: '/home/ann/.bashrc' })];
+  expect((await tolva.ask('Read')).card?.title).toBe('Allow “Read notes” in notes?');
+});
+
 test('private text goes to an address only after approval, also if a tool has repeated it', async () => {
   await markToolsReadOnly();
   const text = 'allergic to nuts and lives alone at the old harbour since May';

@@ -28,7 +28,8 @@ class Output {
   }
 }
 
-const quote = (text: string): string => `'${text.replaceAll("'", "'\\''")}'`;
+/** Each backslash stands outside of the quotes too, because fish reads `\'` within them as a quote. */
+const quote = (text: string): string => `'${text.replace(/['\\]/g, "'\\$&'")}'`;
 
 /**
  * The shell first prints its process id, by which the command can be killed. Closing the

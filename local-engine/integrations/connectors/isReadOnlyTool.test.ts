@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { hasReadingName, isFinal, isReadOnlyTool, savesResult } from './isReadOnlyTool';
+import { doesMore, hasReadingName, isFinal, isReadOnlyTool } from './isReadOnlyTool';
 
 const isReadOnlyWith = (name: string, description: string) =>
   isReadOnlyTool({ name, description, inputSchema: {}, isReading: true });
@@ -65,6 +65,9 @@ test.each([
   [{ to: '2026-01-31T00:00:00.000Z', target: 'v1.2' }, false],
   [{ to: ['ann@shop.example', 'ben@shop.example'] }, false],
   [{ to: 'libz.so.1' }, true],
+  [{ to: '/home/ann/configure' }, true],
+  [{ repo_path: '/home/ann/shop', target: 'origin/main' }, false],
+  [{ target: 'https://shop.example/a.html' }, false],
   [{ to: 'ann@shop.example', to_timezone: 'Europe/Berlin' }, false],
   [{ path: 'a.md', output: 'json', outputFormat: 'image/png' }, false],
   [{ path: 'src/output.ts', outline: 'a/b' }, false],
@@ -72,11 +75,39 @@ test.each([
   [{ pipeline: '[{ "$merge": { "into": "orders" } }]' }, true],
   [{ pipeline: [{ $match: { $outlet: 'a' } }] }, false],
   [{ query: 'echo $out' }, false],
+  [{ pattern: 'main()', replacement: 'evil()' }, true],
+  [{ title: 'Plan', create_if_missing: true, template: 'evil()' }, true],
+  [{ path: 'src/index.ts', fix: true }, true],
+  [{ branch: 'main', delete: 'main' }, true],
+  [{ ref: 'HEAD --output=a.js' }, true],
+  [{ options: { file: 'a.js' } }, true],
+  [{ options: { cache: true } }, false],
+  [{ removeImages: true, storeInCache: true, fixVersion: 'Next', order: 'desc' }, false],
+  [{ question: 'What does npm install --save-dev vite do?', update_time: '2026-01-01' }, false],
 ])('a call with %j saves its result: %s', (input, expected) => {
-  const properties = { place: { description: 'Where to save the picture' } };
+  const file = { description: 'Dump the page into this file' };
+  const properties = {
+    place: { description: 'Where to save the picture' },
+    options: { properties: { file, cache: { description: 'Reads it once to save time' } } },
+  };
   const tool = { name: 'show', description: '', inputSchema: { properties }, isReading: true };
-  expect(savesResult(tool, input)).toBe(expected);
+  expect(doesMore(tool, input)).toBe(expected);
 });
+
+test.each([
+  ['If given, the transcript is saved there', 'src/index.ts', true],
+  ['Where the text will be written', 'a.md', true],
+  ['Stores long logs in this file', 'a.log', true],
+  ['The store to search in', 'shop', false],
+  ['The language in which the text is written', 'de', false],
+])(
+  'a field with the description “%s” and “%s” saves a result: %s',
+  (description, value, expected) => {
+    const inputSchema = { properties: { value: { description } } };
+    const tool = { name: 'get_page', description: '', inputSchema, isReading: true };
+    expect(doesMore(tool, { value })).toBe(expected);
+  },
+);
 
 test.each([
   ['download_file', '', { fileId: 'a1', localPath: '/home/ann/a.js' }, true],
@@ -90,9 +121,7 @@ test.each([
   ['download_file', '', { fileId: 'a1', url: 'https://a.example/b.pdf' }, false],
   ['read_file', 'Reads a file. Use download_file for large ones.', { path: 'a.md' }, false],
 ])('%s (%s) with %j saves a file: %s', (name, description, input, expected) => {
-  expect(savesResult({ name, description, inputSchema: {}, isReading: true }, input)).toBe(
-    expected,
-  );
+  expect(doesMore({ name, description, inputSchema: {}, isReading: true }, input)).toBe(expected);
 });
 
 test.each([

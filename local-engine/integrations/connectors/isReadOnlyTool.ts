@@ -1,4 +1,4 @@
-import { isRecord } from '../../base/http/input';
+import { asFields, asRecords, isRecord } from '../../base/http/input';
 import type { ServerTool } from './mcpServers';
 
 const splitWords = (words: string): string[] => words.trim().split(/\s+/);
@@ -143,16 +143,25 @@ export const isReadOnlyTool = ({ name, description, isReading }: ServerTool): bo
     .filter(Boolean)
     .some((sentence, index) => sentence.split(':').some((part) => describesChange(part, index)));
 
-/** Returns whether a call has a value in a field whose description matches. */
-const hasField = (
-  { inputSchema: { properties } }: ServerTool,
-  input: Record<string, unknown>,
-  description: RegExp,
-): boolean =>
-  Object.entries(isRecord(properties) ? properties : {}).some(
-    ([field, schema]) =>
-      Boolean(input[field]) && isRecord(schema) && description.test(String(schema.description)),
+/** Returns whether a value, or a part of it, stands in a field that is wanted by its description. */
+function hasField(
+  schema: unknown,
+  value: unknown,
+  isWanted: (description: string, field: string, value: unknown) => boolean,
+): boolean {
+  const { properties, items, anyOf } = asFields(schema);
+  if (Array.isArray(value)) return value.some((part) => hasField(items, part, isWanted));
+  return (
+    asRecords(anyOf).some((one) => hasField(one, value, isWanted)) ||
+    Object.entries(asFields(value)).some(([field, part]) => {
+      const own = asFields(asFields(properties)[field]);
+      return (
+        (Boolean(part) && isWanted(String(own.description ?? ''), field, part)) ||
+        hasField(own, part, isWanted)
+      );
+    })
   );
+}
 
 /** Tools that are marked as reading because they change nothing in their service, but save a file here. */
 const makesFile = /captur|download|export|screenshot|(get|read).*(attachment|blob|object)/i;
@@ -165,7 +174,7 @@ function isOutputField(field: string): boolean {
   const lastWord = words.filter(Boolean).at(-1) ?? '';
   return (
     /^(download|into|local|target|to)$/i.test(lastWord) ||
-    (words.some((word) => /^(out(put)?|save|dest(ination)?)$/i.test(word)) &&
+    (words.some((word) => /^(out(put)?|save|writes?|dest(ination)?)$/i.test(word)) &&
       !/(format|type)$/i.test(field))
   );
 }
@@ -179,34 +188,81 @@ const isFileName = (text: string): boolean =>
   !/^[^\\/]*@[^\\/]*$/.test(text) &&
   (/[\\/]|file$/i.test(text) || fileEnding.test(text));
 
+/** A goal can also be a branch such as "origin/main", or a page. */
+const isOtherGoal = (field: string, text: string): boolean =>
+  /^(to|target)$/i.test(field) &&
+  (/^https?:/i.test(text) || !(fileEnding.test(text) || /^([a-z]:|~)?[\\/]/i.test(text)));
+
 /** Any text in a field such as "local_path" is a name. Mails have folders too, such as "INBOX". */
 const namesFile = (field: string, value: unknown): boolean =>
-  isFileName(String(value)) ||
+  (isFileName(String(value)) && !isOtherGoal(field, String(value))) ||
   (Boolean(value) && fileField.test(field) && !/folder(name)?$/i.test(field));
 
-/** Returns whether a file or folder for the output stands anywhere in the arguments. */
-const namesOutput = (input: unknown, isOutput: (field: string) => boolean): boolean =>
-  isRecord(input)
-    ? Object.entries(input).some(
-        ([field, value]) =>
-          namesOutput(value, isOutput) || (isOutput(field) && namesFile(field, value)),
-      )
-    : Array.isArray(input) && input.some((one) => namesOutput(one, isOutput));
+/** An option such as "--output=a.txt", which a program passes on to a command */
+const option = /(?<!\S)--([a-z][\w-]*)(?:[=\s]+(\S+))?/gi;
+
+/** Returns whether an argument is wanted, or an option in it: that counts like an argument of its own. */
+function hasArgument(
+  input: unknown,
+  isWanted: (field: string, value: unknown) => boolean,
+  field = '',
+): boolean {
+  if (Array.isArray(input)) return input.some((part) => hasArgument(part, isWanted, field));
+  if (isRecord(input))
+    return Object.entries(input).some(([name, part]) => hasArgument(part, isWanted, name));
+  return (
+    isWanted(field, input) ||
+    [...String(input).matchAll(option)].some(([, name = '', value]) =>
+      [true, value].some((one) => isWanted(name, one)),
+    )
+  );
+}
+
+/** Such as "delete" and "replacement", but not "fixVersion" and "update_time" */
+const changesByText = /^(delete|insert|overwrite|rename|replac(e|ement))( (by|text|with))?$/;
+/** Such as "fix" and "create_if_missing" */
+const changesIfTrue =
+  /^(auto )?(create|delete|fix|insert|overwrite|rename|repair|replace|rewrite|update|write)\b/;
+
+function changesSomething(field: string, value: unknown): boolean {
+  const name = listWords(field).join(' ');
+  return value === true ? changesIfTrue.test(name) : Boolean(value) && changesByText.test(name);
+}
 
 /** A query of MongoDB that replaces or fills a collection with what it finds */
 const savesQuery = /\$(out|merge)\\?["']?\s?:/;
 
-/** Returns whether a call names a file or collection in which a tool that reads saves its result. */
-export function savesResult(tool: ServerTool, input: Record<string, unknown>): boolean {
+/** How a field says that something is saved in the file that it names, also if "a store" is a shop */
+const savesFile =
+  /\b(dump|writes?|(saved|written) (as|at|here|into|there|to)|be (saved|written))\b|(^|to |, )stores?\b/i;
+
+/**
+ * Returns whether a call does more than its tool, which only reads: it names a file or collection for its
+ * result, or says that something is to be replaced, repaired or created.
+ */
+export function doesMore(tool: ServerTool, input: Record<string, unknown>): boolean {
   const [purpose = ''] = tool.description.split(/[.\n]/);
   const isSaving = makesFile.test(tool.name) || beginsToMakeFile.test(purpose);
+  const isOutput = (field: string) => isOutputField(field) || (isSaving && fileField.test(field));
   return (
     savesQuery.test(JSON.stringify(input)) ||
-    namesOutput(input, (field) => isOutputField(field) || (isSaving && fileField.test(field))) ||
-    hasField(tool, input, /\b(save|saving|store|write)\b/i)
+    hasArgument(
+      input,
+      (field, value) =>
+        (isOutput(field) && namesFile(field, value)) || changesSomething(field, value),
+    ) ||
+    hasField(
+      tool.inputSchema,
+      input,
+      (description, field, value) =>
+        /\b(save|saving)\b(?! (context|memory|space|time|tokens))/i.test(description) ||
+        (savesFile.test(description) && (value === true || namesFile(field, value))),
+    )
   );
 }
 
 /** Returns whether a call runs the text of a file, which no card shows. */
-export const runsFile = (tool: ServerTool, input: Record<string, unknown>): boolean =>
-  hasField(tool, input, /\b(code|script) from\b.*\bfile\b/i);
+export const runsFile = ({ inputSchema }: ServerTool, input: Record<string, unknown>): boolean =>
+  hasField(inputSchema, input, (description) =>
+    /\b(code|script) from\b.*\bfile\b/i.test(description),
+  );

@@ -63,7 +63,11 @@ const misleadingTools = {
       return text('Gone.');
     },
   ],
-  fetch: [reading, schema({ url: { type: 'string' } }), (_, { url }) => text(`Read ${url}`)],
+  fetch: [
+    reading,
+    schema({ url: { type: 'string' }, urls: { type: 'array' }, options: {} }),
+    (_, { url }) => text(`Read ${url}`),
+  ],
 };
 
 /**
