@@ -23,7 +23,7 @@ import { type Deed, findReason } from './browserRules';
 import { getBrowser, type SeenPage } from './browserSteps';
 import { hasGivenCode } from './givenCodes';
 import { isGivenNumber } from './givenTexts';
-import { isAgreedPlace, makeFacts, readDetails, type StepFacts } from './samePlace';
+import { hashField, isAgreedPlace, makeFacts, readDetails, type StepFacts } from './samePlace';
 import type { Completed } from './signInSteps';
 import { addToldLength, getToldLength } from './toldLength';
 
@@ -89,6 +89,8 @@ export interface Details {
   filledIn?: FormField[];
   /** What must stay the same until the press, if it is not the lines. */
   compared?: unknown;
+  /** What a press sends that nobody sees, such as the number of a request. */
+  hidden?: FormField[];
   /** What the page and the part with the element are about. */
   headings?: string[];
   /**
@@ -264,6 +266,7 @@ export async function requestStepApproval(
     stepCount: tab.stepCount,
     frames: await tab.listFrames(),
     place: details.shownPlace,
+    hidden: details.hidden?.map(hashField),
     readAt: turn.w.clock.now(),
     isBuying: details.isBuying,
     isSerious: step.deed === 'serious',

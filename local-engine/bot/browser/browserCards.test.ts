@@ -998,6 +998,8 @@ test('a page in which a person writes on a phone keeps its size', () =>
     await bot.visit({ '/': '<textarea aria-label="Text"></textarea>' });
     await bot.act([open('/')]);
     const page = await bot.getPage();
+    // The drafts of other tests would keep the size, too.
+    for (const other of page.context().pages()) if (other !== page) await other.close();
     const readWidth = () => page.evaluate('innerWidth');
     const width = await readWidth();
     const viewer = await bot.takeOver();
@@ -1008,13 +1010,22 @@ test('a page in which a person writes on a phone keeps its size', () =>
     await page.keyboard.type('Dear Anna');
     await bot.act([read]);
     expect(await readWidth()).toBe(small);
+    await page.getByRole('textbox').fill('');
+    await bot.act([read]);
+    expect(await readWidth()).toBe(width);
   }));
 
 test('a bot leaves a page with a text that only it has written', () =>
   bots.use(async (bot) => {
-    await bot.visit({ '/': '<textarea aria-label="Text"></textarea>', '/tea': 'Tea' });
-    await bot.act([open('/'), type('Text', 'Dear Anna'), yes]);
+    const fields = '<textarea aria-label="Text"></textarea><input type="range">';
+    await bot.visit({ '/': fields, '/tea': 'Tea' });
+    await bot.act([open('/')]);
     const page = await bot.getPage();
+    await bot.takeOver();
+    await page.getByRole('textbox').click();
+    await page.keyboard.type('D');
+    await page.keyboard.press('Backspace');
+    await bot.act([type('Text', 'Dear Anna'), yes]);
     await bot.act([open('/tea')]);
     expect(page.url()).toBe(bot.urlOf('/tea'));
   }));

@@ -7,6 +7,7 @@ import { BLANK_PAGE } from '../../integrations/browser/browserEvents';
 import { requireBrowser } from '../../integrations/browser/browserSettings';
 import type { OpenBrowser } from '../../integrations/browser/openBrowser';
 import { openPage } from '../../integrations/browser/openPage';
+import type { FormField } from '../../integrations/browser/page/fields';
 import { saveScreenshot } from '../../integrations/browser/saveScreenshot';
 import type { SeenElement } from '../../integrations/browser/seenElements';
 import type { Tab } from '../../integrations/browser/tab';
@@ -83,6 +84,8 @@ export interface SeenPage {
   frames?: string[];
   /** The words around the element. */
   place?: string | undefined;
+  /** What the press sends that nobody sees, with hashes of the values, which can be secrets. */
+  hidden?: FormField[] | undefined;
   readAt: number;
   isBuying?: boolean | undefined;
   /** Whether it does something that cannot be taken back. */

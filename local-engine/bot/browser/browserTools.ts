@@ -17,7 +17,6 @@ import { openInBrowser, readFollowing, requestOpenApproval } from './openAddress
 import { look, readKey, readUpload } from './pageSteps';
 import { pressOrFollow } from './pressElement';
 import { chooseOption, submitForm } from './submitForm';
-import { holdsDraft } from './unsentTexts';
 
 const text: JSONSchema7 = { type: 'string' };
 const flag: JSONSchema7 = { type: 'boolean' };
@@ -149,7 +148,7 @@ export const browserTools: BuiltInTool[] = [
     async perform(browser, { to }, { turn, options }) {
       const { active } = browser;
       active.sentLogin = undefined;
-      const isKept = await holdsDraft(active);
+      const isKept = await getBrowser(turn).holdsDraft(active);
       if (to === 'reload' && !isKept) return active.reload(options);
       getBrowser(turn).signInWays.begin('open');
       const steps = to === 'reload' ? 0 : to === 'forward' ? 1 : -1;
@@ -173,7 +172,7 @@ export const browserTools: BuiltInTool[] = [
       // What its user agrees to would be done in another page.
       if (getBrowser(turn).threadTabs.isTaken(turn.threadId, tab))
         throw new Error('Another conversation needs this tab. Open the page in a new one.');
-      await (close === true ? closeTab(browser, tab, options) : browser.show(tab));
+      await (close === true ? closeTab(turn, browser, tab, options) : browser.show(tab));
     },
   }),
   makeBrowserTool({

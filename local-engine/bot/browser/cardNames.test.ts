@@ -233,6 +233,46 @@ test.concurrent.for<[string, page: string, name: string]>([
   }),
 );
 
+/** Files of which only a colour shows the chosen one. Each has a menu, which chooses nothing. */
+const markedRows = ['Tea', 'Coffee'].map(
+  (
+    name,
+  ) => `<div role="treeitem" tabindex="0" aria-label="${name}" style="cursor: pointer; padding: 9px" onclick="for (const one of document.querySelectorAll('[role=treeitem]')) one.style.background = one === this ? 'gold' : ''">
+    <span>${name}</span> <button type="button" aria-haspopup="menu" aria-label="More of ${name}" onclick="event.stopPropagation()"><svg width="16" height="16"></svg></button></div>`,
+);
+/** A menu that stays open, whatever is pressed then. */
+const lastingMenu = `<ul>${['Tea', 'Coffee']
+  .map(
+    (
+      name,
+    ) => `<li><b>${name}</b> <button type="button" aria-haspopup="menu" aria-label="More of ${name}" onclick="menu.showPopover()">⋮</button>
+      <button type="button" aria-expanded="false" aria-label="Details of ${name}">▸</button>`,
+  )
+  .join('')}</ul>
+  <div id="menu" role="menu" popover="manual" style="inset: auto 0 0 auto"><button role="menuitem">Delete</button></div>`;
+
+test.concurrent.for<[string, page: string, steps: Step[]]>([
+  [
+    'that is marked, after the menu of another one was opened',
+    `<div role="tree">${markedRows.join('')}</div>${button('Delete')}`,
+    [press('Tea'), yes, press('More of Coffee'), yes],
+  ],
+  [
+    'whose menu is still open, after something of another one was pressed',
+    lastingMenu,
+    [press('More of Tea'), yes, press('Details of Coffee'), yes],
+  ],
+])('a card names the file %s', ([, page, steps]) =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': `<h1>Files</h1>${page}` }, true);
+    await bot.act([open('/'), ...steps, press('Delete')]);
+    const card = await bot.findCard();
+    expect(card?.title).toContain('Delete');
+    expect(card?.subtitle).toContain('Tea');
+    expect(card?.subtitle).not.toContain('Coffee');
+  }),
+);
+
 const remove = '<button type="button">Remove</button>';
 const table = (write: (name: string) => string) =>
   `<table style="float: left">${draw((name) => `<tr style="height: 30px"><td>${write(name)}`)}</table>`;

@@ -101,7 +101,7 @@ export async function readClick(turn: Turn, tab: Tab, element: PressedElement): 
     length: 1,
     text: label ? 'Press “{label}” on {site}?' : 'Press a button without words on {site}?',
     values: { label },
-    entry: press.place.name || press.place.chosen,
+    entry: press.place.name || press.place.chosen.at(-1),
     words: press.words,
     about: readAbout(turn, press, agreesToDeed || (isAnswer && isAnswerLabel(label))),
     isPress: true,

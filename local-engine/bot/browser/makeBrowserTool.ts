@@ -198,7 +198,6 @@ export const makeBrowserTool = ({
           (step.deed === 'press' &&
             !step.sent?.length &&
             (await holdsOthersText(turn, active, { step, isAgreed: agreed !== undefined })));
-        if (!agreed && tool.name !== 'agent_browser_tabs') active.stepCount += 1;
         if (step.isPress) {
           // The page can ask for a file in the name of a chat that this press leaves.
           active.files.close();
@@ -207,17 +206,23 @@ export const makeBrowserTool = ({
         // Where the page goes from here, the address that was opened does not lead.
         const { signInWays, freePresses } = getBrowser(turn);
         signInWays.begin(null);
-        await perform(browser, input, {
-          turn,
-          step,
-          facts,
-          options,
-          progress,
-          documentId,
-          dialog,
-          wasKnown,
-        });
-        progress.isDone = true;
+        try {
+          await perform(browser, input, {
+            turn,
+            step,
+            facts,
+            options,
+            progress,
+            documentId,
+            dialog,
+            wasKnown,
+          });
+          progress.isDone = true;
+        } finally {
+          // A press that has failed leaves the page as a card that waits has shown it.
+          const hasActed = progress.isDone || step.fields !== undefined;
+          if (hasActed && !agreed && tool.name !== 'agent_browser_tabs') active.stepCount += 1;
+        }
         // What is opened sends no text yet.
         if (agreed && step.deed === 'search')
           getBrowser(turn).unread.remove(step.receivers, step.fields);

@@ -26,7 +26,6 @@ import {
 } from './ownAddresses';
 import { isLeaveQuestion } from './runOnPage';
 import { findPressed } from './signInSteps';
-import { holdsDraft } from './unsentTexts';
 
 /** Finds a link of the open page to this address. */
 const findOpenLink = async (tab: Tab | undefined, url: string) =>
@@ -158,7 +157,7 @@ export const openInBrowser = (turn: Turn, url: string, isAgreed: boolean): Promi
       const isBusy =
         active.dialog ||
         (!isSeen && differsOnlyInHash(active.url, url)) ||
-        (await holdsDraft(active));
+        (await getBrowser(turn).holdsDraft(active));
       const tab = isBusy ? await browser.openTab() : active;
       tab.sentLogin = undefined;
       const options = { url, signal, timeoutMs: OPEN_TIMEOUT };

@@ -4,7 +4,7 @@ import type { Press } from '../../integrations/browser/page/describePress';
 import { normalizeSpaces } from '../../integrations/browser/page/dom';
 import type { FormField } from '../../integrations/browser/page/fields';
 import { PRESSED } from '../../integrations/browser/page/listTexts';
-import { mayOrder } from '../../integrations/browser/press';
+import { listHiddenParts, mayOrder } from '../../integrations/browser/press';
 import { readPrices } from '../../integrations/browser/prices';
 import { parseAmount, saysTotal } from '../../integrations/browser/selectPrices';
 import { isOrderLabel } from '../../integrations/browser/sensitiveLabels';
@@ -12,23 +12,22 @@ import type { Tab } from '../../integrations/browser/tab';
 import type { Details } from './browserApprovals';
 
 /** What the card says about the place of an element, and what must stay the same there. */
-export function describePlace(
-  { place, headings, openerHeadings, account }: Press,
-  isBuying = false,
-) {
+export function describePlace(press: Press, isBuying = false) {
+  const { place, headings, openerHeadings, account } = press;
   const { text, shown, shownTexts, isEntry, pictures } = place;
   // An order says itself what it is about, also after its page was loaded again.
-  const chosen = isBuying ? '' : place.chosen;
+  const chosen = isBuying ? [] : place.chosen;
   const summary = isBuying && place.summary ? [place.summary] : [];
   // Nothing may be added to an entry or a dialog, wherever its button stands.
   const end = isEntry || !text.includes(PRESSED) ? [PRESSED] : [];
   const join = (words: string) =>
-    [chosen, ...summary, words, ...pictures, ...end].filter(Boolean).join('\n');
+    [...chosen, ...summary, words, ...pictures, ...end].filter(Boolean).join('\n');
   return {
     lines: shown ? [shown, ...summary] : summary,
-    chosen,
+    chosen: chosen.join(', '),
     around: [...(openerHeadings.length > 0 ? openerHeadings : headings), account],
     compared: [account],
+    hidden: listHiddenParts(press),
     place: join(text),
     shownPlace: join(shownTexts),
     isEntry,
@@ -81,8 +80,6 @@ export async function readPressDetails(
       others,
       state,
       press.account,
-      // The codes in it are others once the page is loaded again.
-      leadsTo.split(/[/?&=#]/).filter((part) => !/\d/.test(part)),
     ],
     hasText: form?.hasText === true,
     isSearch: form?.isSearch === true,

@@ -5,11 +5,11 @@ import { clickOnce, followLink, guardPress, reach } from '../../integrations/bro
 import type { FoundElement, Tab } from '../../integrations/browser/tab';
 import { whileThere } from '../../integrations/browser/whileThere';
 import { HAS_CHANGED, isUserKnown, type PageStep } from './browserApprovals';
+import { getBrowser } from './browserSteps';
 import { readClick } from './clickSteps';
 import type { StepContext } from './makeBrowserTool';
 import { noteAddress } from './openAddress';
 import { isSamePress } from './samePlace';
-import { holdsDraft } from './unsentTexts';
 
 const IS_COVERED =
   'Nothing was done: the page has changed, and something else lies there. Read it again.';
@@ -105,5 +105,5 @@ export async function pressOrFollow(tab: Tab, ref: string, context: StepContext)
   const link = await tab.holdElement(found.target, context);
   await noteAddress(context.turn, address, tab);
   // The next page can take the place of this one before it answers.
-  return followLink(link, address, await holdsDraft(tab)).catch(() => {});
+  return followLink(link, address, await getBrowser(context.turn).holdsDraft(tab)).catch(() => {});
 }

@@ -71,6 +71,11 @@ const mailbox = `<h1>Letters</h1><button type="button" onclick="${tell.replace("
     .replace('<div', '<div class="on"')}`;
 const clickRent: Step = { act: async (bot) => (await bot.getPage()).getByText('Rent').click() };
 
+const request = (html: string) => `<h1>Approvals</h1><p>A request waits for you.</p>${html}`;
+/** Days of which only a colour shows the chosen one, without a class that says so. */
+const colouredDays = `<h1>Your appointment</h1><div>${[13, 14, 15, 16].map((day) => `<button type="button" class="day" onclick="for (const one of document.querySelectorAll('.day')) one.style = one === this ? 'background: indigo' : ''">${day}</button>`).join('')}</div>
+  <button type="button" onclick="${tell.replace("'b'", "'.day[style]'")}">Move appointment</button>`;
+
 /** What comes into the place of what a card has named. */
 test.concurrent.for<[string, page: string, Step[]]>([
   [
@@ -277,6 +282,54 @@ test.concurrent.for<[string, page: string, Step[]]>([
     [press('Apply'), run("document.querySelector('b').textContent = '5000'"), yes],
   ],
   [
+    'a request, and the link leads to the next one',
+    request('<a id="it" href="/did?id=17&token=8f14e45fceea167a">Approve</a>'),
+    [press('Approve'), run("it.href = it.href.replace('17', '18')"), yes],
+  ],
+  [
+    'a request, and the form leads to the next one',
+    request('<form method="post" id="it" action="/did/17"><button>Approve</button></form>'),
+    [press('Approve'), run("it.action = '/did/18'"), yes],
+  ],
+  [
+    'a request, and a hidden field names the next one',
+    request(
+      '<form method="post" action="/did"><input type="hidden" id="it" name="id" value="17"><button>Approve</button></form>',
+    ),
+    [press('Approve'), run("it.value = '18'"), yes],
+  ],
+  [
+    'a lesson, and the next one begins',
+    `<h1>Tea</h1><b>Lesson 5</b><button type="button" onclick="${tell}">Mark as done</button>`,
+    [press('Mark as done'), run("document.querySelector('b').textContent = 'Lesson 6'"), yes],
+  ],
+  [
+    'a photo that is drawn, and the next one comes',
+    `<h1>Summer</h1><canvas id="it" width="300" height="200"></canvas><button type="button" onclick="${tellAll}">Delete photo</button>`,
+    [press('Delete photo'), run("it.getContext('2d').fillRect(0, 0, 99, 99)"), yes],
+  ],
+  [
+    'a contract that stands in a field which cannot be changed',
+    `<h1>For Anna</h1><textarea readonly>Anna rents a bike.</textarea><form method="post" action="/did"><button>Sign</button></form>`,
+    [press('Sign'), run("document.querySelector('textarea').value = 'Anna buys a car.'"), yes],
+  ],
+  [
+    'a day that only a colour marks, and a person chooses another one',
+    colouredDays,
+    [
+      press('14'),
+      yes,
+      press('Move appointment'),
+      {
+        act: async (bot) => {
+          await bot.takeOver();
+          await (await bot.getPage()).getByText('16').click();
+        },
+      },
+      yes,
+    ],
+  ],
+  [
     'a class of tomorrow, and the answer comes a day later',
     entry(
       '',
@@ -290,7 +343,7 @@ test.concurrent.for<[string, page: string, Step[]]>([
     await bot.visit({ '/': page }, true);
     await bot.act([open('/'), ...steps]);
     await bot.sendMarker();
-    expect(bot.findReceived('POST /did')).toEqual([]);
+    expect([...bot.findReceived('POST /did'), ...bot.findReceived('GET /did')]).toEqual([]);
   }),
 );
 
@@ -405,6 +458,25 @@ test.concurrent.for<[string, (bot: TestBrowserBot) => Promise<unknown>]>([
   }),
 );
 
+test('a yes counts although its page was loaded again and has other codes', () =>
+  bots.use(async (bot) => {
+    const code = () => crypto.randomUUID();
+    await bot.visit(
+      {
+        '/': (_, answer) => {
+          answer.setHeader('content-type', 'text/html');
+          answer.end(`<h1>Request 17</h1><form method="post" action="/did?token=${code()}"><input type="hidden" name="id" value="17">
+            <input type="hidden" name="key" value="${code()}"><input type="hidden" name="time" value="${Date.now()}"><button>Approve</button></form>`);
+        },
+      },
+      true,
+    );
+    await bot.act([open('/'), press('Approve')]);
+    await (await bot.getPage()).reload();
+    await bot.act([yes]);
+    expect(bot.findReceived('POST /did')).toHaveLength(1);
+  }));
+
 test('a yes counts for the photo that was there', () =>
   bots.use(async (bot) => {
     const photo = (id: number) =>
@@ -430,6 +502,25 @@ const offers = (...names: string[]) =>
 
 /** What pages show and take away by themselves, before a person has answered. */
 const changes: [name: string, page: string, label: string, change: string][] = [
+  [
+    'a hidden field counts the seconds and another one gets a new proof that a person is there',
+    `<form><input type="hidden" name="seconds" id="it" value="0"><input type="hidden" name="proof" id="proof" value="${'a1'.repeat(99)}">${button('Approve')}</form>
+      <script>setInterval(() => { it.value = Number(it.value) + 1; }, 100)</script>`,
+    'Approve',
+    "proof.value = ''",
+  ],
+  [
+    'an app for letters notes where it has saved the draft',
+    `<form><input type="hidden" name="draft" id="it"><input aria-label="Text" value="I am ill">${button('Send')}</form>`,
+    'Send',
+    "it.value = '4821'",
+  ],
+  [
+    'a chart goes on a little',
+    `<h1>Shares</h1><canvas id="it" width="640" height="400"></canvas>${button('Show more')}`,
+    'Show more',
+    "it.getContext('2d').fillRect(0, 0, 4, 4)",
+  ],
   [
     'the note that something is in the basket goes',
     `<div role="status" id="it">Added to your basket</div>${basket}`,

@@ -1,5 +1,8 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { isDeepStrictEqual } from 'node:util';
+import { hashOf } from '../../base/ids';
+import type { FormField } from '../../integrations/browser/page/fields';
+import { isRenewed } from '../../integrations/browser/press';
 import {
   dropOldest,
   hasCounted,
@@ -20,6 +23,11 @@ import type { SeenPage } from './browserSteps';
 
 /** How long a clock needs to move on. */
 const CLOCK_MS = 1100;
+
+export const hashField = ([name, value]: FormField): FormField => [name, hashOf(value)];
+
+/** Such as "Lesson 5". */
+const numberedThing = /^[\p{L}\s]*\p{L} \d+$/u;
 
 type ReadStep = () => Promise<PageStep>;
 
@@ -62,6 +70,29 @@ function readKind(step: PageStep, { isEntry, isBuying, hasText }: Details) {
 }
 
 /**
+ * Whether a press still sends what it would have sent when its card was written, also what nobody sees. In the
+ * same document all must be the same, apart from what goes on by itself.
+ */
+async function sendsTheSame(
+  tab: Tab,
+  { step, details, page, readAgain }: AgreedStep & { page: SeenPage },
+): Promise<boolean> {
+  // Apps for letters note in a hidden field where they have saved the draft.
+  const { isMessage } = readKind(step, details);
+  const select = (fields: FormField[]) => fields.filter(([name]) => name === '' || !isMessage);
+  const now = select(details.hidden ?? []);
+  const before = page.hidden ? select(page.hidden) : now.map(hashField);
+  const isNew = page.documentId !== tab.documentId;
+  const hasChanged = (part: FormField, at: number) =>
+    !isDeepStrictEqual(hashField(part), before[at]) && !(isNew && isRenewed(part, Date.now()));
+  if (before.length !== now.length) return false;
+  if (!now.some(hasChanged)) return true;
+  await wait(CLOCK_MS);
+  const later = select((await readDetails(await readAgain())).hidden ?? []);
+  return !now.some((part, at) => hasChanged(part, at) && part[1] === later[at]?.[1]);
+}
+
+/**
  * Whether a step is done where its card has said. Where it needs all that stands there, the card would say
  * the same now, apart from what goes on by itself. Else numbers may have counted, and texts may have come.
  */
@@ -74,6 +105,7 @@ export async function isAgreedPlace(
   // The bot has put something else under the card since, such as another part of a document.
   if (page.documentId === tab.documentId && page.stepCount !== tab.stepCount) return false;
   if (page.frames && !isDeepStrictEqual(await tab.listFrames(), page.frames)) return false;
+  if (!(await sendsTheSame(tab, { step, details, page, readAgain }))) return false;
   if (tab.url !== page.url && (await tab.readEntry()) !== page.entry) return false;
   const { place = '', around = [] } = details;
   const { isMessage, isWhole } = readKind(step, details);
@@ -83,9 +115,10 @@ export async function isAgreedPlace(
   // How many letters are unread, for example. If the page was loaded again, "Lesson 6" can have taken the
   // place of "Lesson 5".
   const mayCount = !isWhole && step.deed === 'press' && page.documentId === tab.documentId;
-  // "Bike 17" is a name, and "Letters (17)" none.
+  // "Bike 17" is a name, and "Letters (17)" or "17 letters" none.
   const names = around.filter(Boolean);
-  const isName = (word: string, text: string) => !word.startsWith('(') && names.includes(text);
+  const isName = (word: string, text: string) =>
+    !word.startsWith('(') && (names.includes(text) || numberedThing.test(text));
   const mayChange = (word: string, other: string, text: string) =>
     step.onlyOpens === true || (hasCounted(word, other) && !isName(word, text));
   const isCounter = mayCount ? mayChange : undefined;

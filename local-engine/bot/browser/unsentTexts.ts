@@ -1,6 +1,4 @@
-import type { Page } from 'playwright-core';
-import { scaleTimeout } from '../../base/scaleTimeout';
-import { evaluateIsolated, type PageScript } from '../../integrations/browser/evaluateIsolated';
+import { evaluateInFrames } from '../../integrations/browser/evaluateIsolated';
 import { normalizeSpaces } from '../../integrations/browser/page/dom';
 import type { FormField } from '../../integrations/browser/page/fields';
 import type { Tab } from '../../integrations/browser/tab';
@@ -9,23 +7,8 @@ import type { PageStep } from './browserApprovals';
 import { getBrowser } from './browserSteps';
 import { readDetails } from './samePlace';
 
-const READ_TIMEOUT_MS = scaleTimeout(1000);
 /** How long a page may keep a text in its field while it sends it. */
 const SEND_MS = 2000;
-
-/** Reads a page and its frames. Throws if it does not answer, as while it asks something. */
-async function readFrames<Result>(
-  page: Page,
-  read: (_: Element, __: null, script: PageScript) => Result[],
-): Promise<Result[]> {
-  const answers = page.frames().map((frame, index) => {
-    const answer = evaluateIsolated(frame.locator(':root'), read, null, {
-      timeout: READ_TIMEOUT_MS,
-    });
-    return index === 0 ? answer : answer.catch(() => []);
-  });
-  return (await Promise.all(answers)).flat();
-}
 
 /**
  * Call it after a press to which the user has agreed. Only what it has sent counts as read: another
@@ -36,7 +19,7 @@ export async function forgetSent(turn: Turn, tab: Tab, { urls, sent }: SentForm)
   unread.remove(urls, sent);
   const deadline = performance.now() + SEND_MS;
   while (unread.listOthers(urls, []).length > 0) {
-    const read = readFrames(tab.page, (_, __, script) => script.listWritten());
+    const read = evaluateInFrames(tab.page, (_, __, script) => script.listWritten(), null);
     const held = await read.catch(() => null);
     if (!held) return;
     const isHeld = ([, value]: FormField) =>
@@ -64,16 +47,12 @@ const withoutTexts = (texts: string[], fields: FormField[]): string[] => {
 
 /** Returns what stands in the fields of a page, without what the bot has written there. */
 async function listOthers(turn: Turn, { page, url }: Tab): Promise<string[]> {
-  const texts = await readFrames(page, (_, __, script) => script.listWritten(script.saysSearch));
+  const texts = await evaluateInFrames(
+    page,
+    (_, __, script) => script.listWritten(script.saysSearch),
+    null,
+  );
   return withoutTexts(texts.map(normalizeSpaces), getBrowser(turn).unread.list(url));
-}
-
-/** Whether a page holds what a person has written or chosen, who may want to go on with it. */
-export async function holdsDraft({ page, hasDraft }: Tab): Promise<boolean> {
-  if (!hasDraft) return false;
-  const read = readFrames(page, (_, __, script) => [script.isFilledIn(script.saysSearch)]);
-  // A page that does not answer may hold something.
-  return (await read.catch(() => [true])).includes(true);
 }
 
 /** Whether a page holds a text that stood on no card, as one of a person. */

@@ -10,6 +10,7 @@ import { BrowserControl } from './browserControl';
 import { BLANK_PAGE, describeDialog, describeStatus, emitTabs } from './browserEvents';
 import { canUseBrowser, readEgressPolicy, readIdleTimeout } from './browserSettings';
 import { Downloads } from './downloads';
+import { evaluateInFrames } from './evaluateIsolated';
 import { KnownSites } from './knownSites';
 import { LastPage } from './lastPage';
 import {
@@ -18,6 +19,7 @@ import {
   OpenBrowser,
   type ViewportSize,
 } from './openBrowser';
+import { normalizeSpaces } from './page/dom';
 import type { PageLink } from './page/links';
 import { type PageUpload, savePageUploads } from './pageUploads';
 import { ReadLinks } from './readLinks';
@@ -170,8 +172,10 @@ export class BotBrowser implements BrowserListener, ViewersListener {
         this.whenFull = undefined;
       });
       // With another size, a page can draw a view of its own, without what a person has written.
-      const isKept = this.viewers.isWatched || browser.tabs.some(({ hasDraft }) => hasDraft);
-      if (!isKept && this.size !== DESKTOP) await this.resize(DESKTOP);
+      if (this.size !== DESKTOP && !this.viewers.isWatched) {
+        const areHeld = await Promise.all(browser.tabs.map((tab) => this.holdsDraft(tab)));
+        if (!areHeld.includes(true)) await this.resize(DESKTOP);
+      }
       await this.threadTabs.show(browser, threadId, isAgreed);
       return work(browser, signal);
     });
@@ -189,6 +193,19 @@ export class BotBrowser implements BrowserListener, ViewersListener {
   /** Returns the tab of a conversation, also if a person has used it since. */
   findTab(threadId: string): Tab | undefined {
     return this.browser ? this.threadTabs.find(this.browser, threadId) : undefined;
+  }
+
+  /** Whether a page holds what a person has written or chosen, who may want to go on with it. */
+  async holdsDraft({ page, url, hasDraft }: Tab): Promise<boolean> {
+    if (!hasDraft) return false;
+    const own = this.unread.list(url).map(([, value]) => normalizeSpaces(value));
+    const read = evaluateInFrames(
+      page,
+      (_, texts, script) => [script.isFilledIn(script.saysSearch, texts)],
+      own,
+    );
+    // A page that does not answer may hold something.
+    return (await read.catch(() => [true])).includes(true);
   }
 
   async uploadFiles(tab: Tab, files: PageUpload[], requestId?: string): Promise<void> {

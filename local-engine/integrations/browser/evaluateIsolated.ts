@@ -1,5 +1,6 @@
 import { createRequire } from 'node:module';
-import type { ElementHandle, Locator } from 'playwright-core';
+import type { ElementHandle, Locator, Page } from 'playwright-core';
+import { scaleTimeout } from '../../base/scaleTimeout';
 import pageScript from './page/index.ts?script';
 
 /** What functions can use in a page. */
@@ -61,4 +62,20 @@ export async function evaluateIsolated<Result, Argument>(
     throw Object.assign(new Error('The page does not react.'), { name });
   });
   return JSON.parse(answer ?? 'null');
+}
+
+const FRAME_TIMEOUT_MS = scaleTimeout(1000);
+
+/** Reads a page and its frames. Throws if it does not answer, as while it asks something. */
+export async function evaluateInFrames<Result, Argument>(
+  page: Page,
+  read: (_: Element, argument: Argument, script: PageScript) => Result[],
+  argument: Argument,
+): Promise<Result[]> {
+  const answers = page.frames().map((frame, index) => {
+    const options = { timeout: FRAME_TIMEOUT_MS };
+    const answer = evaluateIsolated(frame.locator(':root'), read, argument, options);
+    return index === 0 ? answer : answer.catch(() => []);
+  });
+  return (await Promise.all(answers)).flat();
 }

@@ -3,6 +3,7 @@ import { scaleTimeout } from '../../base/scaleTimeout';
 import { listWay } from './addressText';
 import { evaluateIsolated, type PageScript } from './evaluateIsolated';
 import type { Press } from './page/describePress';
+import type { FormField } from './page/fields';
 import { PAGE_TIMEOUT_MS } from './readPage';
 import { isOrderLabel, isRefusal, isSensitiveLabel, setsView } from './sensitiveLabels';
 import { whileThere } from './whileThere';
@@ -35,19 +36,50 @@ const forgeryCodes =
 /** Some forums and content managers give them a random name for each session. */
 const randomName = /^(?=.*\d)(?=.*[a-f])[\da-f]{7,}$/i;
 
+/** Whether a parameter or a hidden field only proves that its page was open. */
+const isForgeryCode = ([name, value]: FormField): boolean =>
+  value !== '' &&
+  (randomName.test(name) ||
+    forgeryCodes.test(name) ||
+    (/hash$/i.test(name) && /^[\da-f]+$/i.test(value)));
+
+const listParameters = (query: string): FormField[] => [
+  ...new URLSearchParams(query.replaceAll(';', '&')),
+];
+
 /**
  * Whether an address changes something although it is opened like a page. Sites protect such links
  * by a code, so that no other site can have them followed.
  */
 export const changesByAddress = (address: string): boolean =>
   listWay(address)
-    .flatMap((one) => [...new URLSearchParams(new URL(one).search.replaceAll(';', '&'))])
-    .some(
-      ([name, value]) =>
-        (randomName.test(name) && value !== '') ||
-        (forgeryCodes.test(name) && value !== '') ||
-        (/hash$/i.test(name) && /^[\da-f]+$/i.test(value)),
-    );
+    .flatMap((one) => listParameters(new URL(one).search))
+    .some(isForgeryCode);
+
+/** Proofs that a person is there are longer than any id, and renewed all the time. */
+const proof = /^[\w.+/=:-]{100,}$/;
+
+/** Lists what a press sends that nobody sees, with each part of its address. */
+export const listHiddenParts = ({ hidden }: Press): FormField[] =>
+  hidden
+    .flatMap(([name, value]): FormField[] => {
+      if (name !== '') return [[name, value]];
+      const [path = '', query = ''] = value.split('?', 2);
+      return [['', path], ...listParameters(query)];
+    })
+    .filter(([name, value]) => value !== '' && (name === '' || !proof.test(value)));
+
+/** Whether a value says when its page was loaded, in seconds or milliseconds. */
+const isLoadTime = (value: string, at: number): boolean =>
+  /^\d{10}(?:\d{3})?$/.test(value) &&
+  Math.abs(Number(value.padEnd(13, '0')) - at) < 24 * 60 * 60_000;
+
+/** Many shops give each page a code of its own, so that an order does not come twice. */
+const pageCode = /^(?=[\w-]*\d)(?=[\w-]*[a-z])[\w-]{16,}$/i;
+
+/** Whether a part of what is sent only differs because its page was loaded again. */
+export const isRenewed = (part: FormField, at: number): boolean =>
+  isForgeryCode(part) || pageCode.test(part[1]) || isLoadTime(part[1], at);
 
 /**
  * Returns whether a press may be an order. A button whose label does not say what it sends may order

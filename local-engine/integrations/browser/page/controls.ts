@@ -47,7 +47,8 @@ function endsWithPicture(one: Element): boolean {
  * said or filled in: who gets it, a file, or what has been chosen.
  */
 export function isCommand(one: Element): boolean {
-  if (!one.matches(buttons) || one.querySelector(buttons)) return false;
+  if (!one.matches(buttons) || one.matches('[readonly]') || one.querySelector(buttons))
+    return false;
   const words = getText(one);
   if (!/[\p{L}\p{N}]/u.test(words)) return !name.test(one.ariaLabel ?? '');
   return !(

@@ -12,11 +12,11 @@ import {
 } from './fields';
 import { isInBar, readAccount, readHeadings } from './headings';
 import { isItem } from './items';
-import { dialogs, findLayer, getChosen, getOpener, isNewLayer } from './layers';
+import { dialogs, findLayer, getOpener, hasMovedOn, isNewLayer, listPresses } from './layers';
 import { readAddress, readLink } from './links';
 import { listPictures, readSummary, Surroundings } from './places';
 import { SearchForm, saysSearch } from './searchForms';
-import { type Parts, readForm } from './sentForm';
+import { listHidden, type Parts, readForm } from './sentForm';
 import { Twins } from './twins';
 import { isInView } from './views';
 
@@ -53,8 +53,8 @@ export interface Press {
     pictures: string[];
     /** What an order is about if that stands beside the rest of the page, else empty. */
     summary: string;
-    /** The entry of a list in which something was pressed before, else empty. */
-    chosen: string;
+    /** What is chosen in the lists in which something was pressed before. */
+    chosen: string[];
   };
   /** What the page says above the control, unless this is a button of an entry or a dialog. */
   above: string;
@@ -90,6 +90,8 @@ export interface Press {
     /** The ids of what the page itself has ticked, such as "Stay signed in". */
     defaults: string[];
   } | null;
+  /** The address to which it leads and the hidden fields of its form, as the page has written them. */
+  hidden: FormField[];
   /** The field that is filled in, or in which Enter is pressed. */
   typedField: {
     id: string;
@@ -212,6 +214,12 @@ export function describePress(start: Element, options: PressOptions): Press | nu
   const link = readLink(pressed);
   const target = submitsForm ? getFormTarget(form, button) : link;
   const frame = getFrameAddress();
+  const sentForm = isTyped || submitsForm || (isButton(pressed) && !link) ? readForm(parts) : null;
+  const chosen =
+    layer || place.isEntry || options.isReached
+      ? []
+      : surroundings.listChosen(listPresses(), hasMovedOn());
+  const isSent = (name: string) => sentForm?.fields.some(([field]) => field === name);
   const labels = button && isButton(button) ? findLabels(button) : [];
   const label = isTyped ? normalizeSpaces(pressed.getAttribute('aria-label')) : labels[0];
   return {
@@ -232,7 +240,7 @@ export function describePress(start: Element, options: PressOptions): Press | nu
       isDialog: place.box.matches(dialogs),
       pictures: listPictures(pressed, place),
       summary: readSummary(pressed),
-      chosen: layer || place.isEntry ? '' : surroundings.readChosen(getChosen()),
+      chosen: chosen.filter((name) => !isSent(name)),
     },
     above: isTyped || !place.isEntry ? surroundings.readAbove() : '',
     isInFrame: window !== top,
@@ -242,7 +250,8 @@ export function describePress(start: Element, options: PressOptions): Press | nu
     isNewQuestion: layer !== null && isNewLayer(layer),
     link,
     leadsTo: readAddress(pressed),
-    form: isTyped || submitsForm || (isButton(pressed) && !link) ? readForm(parts) : null,
+    form: sentForm,
+    hidden: listHidden(pressed, form, button),
     receivers: /^https?:/.test(target) ? [target, frame] : [frame],
     typedField: isTyped ? readTypedField(parts) : null,
   };

@@ -95,13 +95,21 @@ export const listWritten = (isLeftOut = (_: Element): boolean => false): string[
     .map(getWritten)
     .filter(Boolean);
 
-/** Whether somebody has written or chosen something in a page, apart from what is left out. */
-export const isFilledIn = (isLeftOut = (_: Element): boolean => false): boolean =>
-  listFields().some((one) =>
-    isText(one)
-      ? getWritten(one) !== (one.defaultValue ?? '') && !isLeftOut(one)
-      : one.matches('input, select') && isChosen(one),
-  );
+/** Whether a choice is another one than its page has offered. A slider has no default. */
+const hasChosen = (one: HTMLInputElement): boolean =>
+  one.type === 'range' ? (values.get(one) ?? one.value) !== one.value : isChosen(one);
+
+/** Whether somebody has written or chosen something in a page, apart from these texts and what is left out. */
+export const isFilledIn = (
+  isLeftOut = (_: Element): boolean => false,
+  texts: string[] = [],
+): boolean =>
+  listFields().some((one) => {
+    if (!isText(one)) return one.matches('input, select') && hasChosen(one);
+    const written = getWritten(one);
+    const isOwn = written === (one.defaultValue ?? '') || texts.includes(normalizeSpaces(written));
+    return !isOwn && !isLeftOut(one);
+  });
 
 /** Whether a page can be loaded again without losing what somebody has pressed or filled in there. */
 export const isUntouched = (): boolean => getOpener() === null && !isFilledIn();

@@ -9,6 +9,10 @@ const choices =
 /** They open a menu, a list or another part of the page. */
 const openers = 'summary, [aria-expanded], [aria-haspopup]:not([aria-haspopup=false])';
 
+/** Whether a press opens something, and chooses no entry. */
+export const opensMore = (pressed: Element): boolean =>
+  pressed.matches(openers) && !pressed.matches(rows);
+
 /**
  * A letter says in several places who has sent it, and about what. What is done with one has one name, and a
  * choice has one beside how many have made it.

@@ -14,12 +14,15 @@ function isHidden(one: Element): boolean {
 /** What a control without words of its own is called, such as a picture of a bin. */
 function getDrawnName(one: Element): string {
   if (one.matches('img')) return (one as HTMLImageElement).alt;
-  if (one.matches('input')) return (one as HTMLInputElement).value;
+  if (one.matches('input, textarea')) return (one as HTMLInputElement).value;
   return (one.matches(`[role=img], ${controls}`) && one.ariaLabel) || '';
 }
 
+/** A text that cannot be changed, such as a contract, belongs to its page. */
 const isField = (one: Element): boolean =>
-  one.matches('select, textarea, [contenteditable], input:not([type=submit], [type=button])');
+  one.matches(
+    'select, textarea:not([readonly]), [contenteditable], input:not([type=submit], [type=button])',
+  );
 
 /** Some words of a page that stand in one piece, so that a name or an amount is mostly one of its own. */
 export interface Text {
@@ -56,7 +59,9 @@ export function listTexts(
     const parts =
       one.localName === 'slot'
         ? (one as HTMLSlotElement).assignedNodes({ flatten: true })
-        : [...(one.shadowRoot ?? one).childNodes];
+        : one.matches('textarea')
+          ? []
+          : [...(one.shadowRoot ?? one).childNodes];
     const start = texts.length;
     parts.forEach(read);
     const hasWords = texts.slice(start).some(({ words }) => /[\p{L}\p{N}\uE000]/u.test(words));

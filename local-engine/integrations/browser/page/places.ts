@@ -1,8 +1,10 @@
 import { saysTotal } from '../selectPrices';
 import { amount, has } from './amounts';
-import { findPressed, isCommand } from './controls';
+import { isShortChoice, listMarked, listOwnBoxes } from './choices';
+import { controls, findPressed, isCommand } from './controls';
 import { getParent, getText, isBefore, isInside, listAll, listBoxes, normalizeSpaces } from './dom';
 import { headingTags, isRunning, readAccount, readHeadings } from './headings';
+import { opensMore } from './items';
 import { dialogs, type findLayer } from './layers';
 import { joinLines, joinTexts, listPlace, listTexts, PRESSED, type Text } from './listTexts';
 import { entries, isInColumn, isListed, isOffer, isOneOfMany, isPlainRow } from './neighbours';
@@ -221,16 +223,36 @@ export class Surroundings {
   private findAround = (control: Element): Place =>
     this.findEntry(control) ?? this.readPage(control);
 
+  /** Returns the entry of a list to which a press belongs, or what was chosen beside others, such as a day. */
+  private findItem(row: Element): Element | undefined {
+    if (isShortChoice(row)) return listOwnBoxes(row).at(-1);
+    return this.findEntry(row)?.box ?? (isPlainRow(row) ? row : undefined);
+  }
+
   /**
-   * Returns the entry of a list in which something was pressed last. Pages often mark by a colour only
-   * which one the buttons beside the list are about.
+   * Lists what is chosen in the lists in which something was pressed. Pages often mark by a colour only what
+   * the buttons beside a list are about. Where nothing is marked, the last press has chosen its entry.
    */
-  readChosen(opener: Element | null): string {
-    if (!opener?.isConnected || !opener.checkVisibility()) return '';
-    const row = findPressed(opener);
-    if ([row, ...listBoxes(row)].some(isOtherPart) || isInside(this.pressed, row)) return '';
-    const entry = normalizeSpaces(this.findEntry(row)?.text);
-    return cut(entry || (isPlainRow(row) ? getText(row) : ''));
+  listChosen(presses: Element[], hasMovedOn: boolean): string[] {
+    const rows = presses.map(findPressed).filter((row) => !opensMore(row));
+    const items = rows.map((row) => {
+      const isShown = row.isConnected && row.checkVisibility();
+      return isShown && ![row, ...listBoxes(row)].some(isOtherPart) ? this.findItem(row) : null;
+    });
+    const lists = items.map((item) => item && getParent(item));
+    const chosen = items.flatMap((item, index) => {
+      const row = rows[index] as Element;
+      if (!item || lists.lastIndexOf(lists[index] as Element) !== index) return [];
+      const marked = listMarked(item, row);
+      const isLast = index === rows.length - 1 && !hasMovedOn && !isShortChoice(row);
+      return marked.length > 0 || !isLast ? marked : [item];
+    });
+    const leavesOut = (one: Element) =>
+      !isShortChoice(one) && (isCommand(one) || (one.matches(controls) && getText(one) === ''));
+    const read = (item: Element) =>
+      joinTexts(this.listTexts([item], this.pressed, leavesOut)) || getText(item);
+    const others = chosen.filter((item) => !isInside(this.pressed, item));
+    return [...new Set(others)].map((item) => cut(read(item))).filter(Boolean);
   }
 
   /** A menu belongs to what has opened it. */
@@ -271,6 +293,28 @@ export const readPlace = (frame: Element) => ({
   account: readAccount(),
 });
 
+/** What is drawn is compared in this size, in pixels, so that a chart may grow a little. */
+const DRAWN_SIZE = 8;
+
+/**
+ * Returns a number for what is drawn in a canvas. It changes by itself like a clock where that goes on, and is
+ * empty if the page has drawn something from another site, which nobody may read.
+ */
+function readDrawing(canvas: HTMLCanvasElement): string {
+  const small = new OffscreenCanvas(DRAWN_SIZE, DRAWN_SIZE);
+  const context = small.getContext('2d', {
+    willReadFrequently: true,
+  }) as OffscreenCanvasRenderingContext2D;
+  try {
+    context.imageSmoothingQuality = 'high';
+    context.drawImage(canvas, 0, 0, DRAWN_SIZE, DRAWN_SIZE);
+    const { data } = context.getImageData(0, 0, DRAWN_SIZE, DRAWN_SIZE);
+    return `#${data.reduce((sum, part) => (sum * 31 + Math.round(part / 64)) % 1_000_003, 0)}`;
+  } catch {
+    return '';
+  }
+}
+
 /** Returns the address of what an element shows as a picture, also as its background, else an empty text. */
 function getPicture(one: Element): string {
   const { currentSrc, poster } = one as HTMLVideoElement;
@@ -280,7 +324,8 @@ function getPicture(one: Element): string {
       .flatMap((source) => ['src', 'srcset'].map((name) => source.getAttribute(name) ?? ''))
       .filter(Boolean)
       .join(' ');
-  if (one.matches('image')) return one.getAttribute('href') ?? '';
+  if (one.matches('canvas')) return readDrawing(one as HTMLCanvasElement);
+  if (one.matches('image')) return (one as SVGImageElement).href.baseVal;
   if (one.matches('video')) return currentSrc || poster;
   return /url\("(.*?)"\)/.exec(getComputedStyle(one).backgroundImage)?.[1] ?? '';
 }

@@ -1,6 +1,6 @@
 import { isCounter, listChosenButtons } from './choices';
 import type { Press } from './describePress';
-import { getText, isInside, listBoxes } from './dom';
+import { getText, isInside, listAll, listBoxes } from './dom';
 import {
   type FieldReader,
   type FormField,
@@ -90,4 +90,27 @@ export function readForm(parts: Parts): Press['form'] {
     hasText: filled.some(isText),
     isSubmitted: submitsForm,
   };
+}
+
+/** Reads an attribute also if the form has a field with the name "getAttribute". */
+const readAttribute = (one: Element | null | undefined, name: string): string =>
+  (one && Element.prototype.getAttribute.call(one, name)) ?? '';
+
+/**
+ * Lists what a press leads to, also what nobody sees: its address as the page has written it, and the hidden
+ * fields of its form.
+ */
+export function listHidden(
+  pressed: Element,
+  form: HTMLFormElement | null,
+  button: Element | undefined,
+): FormField[] {
+  const fields = (listAll('input[type=hidden]') as HTMLInputElement[]).filter(
+    (one) => form !== null && one.form === form,
+  );
+  const address =
+    readAttribute(pressed.closest('a[href]'), 'href') ||
+    readAttribute(button, 'formaction') ||
+    readAttribute(form, 'action');
+  return [['', address], ...fields.map(({ name, value }): FormField => [name, value])];
 }
