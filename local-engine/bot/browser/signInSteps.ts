@@ -8,7 +8,6 @@ import {
   isSignInAddress,
   isSignInHeading,
   isSignInLabel,
-  leadsToSignIn,
   saysLoginPurpose,
   saysSignIn,
 } from '../../integrations/browser/sensitiveLabels';
@@ -84,10 +83,12 @@ const isInSignIn = async (
 const isAboutSignIn = (tab: Tab, press: Press): boolean =>
   isSignInAddress(getAddress(tab, press)) || [tab.title, ...press.headings].some(saysSignIn);
 
-/** Whether a press can sign in, by a login or through another site. */
+/** Whether a press can sign in, by a login or through another site, whatever that is called. */
 const canSignIn = (tab: Tab, press: Press): boolean =>
   press.labels.some(saysSignIn) ||
-  (press.link ? leadsToSignIn(press.link) : isAboutSignIn(tab, press) && !isHarmless(press));
+  (!isHarmless(press) &&
+    !press.isInBar &&
+    (isAboutSignIn(tab, press) || press.labels.some((label) => tab.offers.has(label))));
 
 /** What a site may complete in the name of the user once they sign in. */
 export interface Completed {
