@@ -23,7 +23,7 @@ import { isPasswordFile } from './secretFiles';
 // `lentPrograms.ts` applies the first two rules to what a guest asks a lent program for.
 
 export const PRIVATE = 'Passwords and keys are closed.';
-const OF_PROGRAMS =
+export const OF_PROGRAMS =
   'Names that begin with a dot and other folders of programs are closed: settings and keys are there.';
 const OF_SYSTEM = 'Folders of the system and installed packages are closed for writing.';
 const TOLVA = 'Tolva itself is closed for writing.';

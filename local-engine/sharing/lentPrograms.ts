@@ -1,4 +1,4 @@
-import { homedir } from 'node:os';
+import { homedir, tmpdir } from 'node:os';
 import { basename, dirname } from 'node:path';
 import { FairQueue } from '../base/fairQueue';
 import { isInside } from '../base/isInside';
@@ -11,6 +11,7 @@ import {
   findPlace,
   findTolva,
   isAroundClosed,
+  OF_PROGRAMS,
   PRIVATE,
   requireOpen,
   requireWritable,
@@ -64,12 +65,17 @@ async function checkFiles(
   // For a program without folders of its own, "/" can be the top of a repository on GitHub.
   const canNameTop = getsOne && workFolders.length === 0;
 
+  const temporaryFolders = [...(await findFolders([tmpdir(), '/tmp', '/var/tmp'])).values()];
   const missing = new Set<string>();
   async function requireFile(file: NamedFile): Promise<void> {
     if (await searches.run(grant.guestId, () => holdsSecrets(file))) throw new Error(PRIVATE);
     // Nothing is loaded from there, and the name can also mean a file elsewhere, as on GitHub.
     if (isInside(file.path, start)) return;
     await requireOpen(place, file);
+    // What a program has fetched for a guest lies there, and the next call could load it as a project.
+    const isTemporary = temporaryFolders.some((folder) => isInside(file.path, folder));
+    if (isTemporary && ![place.home, ...folders].some((folder) => isInside(file.path, folder)))
+      throw new Error(OF_PROGRAMS);
     if (file.isMentioned && file.isFolder) return;
     const isTop = dirname(file.path) === file.path;
     if (isInside(dataFolder, file.path) && !listsNames && !(isTop && canNameTop))

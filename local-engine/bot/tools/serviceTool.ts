@@ -116,14 +116,17 @@ function opensOthers(loan: Loan, call: ServiceCall): boolean {
   );
 }
 
-/** Such as "-o a.txt", which a program passes on to a command, also behind other words. */
-const option = /(?<!\S)--?[a-z]/i;
+/**
+ * What a command takes for more than a word, such as "-o a.txt" or "a; b". Many programs pass on what they are given
+ * to a shell, also names and kinds of files.
+ */
+const forShell = /(?<!\S)--?[a-z]|[;&|<>`\n]|\$\(/i;
 
-/** Returns whether a call only reads. A foreign bot may not add options whose meaning nobody knows here. */
+/** Returns whether a call only reads. In one of a foreign bot, no text may be able to run something. */
 const isReadingCall = (tool: ServerTool, input: Fields, isForeignBot: boolean): boolean =>
   isReadOnlyTool(tool) &&
   !doesMore({ ...tool, inputSchema: normalizeSchema(tool.inputSchema) }, input) &&
-  !(isForeignBot && listTexts(input).some((text) => option.test(text)));
+  !(isForeignBot && listTexts(input).some((text) => forShell.test(text)));
 
 /** If a lent service marks none of its tools as reading, their names decide. */
 function isLentReading(loan: Loan, call: ServiceCall, input: Fields): boolean {
