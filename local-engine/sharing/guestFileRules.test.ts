@@ -258,6 +258,8 @@ test.each([
   ['pypi-AgEIcHlwaS5vcmcCJDk4pRt6v-7Hq2mXw9LkB3nZ8cY5', true],
   ['https://hooks.chat.example/services/T0A1B2C3D/B4E5F6G7H/7Hq2mXw9Lk4pRt6vB3nZ8cY5', true],
   [`-----BEGIN ENCRYPTED SIGSTORE PRIVATE KEY-----\n${key}`, true],
+  ['Tolva is ready: http://127.0.0.1:18899/pair#code=ABCD-EFGH-JKLM', true],
+  ['Email to ann@a.example (not sent, because …): 481 516 is your code', true],
   [`---- BEGIN SSH2 ENCRYPTED PRIVATE KEY ----\nComment: "ann"\n${key}`, true],
   [`untrusted comment: minisign encrypted secret key\nRWRTY0Iy${key}`, true],
   [JSON.stringify([...Buffer.from(key)]), true],

@@ -48,6 +48,8 @@ const savedPasswords = [
   /<key>\w{0,30}password<\/key>\s*<(value|string|data)\b[^>]{0,80}>[^<$]|<keyMaterial>[^<$]/i,
   /<\w{0,30}password>\s*(<value>)?(?!(admin|changeme|demo|example|pass|password|secret|test|user)\d{0,4}<)(?=[^\s<]{0,80}\d)[^\s<$%{]{6}/i,
   /\bpassword["']?\s?[:=]\s?["']?\d{16}/i,
+  // What Tolva prints, which a log of the system or of a container keeps: it lets whoever reads it in
+  /#code=([A-Z\d]{4}-?){2}|Email to \S{1,99}@\S{1,99} \(not sent/,
   // What one-time codes are made of, except in the usual example
   /\bsecret["']?\s?[:=]\s?["']?(?!JBSWY3DP)[A-Z2-7]{16}|otpauth-migration:\/\/offline\?data=\w/,
   // Docker keeps names with passwords in Base64, too short for `decodeTexts()`.

@@ -79,9 +79,9 @@ interface BrowserToolOptions extends Omit<BuiltInTool, 'isReady' | 'run' | 'askF
   perform: (browser: OpenBrowser, input: Fields, context: StepContext) => Promise<unknown>;
 }
 
-/** Whether a page and its frames can be loaded again without losing anything. */
-async function isUntouched({ page }: Tab): Promise<boolean> {
-  const read = (_: Element, __: null, script: PageScript) => script.isUntouched();
+/** Whether a page and its frames can be loaded again without losing what somebody has filled in. */
+async function isEmpty({ page }: Tab): Promise<boolean> {
+  const read = (_: Element, __: null, script: PageScript) => !script.isFilledIn();
   const [main, ...frames] = page.frames().map((frame, index) => {
     const timeout = index === 0 ? ACTION_TIMEOUT : FRAME_TIMEOUT;
     return evaluateIsolated(frame.locator(':root'), read, null, { timeout });
@@ -154,11 +154,7 @@ export const makeBrowserTool = ({
         const isOld = page && turn.w.clock.now() - page.readAt > MAX_PAGE_AGE_MS;
         const canDiffer =
           page && (active.isOutdated || (isOld && (page.isBuying || page.isSerious)));
-        if (
-          canDiffer &&
-          !active.dialog &&
-          ((isOld && page.isBuying) || (await isUntouched(active)))
-        )
+        if (canDiffer && !active.dialog && ((isOld && page.isBuying) || (await isEmpty(active))))
           await reloadPage(active, options);
         const { documentId, dialog } = active;
         const readAgain = () => readDrawn(() => readStep(turn, active, input));

@@ -466,7 +466,7 @@ test('a yes counts although its page was loaded again and has other codes', () =
         '/': (_, answer) => {
           answer.setHeader('content-type', 'text/html');
           answer.end(`<h1>Request 17</h1><form method="post" action="/did?token=${code()}"><input type="hidden" name="id" value="17">
-            <input type="hidden" name="key" value="${code()}"><input type="hidden" name="time" value="${Date.now()}"><button>Approve</button></form>`);
+            <input type="hidden" name="form_key" value="${code()}"><input type="hidden" name="time" value="${Date.now()}"><button>Approve</button></form>`);
         },
       },
       true,

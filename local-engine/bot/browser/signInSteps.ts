@@ -191,8 +191,10 @@ export async function readLoginForm(turn: Turn, tab: Tab, form: LoginForm): Prom
     (await findFieldPlace(field)).buttons.some(
       (label) => isSignInLabel(label) || (saysSignIn(label) && !isSensitiveLabel(label, 'button')),
     );
-  const isSafe = async () => !(await isUserKnown(turn, receivers)) || waits();
   const isHere = () => isInSignIn(tab, press, { element: field, part });
+  // A password or PIN can confirm a payment too.
+  const isSafe = async () =>
+    !(await isUserKnown(turn, receivers)) || ((await waits()) && (await isHere()));
   const code = toSentLogin(turn, id, 'code');
   const isExpected = {
     name: async () => (await isSafe()) && isHere(),

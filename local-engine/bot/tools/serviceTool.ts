@@ -120,7 +120,7 @@ function opensOthers(loan: Loan, call: ServiceCall): boolean {
  * What a command takes for more than a word, such as "-o a.txt" or "a; b". Many programs pass on what they are given
  * to a shell, also names and kinds of files.
  */
-const forShell = /(?<!\S)--?[a-z]|[;&|<>`\n]|\$\(/i;
+const forShell = /(?<![\p{L}\p{N}])--?[a-z]|[;&|<>`\n]|\$\(/iu;
 
 /** Returns whether a call only reads. In one of a foreign bot, no text may be able to run something. */
 const isReadingCall = (tool: ServerTool, input: Fields, isForeignBot: boolean): boolean =>

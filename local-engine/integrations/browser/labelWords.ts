@@ -224,11 +224,11 @@ export const signInButtons: Words = {
   ru: 'войти, вход, далее, продолжить',
 };
 export const signInWords: Words = {
-  en: 'log ?in, log on, signing in, sign[ -]in',
-  de: 'anmelden, anmeldung, einloggen',
-  es: 'iniciar sesión',
-  fr: 'connexion, se connecter',
-  ru: 'войти, вход, авторизация',
+  en: 'log ?in, log into, log on, logged in, signing in, sign[ -]in, signed in',
+  de: 'anmelden, anmeldung, melden? (dich|sie sich) an, angemeldet, einloggen, loggen? (dich|sie sich) ein',
+  es: 'iniciar sesión, inicia sesión, inicie sesión',
+  fr: 'connexion, se connecter, connectez-vous, identifiez-vous',
+  ru: 'войти, войдите, вход, авторизация, авторизуйтесь',
 };
 
 /**

@@ -74,12 +74,9 @@ const isLoadTime = (value: string, at: number): boolean =>
   /^\d{10}(?:\d{3})?$/.test(value) &&
   Math.abs(Number(value.padEnd(13, '0')) - at) < 24 * 60 * 60_000;
 
-/** Many shops give each page a code of its own, so that an order does not come twice. */
-const pageCode = /^(?=[\w-]*\d)(?=[\w-]*[a-z])[\w-]{16,}$/i;
-
 /** Whether a part of what is sent only differs because its page was loaded again. */
 export const isRenewed = (part: FormField, at: number): boolean =>
-  isForgeryCode(part) || pageCode.test(part[1]) || isLoadTime(part[1], at);
+  isForgeryCode(part) || isLoadTime(part[1], at);
 
 /**
  * Returns whether a press may be an order. A button whose label does not say what it sends may order

@@ -35,6 +35,10 @@ type Shape = ReturnType<typeof readShape>;
 export const saysDeed = (labels: string[], link: string): boolean =>
   labels.some(beginsWithDeed) || isSerious({ labels, link, form: null });
 
+/** Whether a link is called "Approve" or "Delete" and nothing else, which is no title of an article or a letter. */
+const isCommand = (labels: string[]): boolean =>
+  labels.some((label) => !/\s/.test(label.trim()) && beginsWithDeed(label));
+
 /** Whether a link may do more than show a page, wherever it stands. */
 const mayChange = ({ address, labels, isScripted }: PageLink): boolean =>
   isScripted || changesByAddress(address) || saysDeed(labels, address);
@@ -79,7 +83,7 @@ export async function isDeedLink(
   target: Locator | ElementHandle,
   { labels, link }: Pick<Press, 'labels' | 'link'>,
 ): Promise<boolean> {
-  if (!saysDeed(labels, link)) return false;
+  if (!saysDeed(labels, link) || isCommand(labels)) return isCommand(labels);
   const list = (_: Element, __: null, page: PageScript) => page.listLinks();
   const links = await evaluateIsolated(target, list, null, { timeout: PAGE_TIMEOUT_MS });
   return !(await sortLinks(links)).plain.has(JSON.stringify(readShape(link)));
@@ -106,8 +110,9 @@ export class ReadLinks {
     const before = new Set(this.links.keys());
     for (const one of changing) this.links.set(one.link.address, one);
     const surplus = this.links.size - MAX_LINKS;
-    for (const [index, [address, { kind }]] of [...this.links].entries())
-      if (plain.has(kind) || index < surplus) this.links.delete(address);
+    for (const [index, [address, { kind, link }]] of [...this.links].entries())
+      if ((plain.has(kind) && !isCommand(link.labels)) || index < surplus)
+        this.links.delete(address);
     if (before.size === this.links.size && [...before].every((one) => this.links.has(one))) return;
     saveWhole(this.file, JSON.stringify([...this.links.values()].map(({ link }) => link)));
   }

@@ -6,6 +6,7 @@ import {
   isSignInHeading,
   isSignInLabel,
   saysLoginPurpose,
+  saysSignIn,
 } from './sensitiveLabels';
 
 test.each([
@@ -217,3 +218,13 @@ test.each([
 ])('“%s” only answers no: %s', (label, expected) => {
   expect(isRefusal(label)).toBe(expected);
 });
+
+test.each([
+  'You must be logged in to follow Anna.',
+  'You need to be signed in',
+  'Melde dich an, um Anna zu folgen',
+  'Bitte melden Sie sich an',
+  'Connectez-vous pour suivre Anna',
+  'Inicia sesión para seguir a Anna',
+  'Войдите, чтобы подписаться',
+])('“%s” asks to sign in', (text) => expect(saysSignIn(text)).toBe(true));

@@ -77,7 +77,8 @@ function startProcess(program: string): TablesProcess {
     // Windows needs this variable to start a process. The rest of the engine's environment is not
     // passed on.
     env: { SystemRoot: process.env.SystemRoot },
-    stdio: ['pipe', 'pipe', 'inherit'],
+    // Its errors can hold what others have written.
+    stdio: ['pipe', 'pipe', 'ignore'],
     windowsHide: true,
   });
   // Writing to a process that has ended causes an error, which can be ignored: the `close` event

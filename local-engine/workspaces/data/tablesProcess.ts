@@ -116,9 +116,8 @@ function restore(db: IsolatedDatabase, { before, keeps }: StepOf<'restore'>): st
     if (type === 'table' || known.has(name)) continue;
     try {
       db.run(sql);
-    } catch (error) {
+    } catch {
       // An earlier version of SQLite may have had other functions. The rows are worth more.
-      console.error(error);
     }
   }
   return restored.map(({ name }) => name);

@@ -1,7 +1,6 @@
 import { canBePassword } from '../canBePassword';
 import { getOptionName } from './controls';
 import { getRawText, getText, listAll, listLabelledBy, normalizeSpaces } from './dom';
-import { getOpener } from './layers';
 import { joinTexts, listTexts } from './listTexts';
 import type { Surroundings } from './places';
 
@@ -110,9 +109,6 @@ export const isFilledIn = (
     const isOwn = written === (one.defaultValue ?? '') || texts.includes(normalizeSpaces(written));
     return !isOwn && !isLeftOut(one);
   });
-
-/** Whether a page can be loaded again without losing what somebody has pressed or filled in there. */
-export const isUntouched = (): boolean => getOpener() === null && !isFilledIn();
 
 /** Lists what can be chosen in a list, with the words of each option and its whole name. */
 export const listOptions = (one: HTMLInputElement): { words: string; name: string }[] =>

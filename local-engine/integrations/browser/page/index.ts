@@ -6,7 +6,7 @@ import { guardPresses } from './pressGuard';
 export { findArrowChoice } from './arrowKeys';
 export { addRoles } from './controls';
 export { describePress } from './describePress';
-export { isFilledIn, isUntouched, listWritten } from './fields';
+export { isFilledIn, listWritten } from './fields';
 export { fillElement, isSecretField, offersChoices, showsBeside, typeDigit } from './fillFields';
 export { findLink, listLinks } from './links';
 export { readPlace } from './places';
