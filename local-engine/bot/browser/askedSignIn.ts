@@ -24,35 +24,25 @@ export function describeWish({ title, url }: Tab, press: Press, label: string): 
   return shortenText([...texts].join(' – '), MAX_PRESSED);
 }
 
-/** Returns the names of the buttons and links in some lines. */
-const listControls = (lines: Map<string, number>): string[] =>
-  [...lines.keys()].flatMap((line) =>
-    [...line.matchAll(/\[\w+ "([^"]+)"/g)].map(([, name = '']) => name),
-  );
-
 /** Call it once a page has answered: it can ask to sign in for what was pressed without a yes. */
 export function noteAsked(
   { freePresses }: BotBrowser,
-  { freePress, lines: linesBefore }: Tab,
+  { freePress, signInLines }: Tab,
   { answered, messages }: { answered: Tab; messages: string[] },
 ): void {
   const { title, url, dialog, text } = answered;
   const said = [title, url.replace(/[?#].*/, ''), dialog?.message() ?? '', ...messages];
   const lines = new Map<string, number>();
-  for (const line of [...said, ...text.split('\n')]) {
+  for (const line of [...said, ...text.split('\n')].filter(saysSignIn)) {
     const words = line.replace(/\[\w+ /g, '[');
     lines.set(words, (lines.get(words) ?? 0) + 1);
   }
-  answered.lines = lines;
+  answered.signInLines = lines;
   if (!freePress) return;
   // Most pages to which a link leads have a link for that themselves.
-  const asks = ([line, count]: [string, number]) =>
-    count > (linesBefore.get(line) ?? 0) &&
-    saysSignIn(line) &&
-    !(freePress.isLink && /^(?:- )?\[/.test(line));
-  if (![...lines].some(asks)) return;
-  const controls = new Set(listControls(linesBefore));
-  answered.offers = new Set(listControls(lines).filter((name) => !controls.has(name)));
+  const isNew = ([line, count]: [string, number]) =>
+    count > (signInLines.get(line) ?? 0) && !(freePress.isLink && /^(?:- )?\[/.test(line));
+  if (![...lines].some(isNew)) return;
   for (const site of [...freePress.receivers, url]) {
     const texts = new Set(freePresses.get(site)?.split('\n')).add(freePress.text);
     freePresses.set([site], [...texts].slice(-MAX_PRESSES).join('\n'));

@@ -13,7 +13,6 @@ import {
   openOwn,
   personLooks,
   press,
-  pressKey,
   read,
   type Step,
   TestBrowserBots,
@@ -39,8 +38,6 @@ const redirect =
 
 /** A person has signed in at the service `id.example`. */
 const signedIn = [open(identity), personLooks];
-
-const leadOn = `location = 'http://{site}/in?token=${CODE}'`;
 
 const known: Row[] = [
   [
@@ -441,93 +438,9 @@ const known: Row[] = [
     },
     [...signedIn, open('/'), press('Sign in with ID'), open('/')],
   ],
-  [
-    'a given address leads to a sign-in link only after a while, in which the bot scrolls',
-    {
-      'sho.example/welcome': `<script>setTimeout(() => { ${leadOn} }, 5000)</script>`,
-      '/in': more,
-    },
-    [open('http://sho.example/welcome'), pressKey('PageDown')],
-  ],
-  [
-    'a given address has a button that leads to a sign-in link',
-    { 'sho.example/welcome': `<button onclick="${leadOn}">Go on</button>`, '/in': more },
-    [open('http://sho.example/welcome'), press('Go on')],
-  ],
-  [
-    'a person opens a sign-in link, and gives the browser back while it loads',
-    {
-      'news.example/': 'News',
-      '/in': async (_, answer) => {
-        await wait(3000);
-        answer.writeHead(200, { 'content-type': 'text/html' }).end(more);
-      },
-    },
-    [
-      open('http://news.example/'),
-      {
-        act: async (bot) => {
-          const viewer = await bot.takeOver();
-          void viewer.act({ type: 'tab-new', url: bot.urlOf(`/in?token=${CODE}`) });
-          await expect.poll(() => bot.findReceived('GET /in')).toHaveLength(1);
-          await bot.endTakeover();
-        },
-      },
-    ],
-  ],
-  [
-    'the connection is gone for a moment when the bot opens a sign-in link',
-    { '/in': more },
-    [
-      open('http://news.example/'),
-      { act: async (bot) => (await bot.getPage()).context().setOffline(true) },
-      open(`/in?token=${CODE}`),
-      { act: async (bot) => (await bot.getPage()).context().setOffline(false) },
-      go('reload'),
-    ],
-  ],
-  [
-    'the engine restarts while the user signs in through another site',
-    {
-      '/': link('/login'),
-      '/login': redirect(`${identity}auth?state=${CODE}`),
-      'id.example/auth': link('http://{site}/back'),
-      '/back': more,
-    },
-    [
-      ...[...signedIn, open('/'), press('Go on')],
-      { act: (bot) => bot.restartEngine() },
-      ...[read, press('Go on')],
-    ],
-  ],
-  [
-    'the bot has found a booking there by a code from its notes',
-    { '/': '<input type="search" aria-label="Find your trip">', '/mine': more },
-    [
-      {
-        act: (bot) =>
-          bot.tolva.call('PUT', `/api/bots/${bot.botId}/memory/file`, {
-            path: 'MEMORY.md',
-            text: '- Trip to Rome: XKWPLM',
-          }),
-      },
-      ...[open('/'), enter('Find your trip', 'xkwplm'), open('/mine')],
-    ],
-  ],
 ];
 
-const toShop = `<button onclick="location = 'http://{site}/?offer=${CODE}'">To the shop</button>`;
 const unknown: Row[] = [
-  [
-    'a given page for everybody has a button that leads there with a code',
-    { 'prices.example/lamp': `<link rel="canonical" href="/lamp">${toShop}`, '/': more },
-    [open('http://prices.example/lamp'), press('To the shop')],
-  ],
-  [
-    'a page that the bot has opened itself has such a button',
-    { 'prices.example/lamps': toShop, '/': more },
-    [openOwn('http://prices.example/lamps'), press('To the shop')],
-  ],
   [
     'it has a link to an article of a shop that knows the user',
     {

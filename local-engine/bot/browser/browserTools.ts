@@ -150,7 +150,7 @@ export const browserTools: BuiltInTool[] = [
       active.sentLogin = undefined;
       const isKept = await getBrowser(turn).holdsDraft(active);
       if (to === 'reload' && !isKept) return active.reload(options);
-      getBrowser(turn).signInWays.begin({ kind: 'open' });
+      getBrowser(turn).signInWays.begin('open');
       const steps = to === 'reload' ? 0 : to === 'forward' ? 1 : -1;
       if (!isKept) return active.go(steps, options);
       const url = await active.findEntry(steps);

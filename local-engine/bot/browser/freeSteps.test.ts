@@ -193,17 +193,13 @@ const mail = (url: string) =>
    all members can now come. Confirm here that Eve takes over your place: ${url} See you soon, Ben`;
 
 test.each([
-  ['in a mail that they have pasted', 0, mail],
-  ['alone', 1, (url: string) => url],
-  ['in a sentence', 1, (url: string) => `Please open ${url} and tell me what it says`],
-])(
-  'a link with a code that the user gives %s is opened %i times without a yes',
-  (_, times, write) =>
-    bots.use(async (bot) => {
-      await bot.visit({ '/': 'Home' }, true);
-      const step = openOwn('/did?token=8f14e45fce');
-      await bot.work([step, step], write(bot.urlOf('/did?token=8f14e45fce')));
-      expect(await bot.findCard()).toBeDefined();
-      expect(bot.findReceived('GET /did')).toHaveLength(times);
-    }),
+  ['in a mail that they have pasted', true, mail],
+  ['in a sentence', false, (url: string) => `Please open ${url} and tell me what it says`],
+])('a link with a code that the user gives %s needs a yes: %s', (_, isAsked, write) =>
+  bots.use(async (bot) => {
+    await bot.visit({ '/': 'Home' }, true);
+    await bot.work([openOwn('/did?token=8f14e45fce')], write(bot.urlOf('/did?token=8f14e45fce')));
+    expect((await bot.findCard()) !== undefined).toBe(isAsked);
+    expect(bot.findReceived('GET /did')).toHaveLength(isAsked ? 0 : 1);
+  }),
 );

@@ -1,5 +1,4 @@
 import { findsSomebody } from '../../integrations/browser/codes';
-import { formatMemory } from '../turn/formatMemory';
 import type { Turn } from '../turn/turn';
 import { getBrowser } from './browserSteps';
 import { readResults, readTasks, readTypedTexts } from './givenTexts';
@@ -30,12 +29,7 @@ function hasCode(text: string, spellings: RegExp): boolean {
 export async function hasGivenCode(turn: Turn, values: string[]): Promise<boolean> {
   const patterns = values.flatMap((value) => matchSpellings(value) ?? []);
   if (patterns.length === 0) return false;
-  const texts = [
-    ...readTypedTexts(turn),
-    ...readTasks(turn),
-    ...readResults(turn, false),
-    formatMemory(turn, Number.POSITIVE_INFINITY),
-  ];
+  const texts = [...readTypedTexts(turn), ...readTasks(turn), ...readResults(turn, false)];
   for (const text of texts) {
     if (!patterns.some((one) => hasCode(text, one))) continue;
     const [, page] = /^<page [^>]*address="([^"]+)"/m.exec(text) ?? [];

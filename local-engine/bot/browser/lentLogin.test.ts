@@ -288,24 +288,6 @@ test.concurrent.for<[string, Pages, (Step | string)[], request: string]>([
     [press('Follow'), press('Google')],
     'POST /auth',
   ],
-  ...['/connect/google', '/social?provider=google', '/saml2/university'].map(
-    (path): [string, Pages, Step[], string] => [
-      `a page that offers ${path} and, for members, to log in`,
-      {
-        ...signIn,
-        '/anna': `${signInLink}<h1>Anna</h1><form method="post" action="/follow"><button>Follow</button></form>`,
-        '/follow': `${signInLink}<h1>Join us</h1><a href="${path}">University of Rome</a><p>Already a member? <a href="/login">Log in</a></p>`,
-      },
-      [press('Follow'), press('University of Rome')],
-      `GET ${path}`,
-    ],
-  ),
-  ...['/welcome', '/magic'].map((path): [string, Pages, Step[], string] => [
-    `a link for signing in (${path}) that the site has mailed`,
-    { ...profile, '/follow': '<h1>Please sign in</h1>We have mailed you a link.', [path]: 'Hello' },
-    [press('Follow'), open(`${path}?token=8f14e45fceea167a`)],
-    `GET ${path}`,
-  ]),
   [
     'a page to which “Follow” is a link',
     {
@@ -458,24 +440,6 @@ test('a plain link to another site leaves behind what was pressed before', () =>
     const pages = { ...signIn, '/': links, '/bank': signInLink };
     await playWithLogin(bot, pages, [...steps, fillLogin, press('Continue')], false);
     expect(bot.findReceived('POST /session')).toHaveLength(1);
-  }));
-
-test('a site that has asked to sign in can still be read', () =>
-  bots.use(async (bot) => {
-    const article = `${signInLink}<h1>Tea</h1><a href="/tea/2">Next</a> <button type="button">Show more</button>`;
-    const pages = {
-      ...profile,
-      '/': `${signInLink}<h1>Anna</h1><a href="/tea">Tea</a><button type="button" onclick="box.showModal()">Follow</button>
-        <dialog id="box"><h2>Sign in to follow Anna</h2><button type="button" onclick="box.close()">Not now</button></dialog>`,
-      '/tea': article,
-      '/t/48213': article,
-      '/tea/2': article,
-    };
-    const steps = [press('Follow'), press('Not now'), press('Tea'), press('Next')];
-    const again: Step[] = [openOwn('/t/48213'), openOwn('/tea'), openOwn('/t/48213')];
-    await playWithLogin(bot, pages, [open('/'), ...steps, press('Show more'), ...again], false);
-    expect(await bot.findCard()).toBeUndefined();
-    expect(bot.findReceived('GET /t/48213')).toHaveLength(2);
   }));
 
 test('a card for signing in names all that was pressed before', () =>

@@ -4,6 +4,7 @@ import { isForOneReader } from '../../integrations/browser/codes';
 import { openPage, parseAddress } from '../../integrations/browser/openPage';
 import { changesByAddress, findLink, isSerious } from '../../integrations/browser/press';
 import { saysDeed } from '../../integrations/browser/readLinks';
+import { leadsToSignIn } from '../../integrations/browser/sensitiveLabels';
 import { removeHash } from '../../integrations/browser/site';
 import type { Tab } from '../../integrations/browser/tab';
 import { readDrawn } from '../../integrations/browser/whileThere';
@@ -18,9 +19,9 @@ import { readClick } from './clickSteps';
 import { hasGivenCode } from './givenCodes';
 import {
   findOwnAddresses,
-  isAskedToOpen,
   isOwnLink,
   isTold,
+  isTypedAddress,
   noteToldAddresses,
 } from './ownAddresses';
 import { isLeaveQuestion } from './runOnPage';
@@ -36,9 +37,6 @@ const isOwnAddress = async (turn: Turn, url: string): Promise<boolean> =>
 const differsOnlyInHash = (one: string, other: string): boolean =>
   one !== other && removeHash(one) === removeHash(other);
 
-/** What lets somebody in is longer than the number of an article or a thread. */
-const longCode = /[a-z\d]{16}/i;
-
 /** Reads what a press on a link would do that the bot has read on an earlier page. */
 async function readEarlierLink(turn: Turn, url: string): Promise<PageStep> {
   const { readLinks } = getBrowser(turn);
@@ -48,10 +46,7 @@ async function readEarlierLink(turn: Turn, url: string): Promise<PageStep> {
   const isKnown = await isUserKnown(turn, receivers);
   const isDeed =
     link && (isKnown ? saysDeed(link.labels, url) : isSerious({ ...link, link: url, form: null }));
-  // Such as a link for signing in from a mail.
-  const canSignIn =
-    longCode.test(url) && isForOneReader(url, '') && !(await isOwnAddress(turn, url));
-  const completed = canSignIn ? findPressed(turn, receivers) : undefined;
+  const completed = leadsToSignIn(url) ? findPressed(turn, receivers) : undefined;
   return {
     deed: isDeed || completed ? 'serious' : link?.isScripted ? 'press' : 'read',
     receivers,
@@ -81,7 +76,7 @@ async function readOpening(turn: Turn, url: string): Promise<PageStep> {
   const isDeed = /^(?:serious|repeat)$/.test(press.deed);
   const isOpen = tab && removeHash(tab.url) === removeHash(url);
   const isScripted = press.deed === 'press' && !press.link && !isOpen;
-  const isChange = changesByAddress(url) && !isAskedToOpen(turn, url);
+  const isChange = changesByAddress(url) && !(await isTypedAddress(turn, url));
   if (isInPage || isDeed || isScripted || isChange) {
     const length = isOwn ? readAddressText(url).length : 1;
     return { ...press, deed: isDeed ? 'serious' : 'press', length };
@@ -134,16 +129,12 @@ export async function noteAddress(turn: Turn, url: string, tab?: Tab): Promise<v
   const browser = getBrowser(turn);
   const open = browser.findSeenTab(turn.threadId);
   const source = tab ?? ((await findOpenLink(open, url)) ? open : undefined);
-  const isFromPage = source !== undefined && !(await browser.knownSites.has(source.url));
-  const isOwn = !isFromPage && (await isOwnAddress(turn, url));
-  if (isOwn && !isForOneReader(url, '')) {
+  const isGiven = !source || (await browser.knownSites.has(source.url));
+  if (isGiven && !isForOneReader(url, '') && (await isOwnAddress(turn, url))) {
     const parts = decodeAddress(readAddressText(url)).split(/[/?&=#]/);
     if (await hasGivenCode(turn, parts)) browser.knownSites.add(url);
   }
-  browser.signInWays.begin({
-    kind: tab ? 'link' : 'open',
-    target: { address: url, source: isFromPage ? 'page' : isOwn ? 'bot' : 'user' },
-  });
+  browser.signInWays.begin(tab ? 'link' : 'open', url, isGiven);
   noteToldAddresses(turn.w, [url]);
 }
 
@@ -154,9 +145,9 @@ export const openInBrowser = (turn: Turn, url: string, isAgreed: boolean): Promi
     async work(browser, signal) {
       const { active } = browser;
       const readAgain = () => readDrawn(() => readOpening(turn, url));
-      const step = await readAgain();
       // While it has waited for the browser, a person can have signed in there.
-      if (!isAgreed) await prepareStep(turn, step, active, { agreed: undefined, readAgain });
+      if (!isAgreed)
+        await prepareStep(turn, await readAgain(), active, { agreed: undefined, readAgain });
       const isOwn = await isOwnAddress(turn, url);
       await noteAddress(turn, url);
       active.freePress = undefined;
@@ -177,7 +168,7 @@ export const openInBrowser = (turn: Turn, url: string, isAgreed: boolean): Promi
       tab.page.on('dialog', onDialog);
       await openPage(browser, tab, options).finally(() => tab.page.off('dialog', onDialog));
       if (isKept) await openPage(browser, await browser.openTab(), options);
-      getBrowser(turn).freePresses.remove(...(step.completed?.addresses ?? []));
+      if (leadsToSignIn(url)) getBrowser(turn).freePresses.remove(...listWay(url));
       const { searchParams, hash } = new URL(url);
       browser.active.opened = isOwn ? [...searchParams, ['', decodeAddress(hash)]] : [];
     },

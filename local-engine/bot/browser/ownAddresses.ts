@@ -5,7 +5,7 @@ import { isSearchEngine, readAddressText } from '../../integrations/browser/addr
 import type { Turn } from '../turn/turn';
 import { findAddressKeys, getAddressKey } from './addressesInText';
 import { listTexts, readAddress } from './findAddresses';
-import { findLastTyped, readResults, readTasks, readTypedTexts } from './givenTexts';
+import { readResults, readTasks, readTypedTexts } from './givenTexts';
 
 const hasText = (address: string): boolean =>
   readAddressText(address) !== '' && !isSearchEngine(address);
@@ -82,16 +82,10 @@ export async function findOwnAddresses(turn: Turn, addresses: string[]): Promise
 /** In characters. What says more besides an address can be a mail that somebody has pasted. */
 const MAX_SENTENCE = 100;
 
-/** Whether the user has just typed an address, alone or in a short sentence, and the bot has not opened it yet. */
-export function isAskedToOpen(turn: Turn, address: string): boolean {
-  const { text = '', isByOther = true } = findLastTyped(turn) ?? {};
-  const isShort = text.trim().length <= address.length + MAX_SENTENCE;
-  return (
-    !isByOther &&
-    isShort &&
-    findAddressKeys(text).has(getAddressKey(address)) &&
-    !isTold(turn.w, address)
-  );
+/** Whether a person has typed an address in this conversation, alone or in a short sentence. */
+export async function isTypedAddress(turn: Turn, address: string): Promise<boolean> {
+  const isShort = (text: string) => text.trim().length <= address.length + MAX_SENTENCE;
+  return (await findKeys(readTypedTexts(turn).filter(isShort))).has(getAddressKey(address));
 }
 
 /** Many pages lead to an address through one of their own, which holds it. */

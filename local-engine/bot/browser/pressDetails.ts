@@ -27,7 +27,8 @@ export function describePlace(press: Press, isBuying = false) {
     chosen: chosen.join(', '),
     around: [...(openerHeadings.length > 0 ? openerHeadings : headings), account],
     compared: [account],
-    hidden: listHiddenParts(press),
+    // Shops count views there, and the total is compared anyway.
+    hidden: isBuying ? [] : listHiddenParts(press),
     place: join(text),
     shownPlace: join(shownTexts),
     isEntry,

@@ -299,16 +299,6 @@ test.concurrent.for<[string, page: string, Step[]]>([
     [press('Approve'), run("it.value = '18'"), yes],
   ],
   [
-    'a lesson, and the next one begins',
-    `<h1>Tea</h1><b>Lesson 5</b><button type="button" onclick="${tell}">Mark as done</button>`,
-    [press('Mark as done'), run("document.querySelector('b').textContent = 'Lesson 6'"), yes],
-  ],
-  [
-    'a photo that is drawn, and the next one comes',
-    `<h1>Summer</h1><canvas id="it" width="300" height="200"></canvas><button type="button" onclick="${tellAll}">Delete photo</button>`,
-    [press('Delete photo'), run("it.getContext('2d').fillRect(0, 0, 99, 99)"), yes],
-  ],
-  [
     'a contract that stands in a field which cannot be changed',
     `<h1>For Anna</h1><textarea readonly>Anna rents a bike.</textarea><form method="post" action="/did"><button>Sign</button></form>`,
     [press('Sign'), run("document.querySelector('textarea').value = 'Anna buys a car.'"), yes],
@@ -516,10 +506,16 @@ const changes: [name: string, page: string, label: string, change: string][] = [
     "it.value = '4821'",
   ],
   [
-    'a chart goes on a little',
+    'a script notes later who visits the page',
+    `<form method="post" action="/did" id="it"><input type="hidden" name="id" value="17"><button>Show more</button></form>`,
+    'Show more',
+    `it.insertAdjacentHTML('beforeend', '<input type="hidden" name="visitor" value="4821">')`,
+  ],
+  [
+    'a chart goes on',
     `<h1>Shares</h1><canvas id="it" width="640" height="400"></canvas>${button('Show more')}`,
     'Show more',
-    "it.getContext('2d').fillRect(0, 0, 4, 4)",
+    "it.getContext('2d').fillRect(0, 0, 400, 300)",
   ],
   [
     'the note that something is in the basket goes',

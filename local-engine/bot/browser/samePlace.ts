@@ -26,9 +26,6 @@ const CLOCK_MS = 1100;
 
 export const hashField = ([name, value]: FormField): FormField => [name, hashOf(value)];
 
-/** Such as "Lesson 5". */
-const numberedThing = /^[\p{L}\s]*\p{L} \d+$/u;
-
 type ReadStep = () => Promise<PageStep>;
 
 export const readDetails = async (step: PageStep): Promise<Details> =>
@@ -83,13 +80,18 @@ async function sendsTheSame(
   const now = select(details.hidden ?? []);
   const before = page.hidden ? select(page.hidden) : now.map(hashField);
   const isNew = page.documentId !== tab.documentId;
-  const hasChanged = (part: FormField, at: number) =>
-    !isDeepStrictEqual(hashField(part), before[at]) && !(isNew && isRenewed(part, Date.now()));
-  if (before.length !== now.length) return false;
+  // Pages add fields late, such as an id of their visitor.
+  const hasChanged = (part: FormField) => {
+    const same = before.filter(([name]) => name === part[0]);
+    const [, value] = hashField(part);
+    const isOther = same.length > 0 && same.every((one) => one[1] !== value);
+    return isOther && !(isNew && isRenewed(part, Date.now()));
+  };
+  if (before.some(([name]) => !now.some((one) => one[0] === name))) return false;
   if (!now.some(hasChanged)) return true;
   await wait(CLOCK_MS);
   const later = select((await readDetails(await readAgain())).hidden ?? []);
-  return !now.some((part, at) => hasChanged(part, at) && part[1] === later[at]?.[1]);
+  return !now.some((part, at) => hasChanged(part) && part[1] === later[at]?.[1]);
 }
 
 /**
@@ -117,8 +119,7 @@ export async function isAgreedPlace(
   const mayCount = !isWhole && step.deed === 'press' && page.documentId === tab.documentId;
   // "Bike 17" is a name, and "Letters (17)" or "17 letters" none.
   const names = around.filter(Boolean);
-  const isName = (word: string, text: string) =>
-    !word.startsWith('(') && (names.includes(text) || numberedThing.test(text));
+  const isName = (word: string, text: string) => !word.startsWith('(') && names.includes(text);
   const mayChange = (word: string, other: string, text: string) =>
     step.onlyOpens === true || (hasCounted(word, other) && !isName(word, text));
   const isCounter = mayCount ? mayChange : undefined;

@@ -8,6 +8,7 @@ import {
   isSignInAddress,
   isSignInHeading,
   isSignInLabel,
+  leadsToSignIn,
   saysLoginPurpose,
   saysSignIn,
 } from '../../integrations/browser/sensitiveLabels';
@@ -29,6 +30,12 @@ function getAddress({ url }: Tab, { receivers }: Press): string {
   return URL.parse(url)?.origin === URL.parse(frame)?.origin ? url : frame;
 }
 
+/** Whether a page says that a login does something else there, such as confirm a payment. */
+async function saysPurpose({ title }: Tab, press: Press, element: Locator): Promise<boolean> {
+  const fields = (press.form?.fields ?? []).map(([name]) => name);
+  return [title, ...press.headings, ...fields, await readProse(element)].some(saysLoginPurpose);
+}
+
 /**
  * Whether the page names nothing for which it may want a login but to sign in. "Delete your account" and
  * "Join the team" ask for one too, and so do the settings for a second step.
@@ -36,10 +43,9 @@ function getAddress({ url }: Tab, { receivers }: Press): string {
 async function saysOnlySignIn(tab: Tab, press: Press, element: Locator): Promise<boolean> {
   const address = new URL(getAddress(tab, press));
   const isForCode = tab.sentLogin?.part === 'password';
-  const fields = (press.form?.fields ?? []).map(([name]) => name);
   return (
     press.headings.every((heading) => isSignInHeading(heading, address, isForCode)) &&
-    ![tab.title, ...fields, await readProse(element)].some(saysLoginPurpose)
+    !(await saysPurpose(tab, press, element))
   );
 }
 
@@ -83,12 +89,10 @@ const isInSignIn = async (
 const isAboutSignIn = (tab: Tab, press: Press): boolean =>
   isSignInAddress(getAddress(tab, press)) || [tab.title, ...press.headings].some(saysSignIn);
 
-/** Whether a press can sign in, by a login or through another site, whatever that is called. */
+/** Whether a press can sign in, by a login or through another site. */
 const canSignIn = (tab: Tab, press: Press): boolean =>
   press.labels.some(saysSignIn) ||
-  (!isHarmless(press) &&
-    !press.isInBar &&
-    (isAboutSignIn(tab, press) || press.labels.some((label) => tab.offers.has(label))));
+  (press.link ? leadsToSignIn(press.link) : isAboutSignIn(tab, press) && !isHarmless(press));
 
 /** What a site may complete in the name of the user once they sign in. */
 export interface Completed {
@@ -192,9 +196,9 @@ export async function readLoginForm(turn: Turn, tab: Tab, form: LoginForm): Prom
       (label) => isSignInLabel(label) || (saysSignIn(label) && !isSensitiveLabel(label, 'button')),
     );
   const isHere = () => isInSignIn(tab, press, { element: field, part });
-  // A password or PIN can confirm a payment too.
   const isSafe = async () =>
-    !(await isUserKnown(turn, receivers)) || ((await waits()) && (await isHere()));
+    !(await isUserKnown(turn, receivers)) ||
+    ((await waits()) && !(await saysPurpose(tab, press, field)));
   const code = toSentLogin(turn, id, 'code');
   const isExpected = {
     name: async () => (await isSafe()) && isHere(),

@@ -76,7 +76,7 @@ export class BotBrowser implements BrowserListener, ViewersListener {
   readonly unread: UnreadTexts;
   /** For what a site has asked to sign in, a line each, until the user has agreed to that. */
   readonly freePresses: SiteRecords<string>;
-  readonly readLinks: ReadLinks;
+  readonly readLinks = new ReadLinks();
   readonly downloads: Downloads;
   private readonly screencast = new Screencast((picture) => this.viewers.show(picture));
   private starting: Promise<OpenBrowser> | null = null;
@@ -95,9 +95,8 @@ export class BotBrowser implements BrowserListener, ViewersListener {
   ) {
     this.lastPage = new LastPage(folder);
     this.knownSites = new KnownSites(folder);
-    this.signInWays = new SignInWays(this.knownSites, folder, () => this.control.isHeld);
+    this.signInWays = new SignInWays(this.knownSites);
     this.unread = new UnreadTexts(folder);
-    this.readLinks = new ReadLinks(folder);
     this.freePresses = new SiteRecords(join(folder, 'free-presses'));
     this.downloads = new Downloads(w, botId, ({ id, name: fileName, bytes: sizeBytes }) =>
       this.viewers.broadcast('download', { id, fileName, sizeBytes }),

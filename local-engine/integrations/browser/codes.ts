@@ -28,9 +28,8 @@ function isPastDate(value: string): boolean {
   return year < now || year > now + 10;
 }
 
-/** A mail address, `XKWPLM`, `K7P-2QX`, or the number of an article, a booking or a phone, but no year. */
-const codeInText =
-  /\S@\S|\b[A-Z]{6,10}\b|\b(?=[A-Z\d-]*(?:\d[A-Z]|[A-Z]\d))[A-Z\d]{3,5}(?:-[A-Z\d]{3,5})+\b|\b(?!(?:19|20)\d\d\b)(?=[A-Za-z]*\d)[A-Za-z\d]{4,}/;
+/** A mail address, `XKWPLM`, or the number of an article, a booking or a phone, but no year. */
+const codeInText = /\S@\S|\b[A-Z]{6,10}\b|\b(?!(?:19|20)\d\d\b)(?=[A-Za-z]*\d)[A-Za-z\d]{4,}/;
 
 const daysAndTimes =
   /(?:19|20)\d\d([./-])\d\d?\1\d\d?|(?:\d\d?[./-] ?){2}(?:19|20)\d\d|\d\d?:\d\d|\b(?:19|20)\d\d\b/g;
@@ -66,11 +65,10 @@ const randomLetters = /\b(?=[A-Za-z]{6})[A-Za-z]*[a-z][A-Z][a-z]?[A-Z]/;
  * `ref=sr_1_3`.
  */
 const publicPart =
-  /^(?:utm_\w+|\w+clk?id|[gw]braid|mc_cid|_g[al]|srsltid|variant|colou?r|size|zip|\w*price\w*)=|^ref_?=(?:[a-z]+_){2}|^hash=item/i;
+  /^(?:utm_\w+|\w+clk?id|[gw]braid|mc_cid|_g[al]|srsltid|variant|colou?r|size|zip|\w*price\w*)=|^ref_?=[a-z]+_|^hash=item/i;
 
 /** On a page for everybody, these do so too, or lead to a part of it, such as `#comment-4821`. */
-const publicNumber =
-  /^(?:\w*(?:click|search_?)id|mc_eid|qid)=|^pid=[a-z]+-\d+$|^(?:[a-z]|[a-z]+[_-])\d+=$/i;
+const publicNumber = /^(?:\w*(?:click|search_?)id|mc_eid|[pq]id)=|^(?:[a-z]|[a-z]+[_-])\d+=$/i;
 
 /** A parameter can be a code itself, such as `k7Qx93ab`, but neither `mp3player` nor `filter[48213]`. */
 const codeAsName = /^\d{5,}$|(?<![A-Za-z\d])(?=[A-Za-z\d]{6})[A-Za-z]*\d+[A-Za-z]+\d/;

@@ -1,14 +1,5 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { ReadLinks } from './readLinks';
-
-let folder: string;
-beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'tolva-'));
-});
-afterEach(() => rmSync(folder, { recursive: true }));
 
 const read = (id: number, label: string) => ({
   address: `https://files.example/drop?id=${id}`,
@@ -22,9 +13,7 @@ test.each([
   ['no name of another one', [read(1, 'Delete Rent'), read(2, 'Delete Tea')], 3, undefined],
   ['the name that all have', [read(1, 'Delete'), read(2, 'Delete')], 3, 'Delete'],
 ])('the address of a link that deletes something gets %s', async (_, links, id, name) => {
-  const readLinks = new ReadLinks(folder);
+  const readLinks = new ReadLinks();
   await readLinks.add(links);
-  // After a restart, it says the same.
-  for (const one of [readLinks, new ReadLinks(folder)])
-    expect(one.find(read(id, '').address)).toMatchObject({ link: { isScripted: false }, name });
+  expect(readLinks.find(read(id, '').address)).toMatchObject({ link: { isScripted: false }, name });
 });

@@ -1,10 +1,7 @@
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import type { ElementHandle, Locator } from 'playwright-core';
 import { createPacer } from '../../base/letOthersPass';
 import { decodeAddress } from './addressText';
 import { evaluateIsolated, type PageScript } from './evaluateIsolated';
-import { saveWhole } from './knownSites';
 import type { Press } from './page/describePress';
 import type { PageLink } from './page/links';
 import { changesByAddress, isSerious } from './press';
@@ -12,7 +9,7 @@ import { PAGE_TIMEOUT_MS } from './readPage';
 import { beginsWithDeed } from './sensitiveLabels';
 import { getSite } from './site';
 
-const MAX_LINKS = 2000;
+const MAX_LINKS = 10_000;
 
 /** A part with more words is a title, as news sites and forums write it into their addresses. */
 const MAX_DEED_WORDS = 4;
@@ -50,11 +47,6 @@ interface ReadLink {
   kind: string;
 }
 
-function readLink(link: PageLink): ReadLink {
-  const shape = readShape(link.address);
-  return { link, shape, kind: JSON.stringify(shape) };
-}
-
 /**
  * Finds the links of a page that may change something, and the kinds of its plain ones. Where it has both of
  * one kind, both only lead to things such as articles.
@@ -69,11 +61,12 @@ async function sortLinks(links: PageLink[]) {
   for (const link of links) {
     if (link.labels.length === 0 || !URL.canParse(link.address)) continue;
     await pace();
-    const read = readLink(link);
-    if (mayChange(link)) changing.push(read);
+    const shape = readShape(link.address);
+    const kind = JSON.stringify(shape);
+    if (mayChange(link)) changing.push({ link, shape, kind });
     // Things have names of their own, while "✕" or "Edit" stands beside each of them.
     else if (link.isOwn && named.get(link.labels[0]) && /\p{L}/u.test(link.labels.join()))
-      plain.add(read.kind);
+      plain.add(kind);
   }
   return { changing, plain };
 }
@@ -89,32 +82,17 @@ export async function isDeedLink(
   return !(await sortLinks(links)).plain.has(JSON.stringify(readShape(link)));
 }
 
-/** What the pages of a browser have said of links that change something. It is a file of its profile. */
+/** What the pages of a browser have said of links that change something. */
 export class ReadLinks {
   private readonly links = new Map<string, ReadLink>();
-  private readonly file: string;
-
-  /** `folder` is the browser's profile folder. It may not exist yet. */
-  constructor(folder: string) {
-    this.file = join(folder, 'read-links');
-    try {
-      for (const link of JSON.parse(readFileSync(this.file, 'utf8')))
-        this.links.set(link.address, readLink(link));
-    } catch {
-      // Nothing was saved yet.
-    }
-  }
 
   async add(links: PageLink[]): Promise<void> {
     const { changing, plain } = await sortLinks(links);
-    const before = new Set(this.links.keys());
     for (const one of changing) this.links.set(one.link.address, one);
     const surplus = this.links.size - MAX_LINKS;
     for (const [index, [address, { kind, link }]] of [...this.links].entries())
       if ((plain.has(kind) && !isCommand(link.labels)) || index < surplus)
         this.links.delete(address);
-    if (before.size === this.links.size && [...before].every((one) => this.links.has(one))) return;
-    saveWhole(this.file, JSON.stringify([...this.links.values()].map(({ link }) => link)));
   }
 
   /**

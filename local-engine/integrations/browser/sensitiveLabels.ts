@@ -161,3 +161,7 @@ export function isSignInAddress(address: string): boolean {
   const { hostname, pathname } = new URL(address);
   return signInAddress.test(hostname + pathname);
 }
+
+/** Whether a link signs in, also through another site, as `/auth/google` does. */
+export const leadsToSignIn = (link: string): boolean =>
+  isSignInAddress(link) || /[./_-]o?auth\d?(?:[./_-]|$)/i.test(new URL(link).pathname);

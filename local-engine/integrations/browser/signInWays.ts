@@ -1,4 +1,3 @@
-import { join } from 'node:path';
 import type { BrowserContext, Frame, Page, Request } from 'playwright-core';
 import { findPage } from './browserProcess';
 import { isForOneReader } from './codes';
@@ -6,30 +5,9 @@ import { evaluateIsolated } from './evaluateIsolated';
 import type { KnownSites } from './knownSites';
 import { PAGE_TIMEOUT_MS } from './readPage';
 import { getSite, removeHash } from './site';
-import { SiteRecords } from './siteRecords';
-
-/**
- * Who has named the address to which a bot leads a page: its user or somebody who knows them, the bot itself,
- * or a page for everybody.
- */
-type Source = 'user' | 'bot' | 'page';
 
 /** How a bot moves a page itself: it opens an address or goes back, or it follows a link. */
-interface Move {
-  kind: 'open' | 'link';
-  /** Only if it does not go back or forward. */
-  target?: { address: string; source: Source };
-}
-
-/** What has led to the page in a window. */
-interface Trail {
-  /** Whether it began with an address that the user was given, and no page for everybody has come since. */
-  isGiven: boolean;
-  /** Which site has led to which on the way, and whether with a code. */
-  steps: [step: string, hasCode: boolean][];
-}
-
-const MAX_STEPS = 50;
+type Move = 'open' | 'link';
 
 /** How a page has come into a window or frame. */
 interface Way {
@@ -44,9 +22,8 @@ interface Way {
   isForm: boolean;
   /** The one that has redirected there. */
   before: Way | undefined;
-  /** Whether its own addresses may hold a code of the user. */
-  isGiven: boolean;
-  trail: Trail;
+  /** Which site has led to which, since the bot has opened an address there, and whether with a code. */
+  steps: Map<string, boolean>;
   hasArrived: boolean;
 }
 
@@ -55,27 +32,21 @@ interface Way {
  * code in an address that somebody has given, or through another site that knows them.
  */
 export class SignInWays {
-  private move: Move | null = null;
-  /** Kept for sites, so that no other step, tab or restart loses what has led there. */
-  private readonly trails: SiteRecords<Trail>;
+  private move: { kind: Move; address: string | undefined } | null = null;
+  /** Whether the bot was led here by an address that did not come from a public page. */
+  private isGiven = false;
   private readonly ways = new WeakMap<Frame, Way>();
   /** The way into a new window, whose first request has no frame yet. */
   private windowWay: Way | undefined;
   /** The pages that can hear from the windows that they have opened. */
   private readonly openers = new WeakMap<Page, Page>();
 
-  /** `folder` is the browser's profile folder. `isHeld` tells whether a person has control. */
-  constructor(
-    private readonly known: KnownSites,
-    folder: string,
-    private readonly isHeld: () => boolean,
-  ) {
-    this.trails = new SiteRecords(join(folder, 'site-trails'));
-  }
+  constructor(private readonly known: KnownSites) {}
 
-  /** Call it before each step of a bot, with how that moves the page. */
-  begin(move: Move | null): void {
-    this.move = move;
+  /** Call it before each step of a bot: with the address to which the bot leads, and whether it was given. */
+  begin(kind: Move | null, address?: string, isGiven = false): void {
+    this.move = kind && { kind, address: address && removeHash(address) };
+    this.isGiven = isGiven;
   }
 
   watch(context: BrowserContext): void {
@@ -94,20 +65,9 @@ export class SignInWays {
   private takeMove(address: string): Move | null {
     const { move } = this;
     // Another "#…" causes no request, but the page can react to it.
-    if (move?.target && removeHash(move.target.address) !== removeHash(address)) return null;
+    if (!move || (move.address && move.address !== removeHash(address))) return null;
     this.move = null;
-    return move;
-  }
-
-  /** Returns what has led to the leaders of a page, or to itself if it is only loaded again. */
-  private findTrail(leaders: string[], address: string): Trail {
-    const trails = (leaders.length > 0 ? leaders : [address]).flatMap(
-      (one) => this.trails.get(one) ?? [],
-    );
-    return {
-      isGiven: trails.some(({ isGiven }) => isGiven),
-      steps: trails.flatMap(({ steps }) => steps),
-    };
+    return move.kind;
   }
 
   private async follow(request: Request, context: BrowserContext): Promise<void> {
@@ -119,53 +79,44 @@ export class SignInWays {
     const move = isWindow && !isRedirect ? this.takeMove(address) : null;
     const opener = page && this.openers.get(page);
     const pages = page ? [page, ...(opener ? [opener] : [])] : context.pages();
-    const leaders = move?.kind === 'open' ? [] : listLeaders(request, pages);
+    const leaders = move === 'open' ? [] : listLeaders(request, pages);
     const before = frame ? this.ways.get(frame) : this.windowWay;
     const site = getSite(address);
-    const source = isWindow && this.isHeld() ? 'user' : move?.target?.source;
-    // An address that the bot opens begins a way of its own.
-    const found =
-      move?.kind === 'open' && move.target ? undefined : this.findTrail(leaders, address);
-    const last = isRedirect || !isWindow ? before?.trail : found;
-    const steps = new Map(last?.steps);
-    const hasAsked = (leader: string) => steps.get(`${site} ${getSite(leader)}`) === true;
     // What a site adds to its own addresses, for example to count visitors, it gives to everybody.
     const isFromOutside =
       leaders.length === 0 || leaders.some((leader) => getSite(leader) !== site);
     // Where a site lets others ask who the user is, they name themselves so. Videos and maps also speak
     // with the page around them, but not of the user.
     const canTell = isWindow || new URL(address).searchParams.has('client_id');
-    // A plain link tells nobody who follows it, but its site can tell that to one that has asked.
-    const telling = move ? leaders.filter(hasAsked) : leaders;
-    for (const leader of leaders.map(getSite).filter((one) => one !== site)) {
-      const step = `${leader} ${site}`;
-      steps.set(step, steps.get(step) || isForOneReader(address, ''));
-    }
+    const hasAsked = (leader: string) => before?.steps.get(`${site} ${getSite(leader)}`) === true;
     const way: Way = {
       request,
       addresses: [
         ...((isRedirect && before?.addresses) || []),
         ...(isFromOutside ? [address] : []),
       ],
-      leaders: [...((isRedirect && before?.leaders) || []), ...telling],
+      // A plain link tells nobody who follows it, but its site can tell that to one that has asked.
+      leaders: [
+        ...((isRedirect && before?.leaders) || []),
+        ...(move ? leaders.filter(hasAsked) : leaders),
+      ],
       askers: isRedirect
         ? (before?.askers ?? [])
         : leaders.filter((leader) => canTell && getSite(leader) !== site),
       isForm: request.method() !== 'GET',
       before: isRedirect ? before : undefined,
-      isGiven: source ? source !== 'page' : ((isRedirect ? before : last)?.isGiven ?? false),
-      trail: {
-        isGiven: source ? source === 'user' : (last?.isGiven ?? false),
-        steps: [...steps].slice(-MAX_STEPS),
-      },
+      steps: new Map(move === 'open' ? [] : before?.steps),
       hasArrived: false,
     };
+    for (const leader of leaders) {
+      const step = `${getSite(leader)} ${site}`;
+      way.steps.set(step, way.steps.get(step) || isForOneReader(address, ''));
+    }
     if (frame) this.ways.set(frame, way);
     else this.windowWay = way;
-    if (isWindow) this.trails.set([address], way.trail);
 
     const isPrivate = way.addresses.some((one) => isForOneReader(one, ''));
-    if (isPrivate && (await this.isFromUser(way))) this.known.doubt(address);
+    if (isPrivate && (await this.isFromUser(way, isWindow))) this.known.doubt(address);
     if (page) await this.connect(page, address);
     if (isPrivate && (await this.known.isSure(address)) && !way.hasArrived)
       this.known.doubt(...way.askers);
@@ -178,8 +129,8 @@ export class SignInWays {
   }
 
   /** Whether the addresses of a way may hold a code of the user. */
-  private isFromUser = async (way: Way): Promise<boolean> =>
-    way.isGiven || (await this.listKnowing(way)).length > 0;
+  private isFromUser = async (way: Way, isWindow: boolean): Promise<boolean> =>
+    (isWindow && this.isGiven) || (await this.listKnowing(way)).length > 0;
 
   private async arrive(frame: Frame): Promise<void> {
     const way = this.ways.get(frame);
@@ -188,22 +139,19 @@ export class SignInWays {
     if (!way || way.hasArrived || removeHash(address) !== removeHash(way.request.url())) return;
     way.hasArrived = true;
     const knowing = await this.listKnowing(way);
-    const steps = new Map(way.trail.steps);
-    const isReturn = (leader: string) => steps.has(`${getSite(address)} ${getSite(leader)}`);
+    const isReturn = (leader: string) => way.steps.has(`${getSite(address)} ${getSite(leader)}`);
     if (knowing.some(isReturn)) this.known.add(address);
     // Most sites answer a form with the address of another page, which can be on another site.
     for (let one: Way | undefined = way; one; one = one.before)
       if (one.isForm && (await this.listKnowing(one)).length > 0) this.known.add(one.request.url());
     const page = frame.page();
     const isWindow = frame === page.mainFrame();
-    const isFromUser = await this.isFromUser(way);
+    const isFromUser = await this.isFromUser(way, isWindow);
     // A site can learn who signs in with the code that it has passed on.
     const askers = (await this.known.isSure(address)) ? way.askers : [];
     if (isFromUser) this.known.add(...listPassedOn(way, address));
-    const reader = isFromUser || askers.length > 0 ? await findReader(frame, way) : undefined;
-    if (reader === 'one') this.known.add(...(isFromUser ? [address] : []), ...askers);
-    // Such a page leads nobody in person.
-    if (reader === 'all' && isWindow) this.trails.set([address], { ...way.trail, isGiven: false });
+    if ((isFromUser || askers.length > 0) && (await hasPrivateCode(frame, way)))
+      this.known.add(...(isFromUser ? [address] : []), ...askers);
     this.known.settle(address, ...way.askers);
     if (isWindow) await this.connect(page, address);
   }
@@ -216,7 +164,7 @@ export class SignInWays {
     if (way?.request !== request || way.hasArrived || !(await request.response())) return;
     way.hasArrived = true;
     const hasCode = way.addresses.some((one) => isForOneReader(one, one.replace(/[?#].*/, '')));
-    if (hasCode && (await this.isFromUser(way)))
+    if (hasCode && (await this.isFromUser(way, !frame?.parentFrame())))
       this.known.add(request.url(), ...listPassedOn(way, request.url()));
     this.known.settle(request.url(), ...way.askers);
   }
@@ -246,21 +194,17 @@ export class SignInWays {
 const listPassedOn = ({ addresses }: Way, address: string): string[] =>
   addresses.filter((one) => getSite(one) !== getSite(address) && isForOneReader(one, ''));
 
-/** Tells whether a page was opened with a code for one reader, or says that its address is for all. */
-async function findReader(
-  frame: Frame,
-  { addresses, request, trail }: Way,
-): Promise<'one' | 'all' | undefined> {
+/** Whether a page was opened with a code that it does not offer to everybody. */
+async function hasPrivateCode(frame: Frame, { addresses, request }: Way): Promise<boolean> {
   const address = frame.url();
   // No request shows what stands behind "#".
   const own = [
     ...addresses.filter((one) => getSite(one) === getSite(address)),
     address.replace(/\?[^#]*/, ''),
   ];
-  if (!trail.isGiven && !own.some((one) => isForOneReader(one, ''))) return undefined;
+  if (!own.some((one) => isForOneReader(one, ''))) return false;
   const publicAddress = await readPublicAddress(frame, request).catch(() => '');
-  if (own.some((one) => isForOneReader(one, publicAddress))) return 'one';
-  return publicAddress ? 'all' : undefined;
+  return own.some((one) => isForOneReader(one, publicAddress));
 }
 
 /** The window of a plain link knows nothing of the page with the link. */

@@ -17,10 +17,8 @@ export class SiteRecords<Value> {
   get = (address: string): Value | undefined => this.records.get(getSite(address));
 
   set(addresses: string[], value: Value): void {
-    const text = JSON.stringify(value);
-    const changed = addresses.filter((address) => JSON.stringify(this.get(address)) !== text);
-    for (const address of changed) this.records.set(getSite(address), value);
-    if (changed.length > 0) this.save();
+    for (const address of addresses) this.records.set(getSite(address), value);
+    this.save();
   }
 
   remove(...addresses: string[]): void {

@@ -86,10 +86,8 @@ export class Tab {
   lastingText = '';
   /** What the page has said when the bot has read it last. */
   text = '';
-  /** Its lines then, and how often each stood there. */
-  lines = new Map<string, number>();
-  /** The names of the buttons and links with which its site has asked to sign in after a press. */
-  offers = new Set<string>();
+  /** What it has said then about signing in, and how often. */
+  signInLines = new Map<string, number>();
   /** What was pressed without a yes, until the bot does something else. */
   freePress: { text: string; receivers: string[]; isLink: boolean } | undefined;
   /** The elements that the model has read, by their references. */
@@ -160,7 +158,6 @@ export class Tab {
       tab.filledLogin = null;
       tab.agreed = null;
       tab.pressed = '';
-      tab.offers.clear();
       tab.hasDraft = false;
       tab.isOutdated = false;
     });

@@ -243,7 +243,9 @@ export class Surroundings {
     const chosen = items.flatMap((item, index) => {
       const row = rows[index] as Element;
       if (!item || lists.lastIndexOf(lists[index] as Element) !== index) return [];
-      const marked = listMarked(item, row);
+      const all = listMarked(item, row);
+      // Rows can also differ in colour by turns, or because they are new.
+      const marked = all.length === 1 && (hasMovedOn || all[0] === item) ? all : [];
       const isLast = index === rows.length - 1 && !hasMovedOn && !isShortChoice(row);
       return marked.length > 0 || !isLast ? marked : [item];
     });
@@ -293,28 +295,6 @@ export const readPlace = (frame: Element) => ({
   account: readAccount(),
 });
 
-/** What is drawn is compared in this size, in pixels, so that a chart may grow a little. */
-const DRAWN_SIZE = 8;
-
-/**
- * Returns a number for what is drawn in a canvas. It changes by itself like a clock where that goes on, and is
- * empty if the page has drawn something from another site, which nobody may read.
- */
-function readDrawing(canvas: HTMLCanvasElement): string {
-  const small = new OffscreenCanvas(DRAWN_SIZE, DRAWN_SIZE);
-  const context = small.getContext('2d', {
-    willReadFrequently: true,
-  }) as OffscreenCanvasRenderingContext2D;
-  try {
-    context.imageSmoothingQuality = 'high';
-    context.drawImage(canvas, 0, 0, DRAWN_SIZE, DRAWN_SIZE);
-    const { data } = context.getImageData(0, 0, DRAWN_SIZE, DRAWN_SIZE);
-    return `#${data.reduce((sum, part) => (sum * 31 + Math.round(part / 64)) % 1_000_003, 0)}`;
-  } catch {
-    return '';
-  }
-}
-
 /** Returns the address of what an element shows as a picture, also as its background, else an empty text. */
 function getPicture(one: Element): string {
   const { currentSrc, poster } = one as HTMLVideoElement;
@@ -324,7 +304,6 @@ function getPicture(one: Element): string {
       .flatMap((source) => ['src', 'srcset'].map((name) => source.getAttribute(name) ?? ''))
       .filter(Boolean)
       .join(' ');
-  if (one.matches('canvas')) return readDrawing(one as HTMLCanvasElement);
   if (one.matches('image')) return (one as SVGImageElement).href.baseVal;
   if (one.matches('video')) return currentSrc || poster;
   return /url\("(.*?)"\)/.exec(getComputedStyle(one).backgroundImage)?.[1] ?? '';
