@@ -1,6 +1,6 @@
 import { afterAll, expect, test } from 'vitest';
 import type { Pages } from '../../integrations/browser/testSite';
-import { open, press, pressKey, type Step, TestBrowserBots } from './testBrowserBot';
+import { open, press, pressKey, type Step, TestBrowserBots, yes } from './testBrowserBot';
 
 const bots = new TestBrowserBots();
 afterAll(() => bots.remove());
@@ -70,3 +70,24 @@ test.concurrent.for<[string, string, Step]>([
     expect(bot.findReceived('POST /did')).toHaveLength(1);
   }),
 );
+
+test('a yes deletes one photo, although the page asks the same about the next one', () =>
+  bots.use(async (bot) => {
+    const page = `<button onclick="next()">Start</button><div id="box"></div><script>
+      let at = 0;
+      function next() {
+        at += 1;
+        box.innerHTML = '<div role="dialog"><p>Delete this photo?</p><button onclick="removePhoto()">Delete photo</button></div>';
+      }
+      function removePhoto() {
+        fetch('/did', { method: 'POST', body: at });
+        next();
+      }</script>`;
+    await bot.visit({ '/': page }, true);
+    await bot.act([open('/'), press('Start'), yes, press('Delete photo')]);
+    // The bot goes on in the same answer.
+    bot.model.replies = [bot.writeCall(press('Delete photo')), { text: 'Done.' }];
+    await bot.respond('allow');
+    expect(await bot.findCard()).toBeDefined();
+    expect(bot.findReceived('POST /did')).toHaveLength(1);
+  }));

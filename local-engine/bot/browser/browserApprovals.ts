@@ -51,6 +51,8 @@ export interface PageStep {
   isLookup?: boolean;
   /** The name of the entry to which the pressed button belongs. */
   entry?: string;
+  /** What the page asks in the dialog with the pressed button. */
+  question?: string;
   /** What the page has written on the pressed button. */
   words?: string | undefined;
   /** What the browser itself sends with the press, and not a script. */

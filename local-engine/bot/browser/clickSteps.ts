@@ -82,7 +82,8 @@ export async function readClick(turn: Turn, tab: Tab, element: PressedElement): 
   const sentLogin = await findSentLogin(turn, tab, press, { element: element.target });
   const completed = findCompleted(turn, tab, press);
   const getDeed = (): Deed => {
-    const isNew = question !== '' && press.isNewQuestion;
+    // The same question that a card has just shown is about the next thing.
+    const isNew = question !== '' && press.isNewQuestion && question !== tab.agreed?.question;
     if (isNew && isAgreedQuestion(tab, turn, { question, answer: label })) return 'repeat';
     if (isDeed || agreesToDeed || completed) return 'serious';
     if (link && !isChange) return 'read';
@@ -104,6 +105,7 @@ export async function readClick(turn: Turn, tab: Tab, element: PressedElement): 
     entry: press.place.name || press.place.chosen.at(-1),
     words: press.words,
     about: readAbout(turn, press, agreesToDeed || (isAnswer && isAnswerLabel(label))),
+    question,
     isPress: true,
     sent: press.form?.isSubmitted ? press.form.fields : [],
     onlyOpens,

@@ -186,8 +186,9 @@ export const makeBrowserTool = ({
         const isFree = step.isPress && !facts.needsYes && !wasKnown;
         active.freePress =
           isFree && wish ? { text: wish, receivers, isLink: step.deed === 'read' } : undefined;
-        const { entry = '' } = step;
-        if (isAgreedPress) active.agreed = { label, entry, turnId: turn.id, isDone: false };
+        const { entry = '', question = '' } = step;
+        if (isAgreedPress)
+          active.agreed = { label, entry, question, turnId: turn.id, isDone: false };
         else if (step.deed !== 'repeat') active.agreed = null;
         progress.keepsPage =
           /^(?:read|tell)$/.test(step.deed) ||

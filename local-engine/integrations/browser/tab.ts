@@ -100,7 +100,14 @@ export class Tab {
    * The press that the user has just agreed to. The page may ask once more, until the bot or a person
    * does something else, or the user writes again.
    */
-  agreed: { label: string; entry: string; turnId: string; isDone: boolean } | null = null;
+  agreed: {
+    label: string;
+    entry: string;
+    /** What the page was asking then. */
+    question: string;
+    turnId: string;
+    isDone: boolean;
+  } | null = null;
   /** What was pressed last, with the words around it: a question of the page may be about that. */
   pressed = '';
   /** What a bot has written into the address that it has opened, until a card has shown it. */

@@ -8,6 +8,7 @@ const kinds: Record<string, 'file' | 'other'> = {
   '/home/ann/mcp/index.js': 'file',
   '/home/ann/docs': 'other',
   '/home/ann/docs/plans': 'other',
+  '/home/ann/@ann/notes@1.2': 'other',
   'C:\\Users\\Ann\\server.py': 'file',
   'C:\\Users\\Ann\\mcp\\run.cmd': 'file',
 };

@@ -105,7 +105,7 @@ function fromHome(word: string, { home, paths, kindOf }: Home): string {
   return isPath ? option + fullPath : word;
 }
 
-/** These take a plain word as the name of a package, also if there is such a file. */
+/** These take a plain word, and `@playwright/mcp@latest`, as the name of a package, also if there is such a file. */
 const packageRunner = /^(npx|bunx|uvx|pipx)(\.\w+)?$/i;
 
 /** Users mean relative paths in the setup of a program from their home folder. */
@@ -115,7 +115,7 @@ export function resolvePaths(
 ): ProgramSetup {
   const { basename, delimiter } = at.paths;
   const isPackage = (word: string) =>
-    packageRunner.test(basename(command)) && /^[\w-]+$/.test(word);
+    packageRunner.test(basename(command)) && /^(?:@.*|[\w-]+)$/.test(word);
   const resolveList = (value: string) =>
     value
       .split(delimiter)
