@@ -54,7 +54,7 @@ const savedPasswords = [
   /\bsecret["']?\s?[:=]\s?["']?(?!JBSWY3DP)[A-Z2-7]{16}|otpauth-migration:\/\/offline\?data=\w/,
   // Docker keeps names with passwords in Base64, too short for `decodeTexts()`.
   /"auths": ?\{[^{}]{0,300}\{[^{}]{0,300}"auth": ?"[\w+/]{6}/,
-  /^# (Netscape )?HTTP Cookie File|^PuTTY-User-Key-File/,
+  /^# (Netscape )?HTTP Cookie File|^PuTTY-User-Key-File|AGE-SECRET-KEY-1/,
   // The token of Hugging Face has only letters.
   /\bhf_[A-Za-z]{30}/,
   // Private keys for the web and of .NET, and one as a list of bytes
