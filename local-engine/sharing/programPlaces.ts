@@ -18,7 +18,7 @@ async function isOnInternet(address: string): Promise<boolean> {
 }
 
 /** Returns whether a program can reach files here. A new container only has the folders that it gets. */
-async function hasFilesHere(setup: Setup): Promise<boolean> {
+export async function hasFilesHere(setup: Setup): Promise<boolean> {
   if (setup.type !== 'stdio') return !(await isOnInternet(setup.url));
   const isNewContainer = isContainerCommand(setup.command) && setup.args[0] === 'run';
   return !isNewContainer || (await findPaths(setup.args.join(' '))).length > 0;

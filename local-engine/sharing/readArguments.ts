@@ -152,7 +152,7 @@ function listReadings(text: string, meaning: Meaning, isReading: boolean): Argum
   for (const [part, other] of otherForms)
     for (const name of [...readings]) readings.add(name.replace(part, other));
   for (const name of [...readings]) readings.add(decode(name));
-  const mentioned = isReading && meaning !== 'search' ? listMentioned(text) : [];
+  const mentioned = isReading && /^(file|part)$/.test(meaning) ? listMentioned(text) : [];
   return [...new Set([...readings, ...mentioned])].map((name) => ({
     text: name,
     argument: text,

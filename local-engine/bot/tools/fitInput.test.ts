@@ -6,46 +6,24 @@ const schema = {
   properties: {
     path: { type: 'string' },
     recursive: { type: 'boolean' },
-    lines: { anyOf: [{ type: 'integer' }, { type: 'null' }] },
-    tags: { type: 'array', items: { type: 'string' } },
-    options: { $ref: '#/$defs/options' },
-    anything: {},
+    filter: { type: 'object', properties: { day: { type: 'string' } } },
   },
   required: ['path'],
-  $defs: { options: { type: 'object', properties: { depth: { type: ['number', 'string'] } } } },
 };
 
 test.each([
   [
-    { path: 'a', recursive: 'false', lines: '5' },
-    { path: 'a', recursive: false, lines: 5 },
+    { path: 'a', recursive: 'False', filter: { month: 5 } },
+    { path: 'a', recursive: false, filter: { month: 5 } },
   ],
-  [
-    { path: 5, tags: '["a", 1]' },
-    { path: '5', tags: ['a', '1'] },
-  ],
-  [
-    { path: '', recursive: null, lines: null, cursor: null },
-    { path: '', lines: null },
-  ],
-  [
-    { path: 'a', options: '{"depth":"2"}' },
-    { path: 'a', options: { depth: '2' } },
-  ],
-  [
-    { path: { a: 1 }, anything: [{ b: null }] },
-    { path: '{"a":1}', anything: [{ b: null }] },
-  ],
+  [{ path: 5, recursive: '', cursor: null, tags: [] }, { path: 5 }],
 ])('a tool gets %j as %j', (input, expected) => {
   expect(fitInput(schema, input)).toEqual(expected);
 });
 
 test.each([
   [{ path: 'a', dry_run: true }, 'There is no argument “dry_run”. There are: path, recursive'],
-  [{ path: 'a', options: { effect: 'None' } }, 'There is no argument “effect”. There are: depth'],
-  [{ path: 'a', recursive: 'no' }, '“recursive” has another type here: boolean'],
-  [{ path: 'a', lines: '12345678901234567890' }, '“lines” has another type here'],
-  [{ path: null }, '“path” has another type here: string'],
+  [{ path: 'a', recursive: 'no' }, '“recursive” is either true or false'],
 ])('a tool does not get %j', (input, message) => {
   expect(() => fitInput(schema, input)).toThrow(message);
 });

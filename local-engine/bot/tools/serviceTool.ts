@@ -19,6 +19,7 @@ import {
   getSetupTarget,
   type McpServer,
   type ServerTool,
+  type Setup,
 } from '../../integrations/connectors/mcpServers';
 import { reportAuthFailure } from '../../integrations/connectors/reportAuthFailure';
 import { callTool } from '../../integrations/connectors/serverRequests';
@@ -31,6 +32,7 @@ import { hideInError, hideInResult } from '../../sharing/lentTexts';
 import { findLentApps, findLoan, getOriginalBot, isSameLoan, type Loan } from '../../sharing/loan';
 import { findClosedWord } from '../../sharing/namedFiles';
 import { askOwnerIfNeeded } from '../../sharing/ownerRequest';
+import { hasFilesHere } from '../../sharing/programPlaces';
 import { leaveOutPaths, leaveOutTexts } from '../../sharing/readArguments';
 import type { ToolCall } from '../../wire';
 import { requireBot } from '../../workspaces/bots/bots';
@@ -122,15 +124,19 @@ function opensOthers(loan: Loan, call: ServiceCall): boolean {
  */
 const forShell = /(?<![\p{L}\p{N}])--?[a-z]|[;&|<>`\n]|\$\(/iu;
 
-/** Returns whether a call only reads. In one of a foreign bot, no text may be able to run something. */
-const isReadingCall = (tool: ServerTool, input: Fields, isForeignBot: boolean): boolean =>
+/** Returns whether a call only reads. If a foreign bot can reach a shell here, no text may run something. */
+const isReadingCall = (tool: ServerTool, input: Fields, canRunHere: boolean): boolean =>
   isReadOnlyTool(tool) &&
   !doesMore({ ...tool, inputSchema: normalizeSchema(tool.inputSchema) }, input) &&
-  !(isForeignBot && listTexts(input).some((text) => forShell.test(text)));
+  !(canRunHere && listTexts(input).some((text) => forShell.test(text)));
+
+/** A service on the internet runs nothing here, and has no folder open. */
+const isProgramHere = async (setup: Setup | null): Promise<boolean> =>
+  setup !== null && (await hasFilesHere(setup));
 
 /** If a lent service marks none of its tools as reading, their names decide. */
-function isLentReading(loan: Loan, call: ServiceCall, input: Fields): boolean {
-  const { tools = [] } = findServer(loan.owner, call.server);
+async function isLentReading(loan: Loan, call: ServiceCall, input: Fields): Promise<boolean> {
+  const { tools = [], setup } = findServer(loan.owner, call.server);
   const tool = findTool(getOriginalBot(loan), call);
   const isNamedReading =
     hasReadingName(call.tool, tools) &&
@@ -138,7 +144,11 @@ function isLentReading(loan: Loan, call: ServiceCall, input: Fields): boolean {
     !tools.some(({ isReading }) => isReading);
   return (
     tool !== undefined &&
-    isReadingCall({ ...tool, isReading: tool.isReading || isNamedReading }, input, true)
+    isReadingCall(
+      { ...tool, isReading: tool.isReading || isNamedReading },
+      input,
+      await isProgramHere(setup),
+    )
   );
 }
 
@@ -152,7 +162,7 @@ async function findQuestion(
   call: ServiceCall,
   input: Fields,
 ): Promise<ChangeQuestion | null> {
-  const isReading = isLentReading(loan, call, input);
+  const isReading = await isLentReading(loan, call, input);
   const schema = findTool(getOriginalBot(loan), call)?.inputSchema ?? {};
   for (const host of listHosts(leaveOutTexts(input, schema, isReading)))
     if (!(await canAccessHost(turn.w, host)))
@@ -228,7 +238,8 @@ export async function callServiceTool(
     });
   };
   // Another call of this guest could open another folder between the check and the answer.
-  const result = await (loan ? runInOrder(`${loan.grant.id} ${server}`, run) : run());
+  const isShared = loan && (await isProgramHere(findServer(owner.w, server).setup));
+  const result = await (isShared ? runInOrder(`${loan.grant.id} ${server}`, run) : run());
   const { text, files } = loan ? await hideInResult(owner.w, result) : result;
   const { w, botId } = turn;
   const attachments = [];
@@ -262,9 +273,12 @@ async function runsWithoutApproval(
   if (isMintRunner(w, findServer(w, server).setup)) return true;
   const isBorrowed = !loan && findLoan(turn.w, turn.botId) !== undefined;
   const isReading = loan
-    ? isLentReading(loan, { server, tool: tool.name }, input)
-    : isReadingCall(tool, input, isBorrowed) &&
-      !(isBorrowed && findClosedWord({ input, isReading: true, isUnknown: false }));
+    ? await isLentReading(loan, { server, tool: tool.name }, input)
+    : isReadingCall(
+        tool,
+        input,
+        isBorrowed && (await isProgramHere(findServer(w, server).setup)),
+      ) && !(isBorrowed && findClosedWord({ input, isReading: true, isUnknown: false }));
   // A tool that fetches any address could leak text that the bot has put into the address.
   if (isReading && !(await tellsTooMuch(turn, input))) return true;
   if (!tool.isReading) return false;

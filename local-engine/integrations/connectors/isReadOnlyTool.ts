@@ -188,10 +188,11 @@ const isFileName = (text: string): boolean =>
   !/^[^\\/]*@[^\\/]*$/.test(text) &&
   (/[\\/]|file$/i.test(text) || fileEnding.test(text));
 
-/** A goal can also be a branch such as "origin/main", or a page. */
+/** A goal can also be a branch such as "origin/main", a range such as "main..dev", or a page. */
 const isOtherGoal = (field: string, text: string): boolean =>
   /^(to|target)$/i.test(field) &&
-  (/^https?:/i.test(text) || !(fileEnding.test(text) || /^([a-z]:|~)?[\\/]/i.test(text)));
+  (/^https?:|[^\s./\\]\.{2,3}[^\s./\\]/i.test(text) ||
+    !(fileEnding.test(text) || /^([a-z]:|~)?[\\/]/i.test(text)));
 
 /** Any text in a field such as "local_path" is a name. Mails have folders too, such as "INBOX". */
 const namesFile = (field: string, value: unknown): boolean =>
@@ -201,7 +202,13 @@ const namesFile = (field: string, value: unknown): boolean =>
 /** An option such as "--output=a.txt", which a program passes on to a command */
 const option = /(?<!\S)--([a-z][\w-]*)(?:[=\s]+(\S+))?/gi;
 
-/** Returns whether an argument is wanted, or an option in it: that counts like an argument of its own. */
+/** What is looked for can mention options, as in "prettier --write". */
+const searchField = /prompt|quer|question|search|thought|topic/i;
+
+/**
+ * Returns whether an argument is wanted, or an option in it: that counts like an argument of its own. In a
+ * query of MongoDB, names with "$" are no arguments.
+ */
 function hasArgument(
   input: unknown,
   isWanted: (field: string, value: unknown) => boolean,
@@ -209,12 +216,15 @@ function hasArgument(
 ): boolean {
   if (Array.isArray(input)) return input.some((part) => hasArgument(part, isWanted, field));
   if (isRecord(input))
-    return Object.entries(input).some(([name, part]) => hasArgument(part, isWanted, name));
+    return Object.entries(input).some(
+      ([name, part]) => !name.startsWith('$') && hasArgument(part, isWanted, name),
+    );
   return (
     isWanted(field, input) ||
-    [...String(input).matchAll(option)].some(([, name = '', value]) =>
-      [true, value].some((one) => isWanted(name, one)),
-    )
+    (!searchField.test(field) &&
+      [...String(input).matchAll(option)].some(([, name = '', value]) =>
+        [true, value].some((one) => isWanted(name, one)),
+      ))
   );
 }
 
