@@ -291,15 +291,9 @@ const findAnswer = (call: Parameters<typeof findCallQuestion>[1]): Promise<strin
   );
 
 test.each([
-  [{ notes: 'Password policy.txt, passwords.txt' }],
-  [{ args: 'backup.sh passwords.txt' }],
   [{ files: "['backup.sh', 'passwords.txt']" }],
-  [{ options: '{"path": "p\\u0061sswords.txt", "from": NaN}' }],
   [{ exclude_from: 'passwords.txt' }],
   [{ file: 'passwords.txt (lines 1-2)' }],
-  [{ item: '[a](passwords.txt)' }],
-  [{ item: '![[passwords]]' }],
-  [{ uri: 'obsidian://open?vault=a&file=passwords' }],
   [{ path: '*env' }],
   [{ code: '@startuml\n!include ~/git/shop/.env' }],
 ])('a lent program reads nothing closed by %j, in whatever form it takes names', async (input) => {

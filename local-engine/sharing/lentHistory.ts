@@ -6,7 +6,7 @@ import { newId } from '../base/ids';
 import type { Workspace } from '../context';
 import type { MessageRecord } from '../wire';
 import { type Bot, requireBot } from '../workspaces/bots/bots';
-import { copyFileTo, findFileByPath, type StoredFile } from '../workspaces/files/files';
+import { copyFileTo, findFileByPath } from '../workspaces/files/files';
 import { withoutAttachmentTags } from '../workspaces/threads/attachments';
 import { listMessagesTo, storeMessage } from '../workspaces/threads/messages';
 import { markModelMessage } from '../workspaces/threads/modelMessages';
@@ -21,9 +21,8 @@ import {
 } from '../workspaces/threads/threads';
 import { createVaultMask } from '../workspaces/vault/secrets';
 import type { Invite } from './botInvites';
-import { PRIVATE } from './guestFileRules';
 import { createLentMask } from './lentTexts';
-import { isClosedFile, isClosedName } from './searchFile';
+import { isPrivateFile } from './searchFile';
 import type { Terms } from './terms';
 
 const RECENT_MESSAGES = 50;
@@ -34,19 +33,6 @@ const RECENT_MESSAGES = 50;
 const MAX_MESSAGES = 5000;
 
 type HistoryTerms = Pick<Terms, 'hasLogs' | 'hasFiles' | 'sponsorName'>;
-
-const listTexts = (value: unknown): string[] =>
-  typeof value === 'string'
-    ? [value]
-    : Object.entries(value ?? {})
-        .flat()
-        .flatMap(listTexts);
-
-/** Whether a step names a closed file, alone or in a command. Single words are seldom files. */
-const namesClosedFile = ({ tool, call }: MessageRecord): boolean =>
-  listTexts([tool?.label, call?.input])
-    .flatMap((text) => [text, ...text.split(/[\s"'`=,;|<>()]+/)])
-    .some((name) => /[./\\]/.test(name) && !/https?:/i.test(name) && isClosedName(name));
 
 /**
  * Converts a message to what a guest may read: texts and pages, and tool steps if the logs are
@@ -62,8 +48,7 @@ function toGuestMessage(
   const common = { id, role, kind, at, parentId, text };
   if (kind === 'activity') {
     if (!hasLogs || !tool) return null;
-    const { name, label, ok } = tool;
-    const output = namesClosedFile(message) ? PRIVATE : tool.output;
+    const { name, label, ok, output } = tool;
     return { ...common, tool: { name, label, ok, output } };
   }
   if (kind !== 'text' || (!text && !html && !attachments)) return null;
@@ -92,22 +77,17 @@ interface Copying {
   openFiles: Set<string>;
 }
 
-function findOpenFile({ owner, openFiles }: Copying, path: string): StoredFile | undefined {
-  const file = findFileByPath(owner, path);
-  return file && openFiles.has(file.id) ? file : undefined;
-}
-
 /** Copies the attached files into the guest's workspace, and refers to the copies in the text. */
 function copyFilesToGuest(
-  copying: Copying,
+  { owner, guest, hide, openFiles }: Copying,
   { attachments: originals, ...message }: MessageRecord,
 ): MessageRecord {
   if (!originals) return message;
-  const { guest, hide } = copying;
   let { text } = message;
   const attachments = originals.flatMap((one) => {
-    const file = findOpenFile(copying, one.path);
-    const copy = file && copyFileTo({ ...file, name: hide(file.name) }, guest);
+    const file = findFileByPath(owner, one.path);
+    const isOpen = file && openFiles.has(file.id);
+    const copy = isOpen && copyFileTo({ ...file, name: hide(file.name) }, guest);
     if (!copy) return [];
     const attachment = { ...one, name: hide(one.name), path: copy.path };
     text = text
@@ -168,10 +148,7 @@ function copyThread(options: CopyOptions, from: Thread, to: string): number {
   const summarized = branch.slice(0, branch.findIndex(({ id }) => id === contextFrom) + 1);
   const stopped = new Set(listStoppedAnswers(owner, from.id, branch).map(({ afterId }) => afterId));
   const isSummaryLent = summarized.every(
-    (message) =>
-      isLentWhole(message, lent.get(message.id)) &&
-      !stopped.has(message.id) &&
-      (message.attachments ?? []).every(({ path }) => findOpenFile(options, path)),
+    (message) => isLentWhole(message, lent.get(message.id)) && !stopped.has(message.id),
   );
   let parentId: string | null = null;
   for (const message of messages) {
@@ -228,11 +205,9 @@ export async function findOpenFiles(
       if (!file || openFiles.has(file.id)) continue;
       const hasNoText = /^(audio|image|video)\/(?!svg)/.test(file.mime);
       // A file that is missing on the disk cannot be copied either.
-      const content = hasNoText ? new Uint8Array() : owner.files.pathOf(file.id);
-      const isClosed = await isClosedFile({ name: file.name, content }, hideValues).catch(
-        () => true,
-      );
-      if (!isClosed) openFiles.add(file.id);
+      const isPrivate = () =>
+        isPrivateFile(owner.files.pathOf(file.id), hideValues).catch(() => true);
+      if (hasNoText || !(await isPrivate())) openFiles.add(file.id);
     }
   }
   return openFiles;

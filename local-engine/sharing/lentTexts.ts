@@ -4,7 +4,7 @@ import type { Workspace } from '../context';
 import type { ToolResult } from '../integrations/connectors/toolResult';
 import { createVaultMask } from '../workspaces/vault/secrets';
 import { PRIVATE } from './guestFileRules';
-import { isClosedFile } from './searchFile';
+import { isPrivateFile } from './searchFile';
 import { hasSecrets } from './secretFiles';
 
 /** Hides the paragraphs with keys, or the whole text if a key has several. */
@@ -42,8 +42,8 @@ export function createLentMask(owner: Workspace, source: 'bot' | 'computer'): Ma
 /** Returns what a guest gets of the result of a lent program. Throws if it contains keys. */
 export async function hideInResult(owner: Workspace, result: ToolResult): Promise<ToolResult> {
   const hideValues = createVaultMask(owner, MIN_UNGUESSABLE_LENGTH);
-  for (const file of result.files)
-    if (await isClosedFile(file, hideValues)) throw new Error(PRIVATE);
+  for (const { content } of result.files)
+    if (await isPrivateFile(content, hideValues)) throw new Error(PRIVATE);
   const hide = createLentMask(owner, 'computer');
   const files = result.files.map((file) => ({ ...file, name: hide(file.name) }));
   return { text: hide(result.text), files };

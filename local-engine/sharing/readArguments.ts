@@ -133,7 +133,6 @@ const MAX_LIST_LENGTH = 1000;
 /** Returns every name in a text, however a program takes it apart. A sentence only mentions names. */
 function listMentioned(text: string): string[] {
   const plainText = decode(decode(text))
-    .replace(/\\u([\da-f]{4})/gi, (_, code: string) => String.fromCharCode(Number(`0x${code}`)))
     .normalize('NFKC')
     .replace(/https?:\S+/gi, ' ')
     .replaceAll('\\', '/');

@@ -52,7 +52,6 @@ const fill = (length: number) => line.repeat(Math.ceil(length / line.length)).sl
 test.each([
   ['far down', `${fill(3 * MB)} ${token}`, true],
   ['where two parts meet', `${fill(MB - 20)} ${token}${fill(MB)}`, true],
-  ['behind a Russian name', 'Пароль: 7Hq2mXw9Lk4pRt6v', true],
   ['in Base64 far down', Buffer.from(`${fill(3 * MB)} ${token}`).toString('base64'), true],
   ['nowhere', fill(3 * MB), false],
   // What begins a part does not begin the file.

@@ -1,7 +1,6 @@
 import { isUtf8 } from 'node:buffer';
 import { createReadStream } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
-import { homedir } from 'node:os';
 import { buffer } from 'node:stream/consumers';
 import {
   isZipBytes,
@@ -12,7 +11,7 @@ import {
 } from '../../src/engine/migration/zip';
 import type { Mask } from '../base/createMask';
 import { createPacer } from '../base/letOthersPass';
-import { findClosedName, type GuestFile } from './guestFileRules';
+import type { GuestFile } from './guestFileRules';
 import { hasSecrets } from './secretFiles';
 
 const [KB, MB] = [1024, 1024 * 1024];
@@ -122,20 +121,6 @@ export async function isPrivateFile(file: string | Uint8Array, hide?: Mask): Pro
     throw error;
   }
 }
-
-/** Returns whether a name or path alone closes a file to guests, wherever it lies. */
-export const isClosedName = (path: string): boolean =>
-  findClosedName({ home: homedir(), linked: [] }, { path, isFolder: false }) !== null;
-
-interface NamedContent {
-  name: string;
-  /** A path or the content itself */
-  content: string | Uint8Array;
-}
-
-/** Returns whether a guest gets no file like this, by its name and its text. */
-export const isClosedFile = async ({ name, content }: NamedContent, hide: Mask): Promise<boolean> =>
-  isClosedName(`/${name}`) || isPrivateFile(content, hide);
 
 /**
  * Returns whether a file on the owner's computer holds keys. The whole file counts, because a program can

@@ -34,6 +34,8 @@ test.each([
   'Bonjour\u00A0! «\u00A0Oui\u00A0», 10\u202F000\u00A0€ (50\u00A0%)\u00A0; à\u00A0Paris\u00A0: M.\u00A0Roux',
   '—\u00A0Я в\u00A0доме №\u00A05, т.\u00A0е. у\u00A0А.\u00A0С.\u00A0Пушкина\u00A0— и\u00A0всё',
   '\u3000春が来た。\u3000花が咲く',
+  '\u3000\u3000春天来了。',
+  'Hi Ann,\n\u00A0\n•\u00A0Tea.\u00A0 5\u202F×\u202F3\u00A0\n',
 ])('“%s” stays as it is written', (text) => expect(showHiddenCharacters(text)).toBe(text));
 
 test('each further line is marked once', () => {

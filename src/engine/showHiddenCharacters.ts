@@ -6,15 +6,15 @@ const joiner = '[\\u200B-\\u200D]';
 const otherScript = '(?!\\p{Script=Latin}|\\p{Script=Cyrillic})';
 const emoji = '[\\p{Extended_Pictographic}\\p{Emoji_Modifier}]';
 /** Letters, digits, and signs that mean something in a sentence, but not in a command */
-const prose = '[\\p{L}\\p{M}\\p{N}\\p{Sc}.,:;!?%()«»‹›“”„…–—№§°]';
+const prose =
+  '[\\p{L}\\p{M}\\p{N}\\p{Sc}\\p{Extended_Pictographic}.,:;!?%()«»‹›“”„‘’…–—№§°•·×÷±≈≤≥→「」『』（）【】、。，：]';
 
 /** What honest texts contain, and where. */
 const usual = [
   '[ \\t\\n]|\\r\\n',
   // Other spaces, as French and Russian texts have them around short words and signs
-  `(?<=${prose})\\p{Zs}(?=${prose})`,
-  // Chinese and Japanese paragraphs begin with a wide one.
-  `\\u3000(?=${otherScript}\\p{L})`,
+  // and at both ends of a line, also several
+  `(?<=(?:^|\\n|${prose})\\p{Zs}{0,3})\\p{Zs}(?=\\p{Zs}{0,3}(?:${prose}|\\r?\\n|$))`,
   // Soft hyphens, which many web pages contain
   `(?<=${letter})\\u00AD(?=${letter})`,
   // What some scripts join or part their signs by, also before the ending of an English word

@@ -1,7 +1,5 @@
 import { type Fields, getText } from '../../base/http/input';
-import { PRIVATE } from '../../sharing/guestFileRules';
 import { createLentMask } from '../../sharing/lentTexts';
-import { isClosedName } from '../../sharing/searchFile';
 import { findBotFile, toAttachment } from '../../workspaces/files/files';
 import { readFileText } from '../../workspaces/files/fileText';
 import { MAX_RESULT_LENGTH, readResult } from '../turn/longResult';
@@ -32,7 +30,6 @@ export const readFileTool: BuiltInTool = {
     const file =
       lent && !hasNamedFile(turn, requestedName) ? lent : requireNamedFile(turn, requestedName);
     const { name } = file;
-    if (file === lent && isClosedName(`/${name}`)) throw new Error(PRIVATE);
     if (file !== lent && file.mime.startsWith('image/') && file.mime !== 'image/svg+xml') {
       return { text: `The picture ${name} follows.`, pictures: [toAttachment(file)] };
     }

@@ -68,8 +68,7 @@ type TablesProcess = ChildProcessByStdio<Writable, Readable, null>;
  * An idle process waits 30 s for the next job of the same account, because starting one takes longer
  * than most jobs. Whatever a hostile file may have done to it, no other account gets its answers.
  */
-let idle: TablesProcess | null = null;
-let idleAccountId = '';
+let idle: { child: TablesProcess; accountId: string } | null = null;
 let idleTimeout: NodeJS.Timeout | undefined;
 
 function startProcess(program: string): TablesProcess {
@@ -85,28 +84,25 @@ function startProcess(program: string): TablesProcess {
   // below handles the end.
   child.stdin.on('error', () => {});
   child.once('close', () => {
-    if (idle === child) idle = null;
+    if (idle?.child === child) idle = null;
   });
   return child;
 }
 
-function keepIdle(child: TablesProcess | null): void {
-  idle?.stdin.end();
-  idle = child;
+function keepIdle(next: typeof idle): void {
+  idle?.child.stdin.end();
+  idle = next;
   clearTimeout(idleTimeout);
-  if (child) idleTimeout = setTimeout(keepIdle, 30_000, null).unref();
+  if (next) idleTimeout = setTimeout(keepIdle, 30_000, null).unref();
 }
 
 /** Runs steps on a bot's tables in a separate process: all of them take effect, or none. */
-export const runTablesJob = (program: string, { accountId, ...job }: Job): Promise<unknown[]> =>
-  queue.run(accountId, () => {
-    if (accountId !== idleAccountId) keepIdle(null);
-    idleAccountId = accountId;
-    return runInProcess(program, { time: 10_000, ...job });
-  });
+export const runTablesJob = (program: string, job: Job): Promise<unknown[]> =>
+  queue.run(job.accountId, () => runInProcess(program, job));
 
-function runInProcess(program: string, request: TablesRequest) {
-  const child = idle ?? startProcess(program);
+function runInProcess(program: string, { accountId, time = 10_000, ...files }: Job) {
+  if (idle?.accountId !== accountId) keepIdle(null);
+  const child = idle?.child ?? startProcess(program);
   idle = null;
   return new Promise<unknown[]>((done, fail) => {
     const chunks: Buffer[] = [];
@@ -132,7 +128,7 @@ function runInProcess(program: string, request: TablesRequest) {
       if (size > MAX_RESULT_BYTES) child.kill('SIGKILL');
       else if (chunk.at(-1) === 10) {
         removeListeners();
-        keepIdle(child);
+        keepIdle({ child, accountId });
         const response = JSON.parse(Buffer.concat(chunks).toString());
         if (response.isFull) fail(new JobFailure(STORAGE_FULL));
         else if (response.error) fail(new JobFailure(response.error));
@@ -141,6 +137,7 @@ function runInProcess(program: string, request: TablesRequest) {
     };
     child.stdout.on('data', handleOutput);
     child.once('close', handleClose).once('error', fail);
+    const request: TablesRequest = { ...files, time };
     child.stdin.write(`${JSON.stringify(request)}\n`);
   });
 }
