@@ -27,8 +27,10 @@ export function describePlace(press: Press, isBuying = false) {
     chosen: chosen.join(', '),
     around: [...(openerHeadings.length > 0 ? openerHeadings : headings), account],
     compared: [account],
-    // Shops count views there, and the total is compared anyway.
-    hidden: isBuying ? [] : listHiddenParts(press),
+    // Shops count views in hidden fields, and have a code for each basket. The total is compared anyway.
+    hidden: listHiddenParts(press).filter(
+      ([name, value]) => !isBuying || (name === '' && !/\d/.test(value)),
+    ),
     place: join(text),
     shownPlace: join(shownTexts),
     isEntry,

@@ -299,6 +299,11 @@ test.concurrent.for<[string, page: string, Step[]]>([
     [press('Approve'), run("it.value = '18'"), yes],
   ],
   [
+    'an order, and its form then leads to another one',
+    '<h1>Basket</h1><p>Total 49 €</p><form id="it" method="post" action="/pay"><button>Pay now</button></form>',
+    [press('Pay now'), run("it.action = '/did'"), yes],
+  ],
+  [
     'a contract that stands in a field which cannot be changed',
     `<h1>For Anna</h1><textarea readonly>Anna rents a bike.</textarea><form method="post" action="/did"><button>Sign</button></form>`,
     [press('Sign'), run("document.querySelector('textarea').value = 'Anna buys a car.'"), yes],
